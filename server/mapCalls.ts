@@ -138,7 +138,7 @@ export async function save(call: Call): Promise<unknown> {
   const id = call.query('mapInstanceId');
   // Old windows have no room: what they save is news to everybody else.
   const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
-  const read = async () => {
+  const read = async (unseen?: readonly string[]) => {
     const before = await maps.head(key);
     const oldNames = before?.oldNames ?? [];
     const isNew = (name: string) => givenName(name) !== '' && !oldNames.includes(name);
@@ -148,7 +148,7 @@ export async function save(call: Call): Promise<unknown> {
     return {
       ...map,
       oldNames: before ? oldNamesOf(before, map.name) : [],
-      shared: withRoom(before, saved),
+      shared: withRoom(before, { ...saved, unseen }),
     };
   };
   return turns.take(key, async () => {
@@ -167,7 +167,7 @@ async function saveShared(
   { maps, rooms }: Service,
   key: string,
   save: SavedRoom,
-  read: () => Promise<MapText>,
+  read: (unseen: readonly string[]) => Promise<MapText>,
 ): Promise<unknown> {
   const room = await rooms.find(key);
   const state = readState(save.state);
@@ -176,7 +176,7 @@ async function saveShared(
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
   // This also puts a damaged file right, which is read next.
   await rooms.keepBeginning(key);
-  const text = await read();
+  const text = await read(room.unseen);
   const isForeign = await maps.isForeign(key);
   await maps.replace(key, text);
   if (isForeign) room.tell(SET_ASIDE);

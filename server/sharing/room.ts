@@ -25,7 +25,7 @@ import {
   readMessage,
   update,
 } from '../../src/history/sharing/messages.ts';
-import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
+import { unseenIn, writersOf } from '../../src/history/sharing/sharedDocument.ts';
 import { Gate } from './gate.ts';
 import { Keeper } from './keeper.ts';
 import type { RoomFile } from './roomFile.ts';
@@ -118,6 +118,11 @@ export class Room {
 
   get state(): State {
     return readState(encodeStateVector(this.#doc));
+  }
+
+  /** Words that have given way unseen. */
+  get unseen(): readonly string[] {
+    return unseenIn(this.#doc);
   }
 
   /** Some of the stored values build on others that are missing. */

@@ -7,7 +7,7 @@ import { WebSocket } from 'ws';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
 import { people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
-import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { SharedDocument, textOfPlace } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { Turns } from '../store/files.ts';
@@ -126,7 +126,7 @@ async function create(text = 'first', attempt = ''): Promise<Ids> {
 interface Loaded {
   error: number;
   topics: { text: string }[];
-  _room_: { id: string; values: string; saved: string; told?: string };
+  _room_: { id: string; values: string; saved: string; rooms: unknown; told?: string };
 }
 
 const load = async ({ mapKey }: Ids, version = SHARING_VERSION): Promise<Loaded> =>
@@ -324,6 +324,22 @@ test('two people may have replaced the same value while apart', async () => {
   expect(await opened(ids)).toMatchObject({ value: values.get(KEY) });
 });
 
+test('the stored map tells which words gave way unseen: their writer may have left before hearing of it', async () => {
+  const ids = await create();
+  const both = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  const written = both.map(({ document }, at) => {
+    document.write(new Map([[KEY, textFor(`${at}`)]]));
+    const place = document.placeOf(KEY);
+    return { text: textFor(`${at}`), place: place && textOfPlace(place) };
+  });
+  for (const each of [...both, ...both]) await each.catchUp();
+  expect(await both[0]?.save('second')).toEqual({ error: 0 });
+  for (const each of both) await each.leave();
+  const { rooms } = (await load(ids))._room_;
+  const gone = written.filter(({ text }) => text !== both[0]?.text).map(({ place }) => place);
+  expect(rooms).toMatchObject([{ room: ids.room, unseen: gone }]);
+});
+
 test('a request for a line that is no address does not end the service', async () => {
   const { port } = new URL(service.address);
   const socket = connect(Number(port), '127.0.0.1');
@@ -390,7 +406,7 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
   expect(await ada.save('second')).not.toMatchObject({ error: 0 });
   await rm(file, { recursive: true });
   await rename(`${file}.aside`, file);
-  await expect.poll(() => [ada.isKept, ben.isKept], { timeout: 5000 }).toEqual([true, true]);
+  await expect.poll(() => [ada.isKept, ben.isKept]).toEqual([true, true]);
   await restartAfterCrash();
   expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('while it was full') });
 });

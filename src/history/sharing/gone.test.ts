@@ -3,8 +3,10 @@ import { expect, test } from 'vitest';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { writeNote } from '../../model/live/commands/formats.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { Draw } from '../testing/draw.ts';
@@ -58,6 +60,32 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
   select(map);
   pasteSelected(map);
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
+});
+
+test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic } = ben.opened;
+  ada.inHand = ada.opened.topic('A');
+  select(map, topic('A'));
+  cutSelected(map);
+  party.guests.forEach((guest) => {
+    guest.comeBack();
+  });
+  const written = ada.opened.topic('A');
+  changeText(written, 'by Ada');
+  changeText(createSubtopic(written), 'below');
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  select(map, topic('B'));
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
+  ben.opened.stack.undo();
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  ben.opened.stack.redo();
+  // A second copy is another one.
+  select(map);
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!', 'below', 'by Ada']]);
 });
 
 test.each(['one after the other', 'while apart'])(
@@ -172,6 +200,29 @@ test.each([1, 2])(
   },
 );
 
+test.each([1, 2])(
+  'of two texts written at once, the one that gives way is told although all leave, and the map is saved: %s',
+  (first) => {
+    const { party, ada, ben, cara } = meet();
+    // It decides whose text holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    const writers = { 'by Ada': ada, 'by Ben': ben };
+    const left = Object.entries(writers).map(([text, writer]) => {
+      changeText(writer.opened.topic('A'), text);
+      // The room has it, but the page closes before it knows.
+      party.room.take(writer.document.since(party.room.state));
+      return close(party, writer);
+    });
+    cara.comeBack();
+    const next = party.next(cara);
+    for (const work of left) comeAgain(next, work);
+    const [seen = []] = texts(next);
+    const told = next.guests.flatMap(({ givenWay }) => givenWay);
+    expect([...seen, ...told].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
+  },
+);
+
 test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
   const { party, ada, ben } = meet();
   ben.breakLine();
@@ -243,4 +294,36 @@ test('of two texts written at once, the one that gives way is told to somebody e
   cara.comeBack();
   const [seen = []] = texts(party);
   expect([...seen, ...cara.replaced]).toEqual(expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]));
+});
+
+test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic, stack } = ben.opened;
+  const selected = () => ada.opened.map.selectedItems.map((item) => (item as PTopic).text.getValue());
+  select(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  select(map, topic('A'));
+  cutSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['B']);
+  expect(ada.takenAway).toHaveLength(1);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+
+  // Both at once.
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('C'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+  expect(ada.takenAway).toHaveLength(1);
+
+  remove(ben, 'A');
+  party.settle();
+  select(ada.opened.map, ada.opened.topic('C'));
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual(['C']);
 });

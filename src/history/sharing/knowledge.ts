@@ -27,6 +27,8 @@ export interface SavedRoom {
   readonly room: string;
   /** As text. */
   readonly state: string;
+  /** Words in it that have given way unseen: their writers may have left before they heard of it. */
+  readonly unseen?: readonly string[] | undefined;
 }
 
 /** The latest that a stored map remembers. */

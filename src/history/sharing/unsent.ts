@@ -2,7 +2,7 @@
 
 import { readState, type SavedRoom } from './knowledge.ts';
 import type { Replaced, Written } from './replaced.ts';
-import type { SharedDocument } from './sharedDocument.ts';
+import { type SharedDocument, textOfPlace } from './sharedDocument.ts';
 import { ASPECT, keyOf, readKey, readValue, timeOf, wereKnown } from './values.ts';
 import { LABEL, NOTE, TEXT } from './words.ts';
 
@@ -24,7 +24,7 @@ export class Unsent {
       const earlier = this.#written.get(key);
       const before = earlier ? earlier.replaced : replaced.get(key);
       const place = room?.document.placeOf(key);
-      const sent = place && `${room?.name} ${place.client} ${place.clock}`;
+      const sent = place && `${room?.name} ${textOfPlace(place)}`;
       this.#written.set(key, { text, replaced: before, sent });
     }
   }
@@ -71,11 +71,14 @@ export function heardBefore(
   { name, document }: Room,
   earlier: readonly SavedRoom[],
 ): (key: string, written: Written) => boolean {
-  const states = new Map(earlier.map(({ room, state }) => [room, readState(state)]));
+  const saved = new Map(
+    earlier.map(({ room, state, unseen }) => [room, { state: readState(state), unseen: new Set(unseen) }]),
+  );
   return (key, { sent = '' }) => {
     const [room = '', client, clock] = sent.split(' ');
     const place = { client: Number(client), clock: Number(clock) };
     if (room === name) return document.isKnown(key, place);
-    return (states.get(room)?.get(place.client) ?? 0) > place.clock;
+    const { state, unseen } = saved.get(room) ?? {};
+    return (state?.get(place.client) ?? 0) > place.clock && !unseen?.has(textOfPlace(place));
   };
 }

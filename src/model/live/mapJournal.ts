@@ -24,6 +24,7 @@ export class MapJournal implements Journal {
   #besides: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
+  readonly #fromOthers = new WeakSet<MapItem>();
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
   readonly #followers = new Set<(changes: NotedChanges) => void>();
 
@@ -73,6 +74,11 @@ export class MapJournal implements Journal {
     return () => this.#followers.delete(follower);
   }
 
+  /** The item has come into the map by what others have done. */
+  isFromOthers(item: MapItem): boolean {
+    return this.#fromOthers.has(item);
+  }
+
   /** What is changing at the moment is what others have done. */
   get isByOthers(): boolean {
     return this.#underWay?.cause === 'others';
@@ -89,6 +95,7 @@ export class MapJournal implements Journal {
     } finally {
       this.changeNotes = undefined;
       this.#underWay = undefined;
+      if (cause === 'others') for (const item of notes.created) this.#fromOthers.add(item);
       this.#keep(notes);
       this.needsRender();
       if (this.#listeners.size + this.#followers.size > 0) {

@@ -13,7 +13,7 @@ import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
 import type { SavedRoom } from '../knowledge.ts';
 import type { Written } from '../replaced.ts';
-import { SharedDocument } from '../sharedDocument.ts';
+import { SharedDocument, unseenIn } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { heardBefore, Unsent } from '../unsent.ts';
 
@@ -31,7 +31,7 @@ class Room extends SharedDocument {
   }
 
   get held(): SavedRoom {
-    return { room: this.name, state: toBase64(this.state) };
+    return { room: this.name, state: toBase64(this.state), unseen: unseenIn(this.doc) };
   }
 }
 
@@ -57,6 +57,8 @@ export class Guest {
   readonly replaced: string[] = [];
   /** Texts of topics that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** Selected items that others have taken away. */
+  readonly takenAway: GuidD[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
@@ -86,6 +88,7 @@ export class Guest {
         onGivenWay: (texts) => this.givenWay.push(...texts),
         onReplaced: (text) => this.replaced.push(text),
         onReturned: (texts) => this.returned.push(...texts),
+        onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
       },
       {
         isBusy: () => this.isDragging,
@@ -110,7 +113,7 @@ export class Guest {
 
   /** The browser gives it what an earlier page has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+    this.work.keep(this.shared.earlierWork.takeUp(left, heardBefore(this.#place, this.room.earlier)));
   }
 
   get #place() {
@@ -257,7 +260,8 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = this.next(saving);
-    for (const { shared, unsent } of this.guests) next.join().shared.repeatFrom(shared, unsent);
+    for (const { shared, unsent } of this.guests)
+      next.join().shared.earlierWork.repeatFrom(shared.earlierWork, unsent);
     return next;
   }
 

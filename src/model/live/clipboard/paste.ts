@@ -2,6 +2,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { expandAlong } from '../commands/collapse.ts';
+import { leaveSharedBoundaries } from '../commands/createLines.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { type PastedGroup, placePasted } from '../commands/placement.ts';
 import { mayBeChangeLineColorByRainbow } from '../commands/rainbow.ts';
@@ -13,6 +14,7 @@ import { createItemFromData } from '../storage/itemsFromData.ts';
 import { settleVisibility } from '../visibility.ts';
 import { forDestruction, isMapItem } from '../walks.ts';
 import { type ClipboardData, clipboard } from './clipboard.ts';
+import { moveOf } from './move.ts';
 import { countPictures, pictureKeeper, picturesOf } from './pastedPictures.ts';
 import { prepareForPaste } from './pastePreparation.ts';
 
@@ -31,28 +33,19 @@ interface Made {
   hasNewPictures: boolean;
 }
 
-/**
- * What was cut is still the same when it is pasted for the first time: what others have written there meanwhile comes along,
- * and brings nothing back to where it was.
- */
-function isMove(map: PMapDocument, data: ClipboardData): boolean {
-  const { boundaryStartingData, topicStartingData, relationStartingData } = data;
-  const groups = [...boundaryStartingData, ...topicStartingData, ...relationStartingData];
-  const isThere = ({ record }: MapItemRecord) => map.getMapItemByUID(record.guid ?? GuidD.empty) !== null;
-  const { cut } = clipboard;
-  return cut?.object === data && cut.map === map.guID && !groups.some(({ items }) => items.some(isThere));
-}
-
 /** Makes new items, unless they have only been cut; the copied content stays as it is. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
   const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
-  const paste = prepareForPaste(data, target, {
+  const move = moveOf(map, data, target);
+  const paste = prepareForPaste(move?.data ?? data, target, {
     advancedRelationships: map.ports.settings.advancedRelationships,
-    isMove: isMove(map, data),
+    isMove: move !== undefined,
   });
   if (!paste) return;
   edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
-    if (paste.replaced) deleteItems(step, forDestruction([paste.replaced]), { isPlain: true });
+    const replaced = [...(move?.back ?? []), paste.replaced].filter(isMapItem);
+    for (const topic of replaced.filter(isTopic)) leaveSharedBoundaries(step, topic);
+    deleteItems(step, forDestruction(replaced), { isPlain: true });
     const keepPictures = pictureKeeper(map, data);
     const make = (item: MapItemRecord): Made[] => {
       // Content from elsewhere may name an item twice.

@@ -310,7 +310,8 @@ test.concurrent('without WebSockets, what was written while a room was gone arri
   scene.write();
   const { controller, sharing } = scene.pages.get('ada') as Page;
   const session = sharing.sessionOf(controller.activeMap);
-  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 8000);
+  // Everybody asks again after 15 seconds at the latest.
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 14_000);
   await scene.end();
 });
 

@@ -78,10 +78,9 @@ export class RoomExchange {
 
   /** Does what the state asks for. */
   turn(): void {
-    const { life, document } = this.parts;
+    const { life } = this.parts;
     if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
     if (life.asks.typing === 'later') {
-      document.finish();
       this.#line.close();
       clearTimeout(this.#next);
       return;
