@@ -199,6 +199,12 @@ test('everybody starts from the map with which the room began; the room goes whe
   expect(after.room).not.toBe(ids.room);
 });
 
+test('two people who open a map at the same moment meet in the same room', async () => {
+  const ids = await create();
+  const [first, second] = [await opened(ids), await opened(ids)];
+  expect(second.room).toBe(first.room);
+});
+
 test('who comes back to work on a map that was renamed in the list finds its new name', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();

@@ -2,7 +2,7 @@
 
 /** Japanese has these syllables between its signs, whatever it is about. */
 const KANA = /[ぁ-んァ-ヴ]/g;
-const SMALL_CYRILLIC = /[а-яё]/g;
+const SMALL_CYRILLIC = /[а-яёіїєґ]/g;
 const SMALL_GREEK = /[α-ωάέήίόύώ]/g;
 /** Whole words of such letters; Western ones have them one by one. */
 const WORDS = /[\x80-\xFF]{3,}/g;
@@ -12,10 +12,15 @@ const JAPANESE = ['shift_jis', 'euc-jp'];
 /** In the wrong one of these, small letters are large ones or signs. */
 const ALPHABETS = [
   ['windows-1251', SMALL_CYRILLIC],
-  ['koi8-r', SMALL_CYRILLIC],
+  ['koi8-u', SMALL_CYRILLIC],
   ['ibm866', SMALL_CYRILLIC],
+  // Greek letters stand where this one has the Ukrainian ones.
+  ['iso-8859-5', /[а-яё]/g],
   ['windows-1253', SMALL_GREEK],
 ] as const;
+
+/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+export const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
 
 /** So many bytes are enough to tell. */
 const LOOKED_AT = 20_000;
