@@ -71,12 +71,15 @@ export function partSides(
       if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
     }
   }
+  const { first, later } = siblingsIn(pairs.filter((pair) => !pair.some(isGiven)));
   const reordered = sidesOf(yielding.keys()).flatMap((side) =>
-    keepOrder(side.filter((topic) => !isGiven(topic))),
+    keepOrder(
+      side.filter((topic) => !isGiven(topic)),
+      later,
+    ),
   );
   for (const topic of reordered) if (!yielding.has(topic)) yielding.set(topic, undefined);
   // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
-  const first = firstSiblings(pairs.filter((pair) => !pair.some(isGiven)));
   if (!reordered.some((topic) => first.has(topic)))
     for (const topic of first) yielding.set(topic, yielding.get(topic) ?? boxOf(topic));
   const moved = new Set(reordered.flatMap(branchWithCallouts));
@@ -99,8 +102,8 @@ export function partSides(
   return moved;
 }
 
-/** Of subtopics that lie on each other, those that come before the others. */
-function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
+/** Subtopics of one topic that lie on each other: those that come before all others there, and the rest. */
+function siblingsIn(pairs: readonly Pair[]): Record<'first' | 'later', ReadonlySet<PTopic>> {
   const first = new Set<PTopic>();
   const later = new Set<PTopic>();
   for (const pair of pairs) {
@@ -110,7 +113,8 @@ function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
     first.add(one);
     later.add(other);
   }
-  return new Set([...first].filter((topic) => !later.has(topic)));
+  for (const topic of later) first.delete(topic);
+  return { first, later };
 }
 
 /** The topics of the same side come together, once. */
@@ -127,17 +131,26 @@ function sidesOf(topics: Iterable<PTopic>): PTopic[][] {
 }
 
 /**
- * Two who type at the same time both push the same topics about, and some of them past others. These share out their
- * heights again as they stand in the list. Gives those that have moved.
+ * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
+ * stand as in the list again.
  */
-function keepOrder(side: readonly PTopic[]): PTopic[] {
-  const isUpset = side.some((topic, place) => {
-    const above = side[place - 1]?.box;
-    if (!above || above.center.y < topic.box.center.y) return false;
-    // People may have put them side by side.
-    return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
+function keepOrder(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+  if (!isUpset(side)) return [];
+  return isUpset(side.filter((topic) => !later.has(topic))) ? shareHeights(side) : goBehind(side, later);
+}
+
+/** Each of these goes just below the one before it, and the others stay. */
+function goBehind(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+  let above = 0;
+  return side.filter((topic) => {
+    const { x, y } = topic.box.center;
+    above = later.has(topic) ? above + 1 : y;
+    if (later.has(topic)) moveTo(topic, new Point(x, above), PMoveTypeEnum.withCallouts);
+    return later.has(topic);
   });
-  if (!isUpset) return [];
+}
+
+function shareHeights(side: readonly PTopic[]): PTopic[] {
   const heights = side.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
   return side.filter((topic, place) => {
@@ -151,6 +164,14 @@ function keepOrder(side: readonly PTopic[]): PTopic[] {
     return mustMove;
   });
 }
+
+const isUpset = (side: readonly PTopic[]): boolean =>
+  side.some((topic, place) => {
+    const above = side[place - 1]?.box;
+    if (!above || above.center.y < topic.box.center.y) return false;
+    // People may have put them side by side.
+    return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
+  });
 
 /** A topic that has grown over its own subtopics was smaller before. They stay on the side to which it has grown. */
 function startOf(topic: PTopic): RectF {
