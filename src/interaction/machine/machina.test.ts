@@ -111,7 +111,7 @@ describe('Machina', () => {
     expect(answers(0)).toEqual(['state tap']);
   });
 
-  it('enters the states of later rooms from when they are handed in', () => {
+  it('enters the states of later folders from when they are handed in', () => {
     const { machina, log } = createHands();
     machina.setState(new TestState('a', log));
     expect(machina.go('LoadingState3D', 'fly')).toBe(false);

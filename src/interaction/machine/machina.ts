@@ -61,12 +61,12 @@ export class Machina {
     if (keys.isHeld('ctrl') || keys.isHeld('super')) this.handOn('kb_ctrl_down', new KeyArgs());
   }
 
-  /** A later room hands in its states. */
+  /** A later folder hands in its states. */
   add(states: Partial<LaterStates>): void {
     Object.assign(this.#later, states);
   }
 
-  /** Enters the state of this name, made with these arguments. False where no room has handed in such a state. */
+  /** Enters the state of this name, made with these arguments. False where nobody has handed in such a state. */
   go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): boolean {
     const state = this.#make(name, args);
     if (state) this.setState(state);
