@@ -81,7 +81,7 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
 
-test('when a topic has grown, its subtopics stand in one column beside it, also those that others were just making', () => {
+test('when a text has grown, its subtopics stand in one column beside it, also those that others were just making, and after undo', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
@@ -99,9 +99,17 @@ test('when a topic has grown, its subtopics stand in one column beside it, also 
   if (same) changeText(createSubtopic(same), 'four');
   party.settle();
   expectTidy(party, 12);
-  const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
-  expect(Math.min(...gaps)).toBeGreaterThan(0);
-  expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  const expectColumn = () => {
+    const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
+    expect(Math.min(...gaps)).toBeGreaterThan(0);
+    expect(Math.max(...gaps)).toBeLessThan(80);
+    expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  };
+  expectColumn();
+  ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 12);
+  expectColumn();
 });
 
 test('a topic that comes back for its words finds room where others have closed the gap', () => {
@@ -377,6 +385,19 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
     }
   }
   expect(torn).toEqual([]);
+});
+
+test('whoever has taken a branch elsewhere finds room there for what others have made on it meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n    B1'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  const made = createSubtopic(ben.opened.topic('A'));
+  for (let i = 0; i < 2; i++) ben.comeBack();
+  const place = made.box.position.plus(new Point(0, 8));
+  take(ada, ada.opened.topic('A'), ada.opened.topic('B1').box.position.minus(place));
+  expect(coveredTopics(ada.opened.map)).toEqual([]);
+  party.settle();
+  expectTidy(party, 7);
 });
 
 test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {

@@ -12,10 +12,12 @@ import { takesBranches } from '../../model/properties/edits.ts';
 import { isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
+import { comeNearer } from './comeNearer.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import type { Writer } from './outgoing.ts';
+import { readWay, textOfWay } from './places.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
@@ -94,9 +96,12 @@ export class OwnSteps {
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
     const stale = all.filter(isStale);
     if (places) {
-      for (const place of places)
-        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: UNCHOSEN });
+      for (const place of places) {
+        const to = this.#placeOnWayBack(place, kind);
+        if (to) fresh.push({ ...to, kind: UNCHOSEN });
         else stale.push(place.to);
+      }
+      for (const each of changes) fresh.push(...comeNearer(this.values, each, drafts, places));
       // What had only lost its parent may come back as one that floats.
       const back = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
       fresh.push(...this.bringer.places.tell(back));
@@ -163,12 +168,19 @@ export class OwnSteps {
     return (inHand.size === 0 || inHand.has(topic)) && !(topic.pTarent && inHand.has(topic.pTarent));
   }
 
-  #mayGoBack({ to, from }: WayBack, kind: number): boolean {
+  /** Nothing where somebody else has put the topic since. */
+  #placeOnWayBack({ to, from }: WayBack, kind: number): Draft | undefined {
     const value = this.values.get(to);
-    if (!value) return true;
-    if (value.page === this.writer.page && (from === undefined || value.text === from)) return true;
+    if (!value) return to;
+    if (value.page === this.writer.page && (from === undefined || value.text === from)) return to;
+    if (takesBranches(value.kind)) return undefined;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
-    return takesBranches(kind) && !takesBranches(value.kind);
+    if (takesBranches(kind)) return to;
+    // What has only made room for others since goes back by as much as the step had moved it.
+    const [now, before, after] = [value.text, from, to.content.text].map(readWay);
+    if (value.kind !== UNCHOSEN || !now || !before || !after) return undefined;
+    const way = { ...now, out: now.out + after.out - before.out, down: now.down + after.down - before.down };
+    return { ...to, content: { text: textOfWay(way) } };
   }
 }
 

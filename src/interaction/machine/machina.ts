@@ -94,6 +94,7 @@ export class Machina {
     this.#gate?.leave();
     this.#gate = gate;
     gate?.enter(this);
+    this.parts.handNotice.tellSoon();
   }
 
   /** Whether this very state is current; states derived from it do not count. */
