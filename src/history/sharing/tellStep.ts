@@ -43,13 +43,14 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
 
   const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
   // Others will have the map as the values say: so does this page, where its step has left it otherwise.
-  bringer.bring(kind, [...step.stale, ...otherwiseHere(fresh, made, parts)], { ...step, lists });
+  const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts)];
+  const shown = bringer.bring(kind, otherwise, { ...step, lists });
   // Only now it is known where these have come to hang. In a circle, one of them will float.
   const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
   // These come back to where others may have put theirs.
-  const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
+  const placed = step.isWayBack ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   parting.afterWayBack(new Set([...placed, ...returning]));
 }
 
