@@ -150,6 +150,17 @@ test('words that have come back on a topic of their own do so only once', () => 
   expect(texts(party)).toEqual([['B', 'C!']]);
 });
 
+test('a note that comes back on a topic of its own has the name of its topic, also one that nobody has changed', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+  const left = close(party, ada);
+  remove(ben, 'A');
+  party.settle();
+  expect(comeAgain(party, left).returned).toEqual(['A']);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!']]);
+});
+
 test.each([0, 1, 2])(
   'words that neither of two people knew who have deleted their topic come back: %s of the two have left',
   (gone) => {

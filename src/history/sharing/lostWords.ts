@@ -23,6 +23,7 @@ export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
   isThere: (item: GuidD) => boolean,
+  formerTextOf: (topic: GuidD) => string | undefined,
 ): Words[] {
   const lost: Words[] = [];
   const isComing = (end: GuidD) => isThere(end) || written.has(keyOf({ id: end, aspect: ASPECT.is }));
@@ -42,8 +43,8 @@ export function takeLostWords(
       );
     };
     if (isThere(id) || ![TEXT, LABEL, NOTE].some(isNews)) continue;
-    const earlier = values.get({ id, aspect: TEXT });
-    lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
+    const earlier = text ?? values.get({ id, aspect: TEXT });
+    lost.push({ text: earlier?.text ?? formerTextOf(id) ?? '', note: note?.text ?? '' });
     for (const aspect of [ASPECT.is, TEXT, LABEL, NOTE]) written.delete(keyOf({ id, aspect }));
   }
   return lost;
