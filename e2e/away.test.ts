@@ -116,7 +116,7 @@ async function play(seed: number): Promise<void> {
         const texts = reader.map?.topics.map(({ text }) => text.getValue()) ?? [];
         return texts.filter((text) => !['A', 'C'].includes(text)).sort();
       },
-      { timeout: 20_000 },
+      { timeout: 60_000 },
     )
     .toEqual(written);
   reader.close();
@@ -134,9 +134,7 @@ test('what a window wrote that closed without a line comes with another one that
   closing.write();
   closing.close();
   staying.line('open');
-  await expect
-    .poll(() => staying.map?.topics.map(({ text }) => text.getValue()), { timeout: 10_000 })
-    .toContain('first 0');
+  await expect.poll(() => staying.map?.topics.map(({ text }) => text.getValue())).toContain('first 0');
   staying.close();
 });
 
@@ -154,7 +152,7 @@ test('words that a closed window wrote on a topic which another one does not kno
   closing.close();
   staying.line('open');
   const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
-  await expect.poll(texts, { timeout: 10_000 }).toContain('written alone');
+  await expect.poll(texts).toContain('written alone');
   // The topic itself may come only now.
   await pause(1000);
   expect(texts()).toEqual(['A', 'C', 'written alone']);

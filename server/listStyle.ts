@@ -44,7 +44,7 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
 #finder { display: flex; align-items: center; gap: 16px; margin-bottom: 22px }
-#finder[hidden], ul[hidden] { display: none }
+#finder[hidden] { display: none }
 #finder input { width: min(100%, 320px); height: ${look.target}px; border: 1px solid ${look.line}; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
 #finder input::placeholder, #finder p { color: ${look.quiet}; opacity: 1 }
 
@@ -66,7 +66,7 @@ h2 a::after { content: ""; position: absolute; inset: 0; border-radius: ${look.r
 h2 a:focus-visible { outline: 0 }
 h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2px }
 .text p { color: ${look.quiet}; font-size: 13px }
-.damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
+.damaged p a { position: relative; display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
 
 details.more { position: static }
 a.more, .more summary { position: relative; display: grid; place-content: center; flex: none; width: ${look.target}px; height: ${look.target}px; padding: 0; border-radius: ${look.radiusSmall}px; color: ${look.icon}; text-decoration: none }

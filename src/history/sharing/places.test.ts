@@ -108,6 +108,36 @@ test.each([
   },
 );
 
+test('what others have hung on a deleted topic floats beside where that stood last, wherever its branch goes', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1'));
+  const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
+  move(ada, 'A1', new Point(50, 200));
+  const place = ada.opened.topic('A1').box.position.plus(way);
+  select(ada.opened.map, 'A1');
+  deleteSelected(ada.opened.map);
+  party.settle();
+  move(ada, 'A', new Point(50, -300));
+  party.settle();
+  for (const { opened } of [...party.guests, party.join()])
+    expect(opened.topic('B1').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
+test('of topics that hang on each other in a circle, the floating one stands where it was just hung', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B1'));
+  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A1'));
+  const place = ben.opened.topic('B').box.position;
+  party.settle();
+  expect(ben.opened.topic('B').parent).toBeNull();
+  for (const { opened } of [...party.guests, party.join()])
+    expect(opened.topic('B').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
 test('each undo brings a topic back to where it hung or floated', () => {
   const party = new Party(mapOf(`${OUTLINE}\nF`));
   const [ada, ben] = [party.join(), party.join()];

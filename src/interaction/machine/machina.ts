@@ -1,4 +1,5 @@
 import type { IMapItem } from '../../model/live/item.ts';
+import { isActedOn } from '../../model/live/selection.ts';
 import {
   type ArgsByEvent,
   CommandArgs,
@@ -35,6 +36,7 @@ export class Machina {
   #gate: Gate | undefined;
   #current: SoundState | undefined;
   #blocks = 0;
+  #isSelectionInPanel = false;
 
   constructor(parts: MachinaParts) {
     this.parts = parts;
@@ -59,12 +61,12 @@ export class Machina {
     if (keys.isHeld('ctrl') || keys.isHeld('super')) this.handOn('kb_ctrl_down', new KeyArgs());
   }
 
-  /** A later room hands in its states. */
+  /** A later folder hands in its states. */
   add(states: Partial<LaterStates>): void {
     Object.assign(this.#later, states);
   }
 
-  /** Enters the state of this name, made with these arguments. False where no room has handed in such a state. */
+  /** Enters the state of this name, made with these arguments. False where nobody has handed in such a state. */
   go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): boolean {
     const state = this.#make(name, args);
     if (state) this.setState(state);
@@ -92,6 +94,7 @@ export class Machina {
     this.#gate?.leave();
     this.#gate = gate;
     gate?.enter(this);
+    this.parts.handNotice.tellSoon();
   }
 
   /** Whether this very state is current; states derived from it do not count. */
@@ -130,7 +133,13 @@ export class Machina {
 
   /** Whether the user works on an item, or moves anything, so that others have to wait. */
   holds(item?: IMapItem): boolean {
-    return this.#current?.holds(item) ?? false;
+    return this.#current?.holds(item) || (this.#isSelectionInPanel && isActedOn(item));
+  }
+
+  /** A panel that changes what is selected has opened or closed. The map goes on answering meanwhile. */
+  set isSelectionInPanel(isOpen: boolean) {
+    this.#isSelectionInPanel = isOpen;
+    if (!isOpen) this.parts.handNotice.tellSoon();
   }
 
   /** With which text somebody has begun to write on an item, and may have missed what others wrote since. */

@@ -109,6 +109,7 @@ export class TextBox {
     this.undoEndsAt(isBegun ? '' : text);
     this.text = { ...place, edge: edgeThatStays() };
     this.panels.open('userInputHolder');
+    this.coverOldText();
     this.place();
     this.area.ariaLabel = 'Text';
     this.panels.whenClosing('userInputHolder', () => {
@@ -126,6 +127,16 @@ export class TextBox {
     if (isBegun) return;
     if (selectAll) this.area.select();
     else this.area.setSelectionRange(text.length, text.length);
+  }
+
+  /** What is being replaced lies beneath. Beside a smaller box, one would read on in it. */
+  private coverOldText(): void {
+    const { style, offsetWidth, offsetHeight } = this.area;
+    const { width, height } = selectedBox();
+    const isTopic = backend.function('getSelectedTopicText', '').ok === 1;
+    style.minWidth = `min(${isTopic ? width : offsetWidth}px, 100vw - 1rem)`;
+    // Topics with pictures are higher than their text.
+    style.minHeight = `${Math.min(offsetHeight, height)}px`;
   }
 
   private breakLine(): void {
@@ -152,7 +163,7 @@ export class TextBox {
     // Emptied, the box doesn't hear that its input method has ended.
     this.beforeComposition = null;
     this.area.value = '';
-    this.area.style.height = '';
+    Object.assign(this.area.style, { height: '', minWidth: '', minHeight: '' });
     this.area.ariaLabel = 'Map';
   }
 

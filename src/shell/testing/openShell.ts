@@ -83,7 +83,10 @@ export function openShell(
     onProgressStarting: (kind: string) => void progress.push(kind),
     onProgressFinishing: () => void progress.push('end'),
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
-    onBackendEvent: () => true,
+    onBackendEvent: (name: string) => {
+      if (name === 'onStored') warnings.length = 0;
+      return true;
+    },
     onCollaborators: () => {},
     askYesOrNo: async () => true,
   };

@@ -17,7 +17,7 @@ import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { SharedMap } from '../../../history/sharing/sharedMap.ts';
 import type { Session } from '../../../history/sharing/thisPage.ts';
-import { heardBefore } from '../../../history/sharing/unsent.ts';
+import { heardBefore, Unsent } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { MapItem } from '../../../model/live/item.ts';
@@ -71,6 +71,8 @@ export class SharingSession implements Session {
   readonly #shared: SharedMap;
   #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
+  /** Written while the service was being given the map. */
+  readonly #early = new Unsent();
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
   /** With what the page began, and whose work that held. */
@@ -198,6 +200,7 @@ export class SharingSession implements Session {
     this.#hearClock(now);
     // It may have to bring something back at once.
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
+    this.#noteEarly();
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
     this.#exchange = new RoomExchange({
@@ -209,8 +212,19 @@ export class SharingSession implements Session {
       onAsk: () => this.#shared.ask(),
       onPeople: (states) => this.#company.hear(states),
       onClock: (now) => this.#hearClock(now),
+      onNews: (text) => this.parts.frontEnd.onBackendEvent('onMapNews', text),
     });
     this.life.meet('enter');
+  }
+
+  /** The room has none of it yet. */
+  #noteEarly(): void {
+    const replaced = new Map<string, Replaced>();
+    for (const [key, written] of this.#early.all)
+      if (written.replaced !== undefined) replaced.set(key, written.replaced);
+    const texts = Array.from(this.#early.all, ([key, { text }]) => [key, text] as const);
+    this.#leftBehind?.note(new Map(texts), replaced, this.#place);
+    this.#early.clear();
   }
 
   #hearClock(showed: number): void {
@@ -305,8 +319,12 @@ export class SharingSession implements Session {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    if (this.#leftBehind) this.#leftBehind.note(values, replaced, this.#place);
-    else this.parts.onUnknown();
+    if (this.#leftBehind) {
+      this.#leftBehind.note(values, replaced, this.#place);
+      return;
+    }
+    this.#early.note(values, replaced);
+    this.parts.onUnknown();
   }
 
   /** The stored map holds this much of the values. */
