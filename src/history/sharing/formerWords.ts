@@ -7,14 +7,14 @@ import type { Changes } from '../../model/live/journal.ts';
 import type { Draft } from './readStep.ts';
 import { readPresent } from './replaced.ts';
 import { keyOf, type Thing } from './values.ts';
-import { isWords, NOTE, TEXTS } from './words.ts';
+import { isWords, WORDS } from './words.ts';
 
 /** A longer note would be kept in thousands of versions while somebody writes it. */
 const LONG = 2000;
 
 /** All that people have written on an item. */
 export function wordsOn(item: IMapItem): Draft[] {
-  const words = [...TEXTS, NOTE].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
+  const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
   return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
 }
 

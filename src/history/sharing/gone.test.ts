@@ -5,7 +5,8 @@ import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { writeNote } from '../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { Draw } from '../testing/draw.ts';
@@ -104,17 +105,39 @@ test.each(['one after the other', 'while apart'])(
   },
 );
 
-test.each(['text', 'note'])(
+const WRITINGS = {
+  text: (topic: PTopic) => changeText(topic, 'by Ada'),
+  note: (topic: PTopic) => writeNote(topic.map, '<p>by Ada</p>', topic),
+  link: (topic: PTopic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
+};
+
+test.each(Object.entries(WRITINGS))(
   'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
-  (kind) => {
+  (_, write) => {
     const { party, ada } = meet();
-    const { map, topic } = ada.opened;
     ada.breakLine();
-    if (kind === 'text') changeText(topic('A'), 'by Ada');
-    else writeNote(map, '<p>by Ada</p>', topic('A'));
+    write(ada.opened.topic('A'));
     remove(ada, 'A');
     comeAgain(party, close(party, ada));
     expect(texts(party)).toEqual([['B', 'C!']]);
+  },
+);
+
+test.each(['stays', 'has left', 'left without a line'])(
+  'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
+  (how) => {
+    const { party, ada, ben } = meet();
+    ben.breakLine();
+    if (how === 'left without a line') ada.breakLine();
+    WRITINGS.link(ada.opened.topic('A'));
+    remove(ben, 'A');
+    const left = how === 'stays' ? undefined : close(party, ada);
+    if (how === 'has left') party.room.take(ada.document.since(party.room.state));
+    party.settle();
+    if (left) comeAgain(party, left);
+    party.settle();
+    const links = party.guests.map(({ opened }) => opened.map.topics.map(({ link }) => link.getValue()));
+    for (const each of links) expect(each.filter(Boolean)).toEqual(['http://ada.example;']);
   },
 );
 

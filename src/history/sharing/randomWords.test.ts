@@ -5,7 +5,7 @@ import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { writeNote } from '../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { canHangOn, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -13,6 +13,14 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import {
+  EMPTY_ROW,
+  isSameLink,
+  type LinkRow,
+  readRows,
+  withAddress,
+  writeRows,
+} from '../../page/links/linkRows.ts';
 import { Draw } from '../testing/draw.ts';
 import { playRandomly, type Turn } from '../testing/randomGame.ts';
 import type { Written } from './replaced.ts';
@@ -28,8 +36,15 @@ const wordsIn = (html: string) =>
     .split(/\s+/)
     .filter(Boolean);
 
+const linksOf = ({ link }: PTopic) => readRows(link.getValue());
+
 const wordsOn = ({ topics }: PMapDocument) =>
-  new Set(topics.flatMap(({ text, note }) => wordsIn(`${text.getValue()} ${note.html.getValue()}`)));
+  new Set(
+    topics.flatMap((topic) => [
+      ...wordsIn(`${topic.text.getValue()} ${topic.note.html.getValue()}`),
+      ...linksOf(topic).map(({ text }) => text),
+    ]),
+  );
 
 /** Somebody with a browser, who opens one page after the other. */
 class Person {
@@ -38,6 +53,8 @@ class Person {
   #left: ReadonlyMap<string, Written> = new Map();
   #clipboard = { ...clipboard };
   #count = 0;
+  /** The row of a links panel in which the person types, if one is open; an empty one is for a new link. */
+  row: LinkRow | undefined;
   /** What stood on the last page when it closed. */
   seen: ReadonlySet<string> = new Set();
   readonly typed = new Set<string>();
@@ -92,6 +109,14 @@ type Act = (topic: PTopic, person: Person, draw: Draw) => void;
 
 const noteWith = (word: string) => `<html><body><p>${word}</p></body></html>`;
 
+/** As the links panel does it: the row in which somebody types stays with its link, whatever others do to the list. */
+function writeLink(topic: PTopic, row: LinkRow, address: string): void {
+  const rows = linksOf(topic);
+  const place = rows.findIndex((other) => isSameLink(other, row));
+  const typed = address ? [withAddress(row, address)] : [];
+  changeLinks(topic.map, writeRows(rows.toSpliced(place < 0 ? rows.length : place, 1, ...typed)), [topic]);
+}
+
 /** On a topic that is not the central one. */
 const onBranch =
   (act: Act): Act =>
@@ -104,11 +129,18 @@ const ACTS: Readonly<Record<string, Act>> = {
   text: (topic, person) => changeText(topic, person.newWord()),
   note: (topic, person) => writeNote(topic.map, noteWith(person.newWord()), topic),
   topic: (topic, person) => changeText(createSubtopic(topic), person.newWord()),
-  /** A text box or a note is open until the person does something else. */
-  begin(topic, { guest }) {
+  link: (topic, person) => writeLink(topic, EMPTY_ROW, person.newWord()),
+  unlink(topic, _, draw) {
+    const row = draw.oneOf(linksOf(topic));
+    if (row) writeLink(topic, row, '');
+  },
+  /** A text box, a note or the links panel is open until the person does something else. */
+  begin(topic, person, draw) {
+    const { guest } = person;
     if (!guest) return;
     guest.inHand = topic;
     guest.seenText = topic.text.getValue();
+    person.row = draw.below(2) ? draw.oneOf([EMPTY_ROW, ...linksOf(topic)]) : undefined;
   },
   delete: onBranch((topic) => {
     select(topic.map, topic);
@@ -129,13 +161,17 @@ const ACTS: Readonly<Record<string, Act>> = {
   }),
 };
 
+/** These are done most. */
+const TWICE = ['text', 'note', 'topic', 'link', 'begin', 'delete'];
+
 /** Ends what the person has begun, as whoever turns to something else does. */
 function finish(person: Person, draw: Draw): void {
   const { guest } = person;
   const topic = guest?.inHand as PTopic | undefined;
   if (!guest || !topic) return;
   if (isAlive(topic)) {
-    if (draw.below(2)) changeText(topic, person.newWord());
+    if (person.row) writeLink(topic, person.row, person.newWord());
+    else if (draw.below(2)) changeText(topic, person.newWord());
     else writeNote(topic.map, noteWith(person.newWord()), topic);
   }
   guest.inHand = undefined;
@@ -182,7 +218,7 @@ test.each(seeds)(
     playRandomly({
       seed,
       turns: 100,
-      names: ['text', 'text', 'note', 'note', 'topic', 'topic', 'begin', 'delete', 'delete', 'move', 'hang'],
+      names: [...TWICE, ...TWICE, 'unlink', 'move', 'hang'],
       async play(turns) {
         let party = new Party(mapOf('C\n  A\n    A1\n  B\n    B1'));
         const people = ['ada', 'ben', 'cara'].map((name) => new Person(name));
