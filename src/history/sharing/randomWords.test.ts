@@ -19,11 +19,18 @@ class Person extends Writer {
   seen: ReadonlySet<string> = new Set();
 
   join(party: Party): Guest {
-    this.guest = party.join();
-    this.desk = this.guest;
-    this.guest.takeUp(this.#left);
+    const guest = party.join();
+    this.goOn(guest);
+    guest.takeUp(this.#left);
     this.#left = new Map();
-    return this.guest;
+    return guest;
+  }
+
+  /** The map may have been opened anew under the hand. */
+  goOn(guest: Guest | undefined): void {
+    this.listen();
+    this.guest = guest;
+    this.desk = guest;
   }
 
   leave(party: Party): void {
@@ -50,7 +57,7 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
   if (!guest) return party;
   for (let i = draw.below(3); i > 0; i--)
     for (const each of party.guests) party.handOn(each.deliver(draw), each);
-  const happening = draw.below(16);
+  const happening = draw.below(20);
   if (happening === 0) guest.breakLine();
   if (happening === 1) guest.isUnheard = true;
   if (happening === 2 || happening === 3) person.leave(party);
@@ -63,7 +70,14 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
     for (const each of people) each.leave(party);
     return next;
   }
-  if (happening > 11 && !(guest.isOnline && !guest.isUnheard)) party.handOn([guest.comeBack()], guest);
+  if (happening === 5) {
+    // The map is saved, and its room ends while they are there.
+    for (const each of people) each.finish();
+    const next = party.reopen(guest);
+    for (const each of people) if (each.guest) each.goOn(next.guests[party.guests.indexOf(each.guest)]);
+    return next;
+  }
+  if (happening > 13 && !(guest.isOnline && !guest.isUnheard)) party.handOn([guest.comeBack()], guest);
   return party;
 }
 

@@ -36,14 +36,14 @@ export const wordsIn = (html: string): string[] =>
 
 const linksOf = ({ link }: PTopic) => readRows(link.getValue());
 
+export const wordsOnTopic = (topic: PTopic): string[] =>
+  [topic.text.getValue(), topic.note.html.getValue(), ...linksOf(topic).map(({ text }) => text)].flatMap(
+    wordsIn,
+  );
+
 export function wordsOn({ topics, relationships }: PMapDocument): Set<string> {
-  const texts = topics.flatMap((topic) => [
-    topic.text.getValue(),
-    topic.note.html.getValue(),
-    ...linksOf(topic).map(({ text }) => text),
-  ]);
-  const labels = relationships.map(({ textNode }) => textNode.text.getValue());
-  return new Set([...texts, ...labels].flatMap(wordsIn));
+  const labels = relationships.flatMap(({ textNode }) => wordsIn(textNode.text.getValue()));
+  return new Set([...topics.flatMap(wordsOnTopic), ...labels]);
 }
 
 /** The page that somebody has open. */
@@ -97,7 +97,7 @@ const onBranch =
 
 /** Each on some topic. */
 const ACTS = {
-  open: (topic, writer, draw) => writer.open(topic, draw),
+  open: (topic, writer, draw) => writer.begin(topic, draw),
   text: (topic, writer) => changeText(topic, writer.newWord()),
   topic: (topic, writer) => changeText(createSubtopic(topic), writer.newWord()),
   note: (topic, writer) => writeNote(topic.map, lineWith(writer.newWord()), topic),
@@ -159,7 +159,7 @@ export class Writer {
     return word;
   }
 
-  open(topic: PTopic, draw: Draw): void {
+  begin(topic: PTopic, draw: Draw): void {
     const write = draw.oneOf(TOOLS)?.(topic, draw);
     if (!this.desk || !write) return;
     this.#open = { topic, write };
