@@ -53,13 +53,15 @@ type Shell = ReturnType<BrowserOfPages['open']>;
 /** Words that have given way are told with their page; those that are back stand in the map. */
 const isLoss = (news: string) => !news.includes('It is back');
 
+const OUTLINE = 'C\n  A\n    A1\n  B\n    B1';
+
 /** Somebody with a browser, who opens one page after the other. */
 class Person extends Writer {
   #shell: Shell | undefined;
   #page = '';
   #pages = 0;
   /** What stood on the last page when it closed. */
-  seen: ReadonlySet<string> = new Set();
+  seen: ReadonlySet<string> = new Set(wordsIn(OUTLINE));
 
   constructor(
     name: string,
@@ -130,8 +132,8 @@ class Person extends Writer {
   }
 }
 
-async function storePlan(outline = 'C\n  A'): Promise<string> {
-  const plan = JSON.stringify(toJson(mapSchema, mapOf(outline, { name: 'Plan' })));
+async function storePlan(): Promise<string> {
+  const plan = JSON.stringify(toJson(mapSchema, mapOf(OUTLINE, { name: 'Plan' })));
   return (await (await post('/Editor/FirstSave?close=true', plan)).json()).mapKey;
 }
 
@@ -150,7 +152,7 @@ async function letHappen(person: Person, key: string, draw: Draw): Promise<strin
 
 async function play(seed: number, { expect }: TestContext): Promise<void> {
   const draw = new Draw(seed);
-  const key = await storePlan('C\n  A\n    A1\n  B\n    B1');
+  const key = await storePlan();
   const people = ['ada', 'ben', 'cara'].map((name) => new Person(name, key));
   const story: string[] = [];
   for (let turn = 0; turn < 25; turn++) {
@@ -230,6 +232,6 @@ test('words that a closed window wrote on a topic which another one does not kno
   await expect.poll(texts, { timeout: 10_000 }).toContain('written alone');
   // The topic itself may come only now.
   await pause(1000);
-  expect(texts()).toEqual(['A', 'C', 'written alone']);
+  expect(texts()).toEqual(['A', 'A1', 'B', 'B1', 'C', 'written alone']);
   staying.leave();
 });
