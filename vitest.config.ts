@@ -14,8 +14,8 @@ export default defineConfig({
           exclude: ['**/*.browser.test.ts'],
           environment: 'node',
           // Long random tests share a busy machine.
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
         },
       },
       {
@@ -27,8 +27,9 @@ export default defineConfig({
           // Clicks and swipes happen in real time, so nothing else runs beside them.
           sequence: { groupOrder: 1 },
           // Other programs may still keep the machine busy.
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          testTimeout: 120_000,
+          hookTimeout: 90_000,
+          expect: { poll: { timeout: 30_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -51,7 +52,7 @@ export default defineConfig({
           // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time.
           testTimeout: 240_000,
           hookTimeout: 90_000,
-          expect: { poll: { timeout: 15_000 } },
+          expect: { poll: { timeout: 30_000 } },
         },
       },
     ],

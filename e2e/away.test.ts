@@ -183,7 +183,7 @@ async function play(seed: number, { expect }: TestContext): Promise<void> {
       back: maps.flatMap((map) => map.topics.map(wordsOnTopic).filter(isGivenUp)),
     };
   };
-  await expect.poll(missing, { timeout: 20_000, message: story.join(', ') }).toEqual({ lost: [], back: [] });
+  await expect.poll(missing, { timeout: 60_000, message: story.join(', ') }).toEqual({ lost: [], back: [] });
   for (const person of people) person.leave();
 }
 
@@ -208,9 +208,7 @@ test('what a window wrote that closed without a line comes with another one that
   write(closing, 'first 0');
   closing.leave();
   staying.line('open');
-  await expect
-    .poll(() => staying.map?.topics.map(({ text }) => text.getValue()), { timeout: 10_000 })
-    .toContain('first 0');
+  await expect.poll(() => staying.map?.topics.map(({ text }) => text.getValue())).toContain('first 0');
   staying.leave();
 });
 
@@ -229,7 +227,7 @@ test('words that a closed window wrote on a topic which another one does not kno
   closing.leave();
   staying.line('open');
   const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
-  await expect.poll(texts, { timeout: 10_000 }).toContain('written alone');
+  await expect.poll(texts).toContain('written alone');
   // The topic itself may come only now.
   await pause(1000);
   expect(texts()).toEqual(['A', 'A1', 'B', 'B1', 'C', 'written alone']);

@@ -23,22 +23,23 @@ const STATES = [
 
 test('nothing on the main states of the pages keeps a screen reader out', async () => {
   const { page } = product;
+  // Colours that fade in are too pale at first.
+  const expectNone = (state: string) => expect.poll(() => hindrances(page), { message: state }).toEqual([]);
   await openNewMap(page, 'Garden');
-  const found: Record<string, string[]> = { map: await hindrances(page) };
+  await expectNone('map');
   for (const presses of STATES) {
     for (const press of presses) await page.click(press);
-    // Colours that fade in are too pale at first.
+    // What such a press loads comes a little later.
     await page.waitForTimeout(300);
     // A map takes a moment to be shared.
     await ready(page);
-    found[presses.join()] = await hindrances(page);
+    await expectNone(presses.join());
     for (const _ of presses) await page.keyboard.press('Escape');
     // Escape may also have let go of the topic.
     await page.keyboard.press('ArrowUp');
   }
   await page.goto('/UserSpace/Index');
-  found.list = await hindrances(page);
-  expect(Object.entries(found).filter(([, problems]) => problems.length > 0)).toEqual([]);
+  await expectNone('list');
 });
 
 /** Waits until this is the last that a reader was told. */

@@ -4,7 +4,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { findBrowser } from '../tools/lib/browser.ts';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, ready, topicTexts, wouldAsk } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -94,8 +94,7 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
     questions.push(question.type());
     return question.dismiss();
   });
-  // The room has it by then, so nothing is asked.
-  await page.waitForTimeout(1500);
+  await expect.poll(() => wouldAsk(page)).toBe(false);
   await page.reload();
   await ready(page);
   expect(questions).toEqual([]);
@@ -109,7 +108,7 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   const other = await context.newPage();
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
-  expect(await topicCount(other)).toBe(3);
+  await expect.poll(() => topicCount(other)).toBe(3);
   // It is still to be saved.
   await close(other, '#btnOK');
 });

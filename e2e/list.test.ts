@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, closeWindow, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -76,19 +76,14 @@ test('the page stays where it was when a map in sight is renamed', async () => {
 test.each([true, false])(
   'each of many maps is there, and is renamed in its place (script: %s)',
   async (javaScriptEnabled) => {
-    const { page: opened, service } = product;
+    const { page: opened } = product;
     for (let i = 0; i < 70; i++) {
       const map = { name: `Map ${i} of ${javaScriptEnabled}`, topics: [{ text: 'A' }] };
       await opened.request.post('/Editor/FirstSave?close=true', { data: map });
     }
-    const context = await opened
-      .context()
-      .browser()
-      ?.newContext({ baseURL: service.address, javaScriptEnabled });
-    const page = await context?.newPage();
-    if (!page) throw new Error('No page');
+    const page = await (await product.newContext({ javaScriptEnabled })).newPage();
     await page.goto('/');
-    const name = `Oldest (${javaScriptEnabled})`;
+    const name = `Oldest <R&D> (${javaScriptEnabled})`;
     const oldest = `Map 0 of ${javaScriptEnabled}`;
     await page.getByLabel(`Rename or delete ${oldest}`).click();
     await page.getByLabel('Name of the map').fill(name);
@@ -96,7 +91,7 @@ test.each([true, false])(
     const renamed = page.getByRole('link', { name });
     await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
     if (javaScriptEnabled) {
-      await page.getByRole('searchbox').fill(' oldest');
+      await page.getByRole('searchbox').fill(' <r&d');
       await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
       await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
@@ -104,7 +99,6 @@ test.each([true, false])(
     }
     await renamed.click();
     await page.waitForURL('**/Editor/Edit/**');
-    await context?.close();
   },
 );
 
@@ -135,9 +129,7 @@ test('a deleted map for which the browser still has work is told of once, and co
   await call(page, 'addTopic');
   await page.keyboard.type('written alone');
   const next = await context.newPage();
-  const closed = page.waitForEvent('close');
-  await page.close({ runBeforeUnload: true });
-  await closed;
+  await closeWindow(page);
   const remove = () =>
     fetch(`${service.address}/UserSpace/Delete`, {
       method: 'POST',

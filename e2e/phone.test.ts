@@ -23,19 +23,9 @@ test('the text box stays on its topic when the phone is turned', async () => {
 
 /** With a finger in place of a mouse. */
 async function onPhone(work: (page: Page) => Promise<void>): Promise<void> {
-  const { context, service } = product;
-  const phone = await context.browser()?.newContext({
-    baseURL: service.address,
-    viewport: { width: 844, height: 390 },
-    hasTouch: true,
-    isMobile: true,
-  });
-  if (!phone) throw new Error('No browser');
-  try {
-    await work(await phone.newPage());
-  } finally {
-    await phone.close();
-  }
+  const viewport = { width: 844, height: 390 };
+  const phone = await product.newContext({ viewport, hasTouch: true, isMobile: true });
+  await work(await phone.newPage());
 }
 
 test('what is typed before anything was touched stands above the screen keyboard', () =>

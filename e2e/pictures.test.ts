@@ -113,7 +113,7 @@ test('a picture that the service has lost is there again when somebody who has s
   const pictures = resolve(service.dataFolder, 'pictures');
   for (const name of await readdir(pictures)) await rm(resolve(pictures, name));
   await service.run();
-  await expect.poll(isThere, { timeout: 15_000 }).toBe(true);
+  await expect.poll(isThere).toBe(true);
 });
 
 test('patterns come when somebody looks for one before the page has rested, and with a map that has one', async () => {

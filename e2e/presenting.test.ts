@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -24,6 +24,8 @@ const inkOn = (page: Page) =>
 
 test('a replay hides nothing from those who save or change the map meanwhile, and goes on', async () => {
   const { page, context } = product;
+  // The view is at its place at once, and the map begins with nothing.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   const data = toJson(mapSchema, mapOf('Root\n  A\n  B\n  C', { name: 'Plan' }));
   const reply = await page.request.post('/Editor/FirstSave?close=true', { data });
   const { mapKey } = await reply.json();
@@ -36,6 +38,7 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
   await expect.poll(() => inkOn(page)).toBeGreaterThan(0);
   const all = await inkOn(page);
   await tool(page, 'Present').click();
+  await stopTime(page);
   await tool(page, 'Replay the creation').click();
   await expect.poll(() => inkOn(page)).toBeLessThan(all / 2);
   await other.keyboard.press('Tab');
@@ -43,8 +46,9 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
   await other.keyboard.press('Enter');
   await expect.poll(async () => (await topicTexts(page)).sort()).toEqual(['A', 'B', 'C', 'New', 'Root']);
   expect(await replays(page)).toBe('true');
+  await letTimeGoOn(page);
   await expect.poll(() => replays(page)).toBe('false');
-  expect(await inkOn(page)).toBeGreaterThan(all);
+  await expect.poll(() => inkOn(page)).toBeGreaterThan(all);
 });
 
 test('a replay that a reader begins on the map shows on the button of the page, which ends it', async () => {
@@ -57,6 +61,7 @@ test('a replay that a reader begins on the map shows on the button of the page, 
   await ready(page);
   const button = tool(page, 'Play Creation');
   const isPressed = () => button.getAttribute('aria-pressed');
+  await stopTime(page);
   await page.mouse.click(16, 176);
   await expect.poll(isPressed).toBe('true');
   await button.press('Enter');
@@ -69,6 +74,7 @@ test('another map that opens ends what is presented, and the tools are back', as
   await tool(page, 'Present').click();
   await tool(page, 'Slides').click();
   await tool(page, 'Record slide').click();
+  await stopTime(page);
   await tool(page, 'Play').click();
   expect(await tool(page, 'Stop').isVisible()).toBe(true);
   await call(page, 'coreNewMap', '{}', await call(page, 'getNewGuid'), 'Other');

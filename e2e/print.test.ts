@@ -19,15 +19,23 @@ test('all of the map is printed, whatever the window shows of it and whatever is
   await openNewMap(page);
   const print = async () => /stream.*?endstream/s.exec((await page.pdf()).toString('latin1'))?.[0];
   const canvas = () => page.locator('#myCanvas').screenshot();
+  /** Once nothing moves there any more. */
+  const canvasAtRest = async () => {
+    for (let before = await canvas(); ; ) {
+      await page.waitForTimeout(100);
+      const now = await canvas();
+      if (now.equals(before)) return now;
+      before = now;
+    }
+  };
   await call(page, 'function', 'unSelectAll', '');
   const alone = await print();
   await call(page, 'function', 'selectCentralTopic', '');
-  await page.waitForTimeout(500);
-  const selected = await canvas();
+  const selected = await canvasAtRest();
   expect(alone).toBeTruthy();
   expect((await print()) === alone).toBe(true);
   await expect.poll(async () => selected.equals(await canvas())).toBe(true);
   await call(page, 'viewZoom', '5');
-  await page.waitForTimeout(500);
+  expect((await canvasAtRest()).equals(selected)).toBe(false);
   expect((await print()) === alone).toBe(true);
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DMapDocument } from '../src/model/records/mapDocument.ts';
-import { call, openNewMap, topicTexts } from './testing/editor.ts';
+import { call, letTimeGoOn, openNewMap, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -27,12 +27,13 @@ test('one flies through the map, plays what was recorded, and comes back to a li
   const { viewPresentations } = await call<DMapDocument>(page, 'coreSaveMapJSON');
   expect(viewPresentations[0]?.obj3DFrames.map(({ positionZ }) => positionZ)).toEqual(['800']);
   await page.keyboard.down('w');
-  await page.waitForTimeout(300);
+  await expect.poll(async () => (await page.screenshot()).equals(start)).toBe(false);
   await page.keyboard.up('w');
-  expect((await page.screenshot()).equals(start)).toBe(false);
 
+  await stopTime(page);
   await page.click('#icon_play_presentation_3d');
   await page.click('#icon_stop_presentation_3d');
+  await letTimeGoOn(page);
   await page.waitForSelector('#icon_play_presentation_3d');
   await page.click('#icon_back_presentation_3d');
   await page.click('#icon_back_presentation');

@@ -2,16 +2,19 @@ import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Point } from '../src/foundation/point.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { call, ready } from './testing/editor.ts';
+import { call, closeWindow, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
+
+/** In milliseconds. */
+const PATIENCE = 30_000;
 
 interface SavedTopic {
   guid: string;
@@ -29,11 +32,7 @@ async function store(outline: string): Promise<string> {
 
 /** Somebody with a browser of their own opens the map. */
 async function join(key: string, name: string): Promise<Page> {
-  const browser = product.context.browser();
-  if (!browser) throw new Error('The page belongs to no browser');
-  const context = await browser.newContext({ baseURL: product.service.address });
-  product.context.once('close', () => void context.close());
-  const page = await context.newPage();
+  const page = await (await product.newContext()).newPage();
   await page.goto('/UserSpace/Index');
   await page.getByText('You are').click();
   await page.getByLabel('Your name').fill(name);
@@ -53,8 +52,11 @@ const textsOn = async (page: Page) => (await topicsOn(page)).map(({ text = '' })
 /** Everybody ends with these texts, and with the same map. */
 async function expectAll(pages: readonly Page[], texts: readonly string[]): Promise<void> {
   for (const page of pages) await expect.poll(() => textsOn(page)).toEqual(texts);
-  const maps = await Promise.all(pages.map(topicsOn));
-  for (const topics of maps) expect(topics).toEqual(maps[0]);
+  // Places may come a moment after texts.
+  await vi.waitFor(async () => {
+    const maps = await Promise.all(pages.map(topicsOn));
+    for (const topics of maps) expect(topics).toEqual(maps[0]);
+  }, PATIENCE);
 }
 
 /** Near the left top corner of a topic, in page pixels. */
@@ -145,14 +147,16 @@ test('whoever writes is not disturbed by somebody who names a line, deletes what
   await expect.poll(() => topicsOn(ben)).toHaveLength(4);
   await select(ben, 'A');
   await ben.keyboard.press('Space');
-  await ada.waitForTimeout(500);
+  await write(ben, 'B', 'Bees');
+  // What was done before has come with it.
+  await expect.poll(() => textsOn(ada)).toContain('Bees');
   for (const key of ['Enter', 'Enter', 'H', 'a', 'y', 'Enter']) await ada.keyboard.press(key);
-  await expectAll([ada, ben], ['B', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
+  await expectAll([ada, ben], ['Bees', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
   // Arrows lead only to what can be seen.
   await ada.keyboard.press('ArrowUp');
   await ada.keyboard.type('Attic');
   await ada.keyboard.press('Enter');
-  await expectAll([ada, ben], ['Attic', 'B', 'C', 'Hay', 'The old barn by the lake']);
+  await expectAll([ada, ben], ['Attic', 'Bees', 'C', 'Hay', 'The old barn by the lake']);
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {
@@ -165,10 +169,7 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await ada.getByText('working alone').waitFor();
   await service.run();
   await expectAll([ada, ben], ['C', 'one', 'two']);
-  await ada
-    .getByText('working alone')
-    .waitFor({ state: 'detached' })
-    .catch(() => undefined);
+  await ada.getByText('working alone').waitFor({ state: 'detached' });
 
   await ben.context().setOffline(true);
   await write(ben, 'B', 'three');
@@ -226,7 +227,7 @@ test('typing goes on when the map is opened anew under it, and is kept when the 
   await service.kill();
   await ada.keyboard.type(' and on');
   const next = await ada.context().newPage();
-  await ada.close({ runBeforeUnload: true });
+  await closeWindow(ada);
   await service.run();
   await next.goto(`/UserSpace/Open/${key}`);
   await ready(next);

@@ -10,7 +10,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-type Hand = Pick<Finger, 'press' | 'moveTo' | 'lift' | 'tap'>;
+type Hand = Pick<Finger, 'press' | 'moveTo' | 'lift' | 'tap' | 'doubleTap'>;
 
 const mouseOn = ({ mouse }: Page): Hand => ({
   async press({ x, y }) {
@@ -20,6 +20,7 @@ const mouseOn = ({ mouse }: Page): Hand => ({
   moveTo: ({ x, y }) => mouse.move(x, y, { steps: 8 }),
   lift: () => mouse.up(),
   tap: ({ x, y }) => mouse.click(x, y),
+  doubleTap: ({ x, y }) => mouse.dblclick(x, y),
 });
 
 /** Pauses are for reading. */
@@ -88,10 +89,8 @@ async function follow(page: Page, hand: Hand, step: QTOneStateModel): Promise<vo
     await hand.lift();
   } else if (commandName === 'hovermove') await page.mouse.move(middle.x + 4, middle.y, { steps: 5 });
   else if (commandName === 'touch') await hand.press(middle);
-  else if (commandName === 'doubletap') {
-    await hand.tap(middle);
-    await hand.tap(middle);
-  } else if (commandSelector.startsWith('@')) {
+  else if (commandName === 'doubletap') await hand.doubleTap(middle);
+  else if (commandSelector.startsWith('@')) {
     const boxes = await page.locator(`.${commandSelector.slice(1)}:visible`).evaluateAll((elements) =>
       elements.map((element) => {
         const { x, y, width, height } = element.getBoundingClientRect();
@@ -114,38 +113,26 @@ test.each<[string, BrowserContextOptions]>([
   ['a desktop', { viewport: { width: 1440, height: 900 } }],
   ['a tablet', { viewport: { width: 820, height: 1180 }, hasTouch: true, isMobile: true }],
   ['a phone', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true }],
-])(
-  'the guided tour can be followed to its end on %s',
-  async (_, device) => {
-    const context = await product.context
-      .browser()
-      ?.newContext({ ...device, baseURL: product.service.address });
-    if (!context) throw new Error('The browser is gone');
-    const page = await context.newPage();
-    page.on('pageerror', (error) => product.errors.push(error));
-    await beginTour(page);
-    const hand = device.hasTouch ? await Finger.on(page) : mouseOn(page);
-    const told = page.locator('#spoken');
-    for (const step of TOUR_STEPS) {
-      if (device.hasTouch && step.mouseOnly) continue;
-      const text = (step.description ?? '').replaceAll(';', ' ');
-      await expect.poll(() => told.textContent(), { interval: 15 }).toContain(text);
-      await follow(page, hand, step);
-    }
-    await expect
-      .poll(() => page.evaluate(() => localStorage.getItem('tessaly-QuickTour-state')))
-      .toBe('ended');
-    const { topics, relationships, boundaries } = await call<Record<string, unknown[]>>(
-      page,
-      'coreSaveMapJSON',
-    );
-    expect([topics, relationships, boundaries].map((items) => items?.length)).toEqual([4, 1, 1]);
-    await page.goto('/UserSpace/Index');
-    expect(await offerOn(page).isVisible()).toBe(false);
-    await context.close();
-  },
-  90_000,
-);
+])('the guided tour can be followed to its end on %s', async (_, device) => {
+  const page = await (await product.newContext(device)).newPage();
+  await beginTour(page);
+  const hand = device.hasTouch ? await Finger.on(page) : mouseOn(page);
+  const told = page.locator('#spoken');
+  for (const step of TOUR_STEPS) {
+    if (device.hasTouch && step.mouseOnly) continue;
+    const text = (step.description ?? '').replaceAll(';', ' ');
+    await expect.poll(() => told.textContent(), { interval: 15 }).toContain(text);
+    await follow(page, hand, step);
+  }
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('tessaly-QuickTour-state'))).toBe('ended');
+  const { topics, relationships, boundaries } = await call<Record<string, unknown[]>>(
+    page,
+    'coreSaveMapJSON',
+  );
+  expect([topics, relationships, boundaries].map((items) => items?.length)).toEqual([4, 1, 1]);
+  await page.goto('/UserSpace/Index');
+  expect(await offerOn(page).isVisible()).toBe(false);
+});
 
 test('the menu leads back to the guided tour, in a map of its own', async () => {
   const { page, context } = product;

@@ -28,7 +28,7 @@ test('a page from before an update reloads when the hand rests, with all that wa
   await service.kill();
   await service.run();
   const note = page.locator('#working_alone');
-  await expect.poll(() => note.textContent(), { timeout: 20_000 }).toContain('has been updated');
+  await expect.poll(() => note.textContent()).toContain('has been updated');
   const address = page.url();
   // Longer than a hand rests between two topics.
   await page.waitForTimeout(1500);
@@ -36,7 +36,7 @@ test('a page from before an update reloads when the hand rests, with all that wa
   expect(page.url()).toBe(address);
 
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.url(), { timeout: 20_000 }).not.toBe(address);
+  await expect.poll(() => page.url()).not.toBe(address);
   await ready(page);
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half']);
 });

@@ -12,12 +12,19 @@ const hostOf = (origin: string): string => (URL.canParse(origin) ? new URL(origi
 const nameOf = (host: string): string => host.replace(/:\d*$/, '').replace(/^\[|\]$/g, '');
 
 /** Throws for a request that the service must not answer. */
-export type Guard = (headers: IncomingHttpHeaders, asks: { toChange: boolean }) => void;
+export type Guard = (
+  headers: IncomingHttpHeaders,
+  asks: {
+    toChange: boolean;
+    /** A shared page may ask for this, too; it stands apart from the service, so it has no origin. */
+    fromShared?: boolean;
+  },
+) => void;
 
 export function guardFor({ host, names }: ServiceSettings): Guard {
   const machine = hostname().toLowerCase();
   const known = new Set(['localhost', machine, `${machine}.local`, host.toLowerCase(), ...names]);
-  return ({ host: asked = '', origin }, { toChange }) => {
+  return ({ host: asked = '', origin }, { toChange, fromShared }) => {
     const own = asked.toLowerCase();
     const name = nameOf(own);
     if (!known.has(name) && !isIP(name)) {
@@ -26,7 +33,8 @@ export function guardFor({ host, names }: ServiceSettings): Guard {
         `This service does not go by the name "${name}". The setting HOST_NAMES can add it.`,
       );
     }
-    if (toChange && origin !== undefined && hostOf(origin) !== own) {
+    const isOwn = origin === undefined || hostOf(origin) === own || (fromShared && origin === 'null');
+    if (toChange && !isOwn) {
       throw new Refusal(403, 'Other sites may not change anything here.');
     }
   };

@@ -28,8 +28,8 @@ export const POLICIES = {
   }),
   /**
    * Pages that people have exported bring everything in themselves. They were made elsewhere, so they stand apart from the
-   * service: no cookies, no storage, no calls. Their templates are treated like them. The sites that their links lead to
-   * stand apart from nothing: people are logged in there.
+   * service: no cookies, no storage, no calls but one (`sharedPolicy`). Their templates are treated like them. The sites that
+   * their links lead to stand apart from nothing: people are logged in there.
    */
   shared:
     'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-downloads allow-modals; ' +
@@ -38,6 +38,9 @@ export const POLICIES = {
   /** Data and pictures. */
   other: policy({ 'default-src': "'none'", 'style-src': "'unsafe-inline'" }),
 };
+
+/** A shared page may call this one address, to be shared again with what somebody has written there. */
+export const sharedPolicy = (address: string): string => `${POLICIES.shared}; connect-src ${address}`;
 
 /** Their names change with their content: those of the page, and scripts that it asks for by a hash. */
 const NEVER_CHANGES = /^\/(?:assets\/|scripts\/[^?]+\?)/;

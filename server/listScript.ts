@@ -4,10 +4,16 @@ import { LISTED } from './listPage.ts';
 function enliven(listed: number): void {
   /** All lists but the first have come as text: thousands of cards at once would hold up the page. */
   const folded = new Map<Element, string>();
-  for (const text of document.querySelectorAll('noscript')) {
+  const fold = (text: string): Element => {
     const list = document.createElement('ul');
-    folded.set(list, text.textContent ?? '');
-    text.replaceWith(list);
+    folded.set(list, text);
+    return list;
+  };
+  const texts = [document.querySelector('ul')?.outerHTML ?? ''];
+  for (const list of document.querySelectorAll('noscript')) {
+    const text = list.textContent ?? '';
+    texts.push(text);
+    list.replaceWith(fold(text));
   }
   const isFoldedIn = (key: string) => (list: Element) => folded.get(list)?.includes(`id="${key}"`);
   const isInSight = (list: Element) => {
@@ -18,31 +24,39 @@ function enliven(listed: number): void {
     list.outerHTML = folded.get(list) ?? '';
     folded.delete(list);
   };
+  let next: ReturnType<typeof setTimeout> | undefined;
   /** A few at a time, so that nobody waits, and first what is in sight. */
   const unfoldSoon = () => {
     const end = performance.now() + 15;
     [...folded.keys()].filter(isInSight).forEach(unfold);
     for (const list of folded.keys()) if (performance.now() < end) unfold(list);
-    if (folded.size > 0) setTimeout(unfoldSoon);
-    else find();
+    clearTimeout(next);
+    if (folded.size > 0) next = setTimeout(unfoldSoon);
   };
   const [finder, told] = document.querySelectorAll('#finder > *');
-  let cards: { readonly card: Element; readonly name: string }[] | undefined;
-  /** Those that are found move up into the first lists, in their order. */
+  /** With the names as people read them. */
+  const readCards = () => {
+    const cards = texts.join('').match(/<li .*?<\/li>/gs) ?? [];
+    const names = document.createElement('textarea');
+    names.innerHTML = cards.map((card) => /<h2 title="([^"]*)/.exec(card)?.[1]).join('\n');
+    const read = names.value.toLowerCase().split('\n');
+    return cards.map((card, place) => ({ card, name: read[place] ?? '' }));
+  };
+  let cards: ReturnType<typeof readCards> | undefined;
+  /** Nobody waits for the cards that are still text. */
   const find = () => {
-    if (!(finder instanceof HTMLInputElement) || !told || folded.size > 0) return;
+    if (!(finder instanceof HTMLInputElement) || !told) return;
     const part = finder.value.trim().toLowerCase();
-    if (!part && !cards) return;
-    cards ??= Array.from(document.querySelectorAll('li'), (card) => ({
-      card,
-      name: card.querySelector('h2')?.textContent?.toLowerCase() ?? '',
-    }));
+    cards ??= readCards();
     const found = cards.filter(({ name }) => name.includes(part)).map(({ card }) => card);
     told.textContent = part && (found.length === 1 ? '1 map' : `${found.length || 'No'} maps`);
-    for (const list of document.querySelectorAll('ul')) {
-      list.hidden = found.length === 0;
-      list.replaceChildren(...found.splice(0, listed));
+    for (const list of document.querySelectorAll('ul')) list.remove();
+    folded.clear();
+    while (found.length > 0) {
+      const text = found.splice(0, listed).join('');
+      finder.closest('main')?.append(fold(`<ul aria-label="Your maps">${text}</ul>`));
     }
+    unfoldSoon();
   };
   finder?.parentElement?.removeAttribute('hidden');
   let pause: ReturnType<typeof setTimeout> | undefined;

@@ -44,7 +44,7 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
 #finder { display: flex; align-items: center; gap: 16px; margin-bottom: 22px }
-#finder[hidden], ul[hidden] { display: none }
+#finder[hidden] { display: none }
 #finder input { width: min(100%, 320px); height: ${look.target}px; border: 1px solid ${look.line}; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
 #finder input::placeholder, #finder p { color: ${look.quiet}; opacity: 1 }
 

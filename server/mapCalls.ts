@@ -32,21 +32,23 @@ export async function load(call: Call): Promise<unknown> {
   const isShared = call.query('share') === 'true';
   if (isShared && call.isOutdated) return OUTDATED;
   const key = readId(call.query('mapKey'));
-  const head = key && (await service.maps.head(key));
   if (!key) return NOT_THERE;
-  if (!head) return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
+  if (!(await service.maps.head(key)))
+    return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
     const room = isShared ? await openShared(service, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
     const record = await service.rooms.beginning(key);
-    if (!record) return NOT_THERE;
-    const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
+    // Not before: until it is opened, another map's file may lie there.
+    const name = (await service.maps.head(key))?.name;
+    if (!record || name === undefined) return NOT_THERE;
+    const _metadata_ = JSON.stringify(metaFor(call.person, key, id, name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
     call.reply.type('application/json; charset=utf-8');
     // Both are JSON objects with members; joining their texts spares reading a large map. The last name counts: people may
     // come back to work from before the map was renamed.
-    return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(head.name)}}`;
+    return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(name)}}`;
   });
 }
 

@@ -73,6 +73,7 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/SocialSharePrepare', shares.prepareShare],
   ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MOST_SHARE_BYTES)],
   ['GET', '/Shared/*', shares.sharedPage],
+  ['POST', '/Shared/*', shares.shareChanged, shares.MOST_SHARE_BYTES],
   ['GET', '/Shared/Picture/*', shares.sharedPicture],
 
   ['GET', '/Editor/SearchSuggestions', suggestions],

@@ -73,8 +73,11 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   });
 
   const guard = guardFor(settings);
-  app.addHook('onRequest', async ({ headers, method }) =>
-    guard(headers, { toChange: method !== 'GET' && method !== 'HEAD' }),
+  app.addHook('onRequest', async ({ headers, method, routeOptions }) =>
+    guard(headers, {
+      toChange: method !== 'GET' && method !== 'HEAD',
+      fromShared: routeOptions.url === '/Shared/*',
+    }),
   );
   openRooms(app, service, guard);
   keepTidy(app, service);

@@ -1,22 +1,41 @@
 // Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fill } from '../src/exchange/viewerPages/placeholders.ts';
 import type { Call } from './call.ts';
-import { POLICIES } from './headers.ts';
+import { sharedPolicy } from './headers.ts';
+import { readId } from './ids.ts';
 import { Refusal } from './refusal.ts';
-import { parseObject } from './store/mapText.ts';
+import { isObject, parseObject } from './store/mapText.ts';
 import { readPictureFormat } from './store/pictureFormat.ts';
+import type { Share } from './store/shares.ts';
 
 /** A page carries the pictures of its map. */
 export const MOST_SHARE_BYTES = 64 * 1024 * 1024;
-const PAGE = /^\s*<!doctype html>/i;
+const isPage = (content: Buffer): boolean => /^\s*<!doctype html>/i.test(content.toString('utf8', 0, 100));
+const NOTHING_HERE = new Refusal(404, 'Nothing is shared here.');
 
 /** Addresses without a host: only the page knows by which one people reach the service. */
+function addressesOf({ htmlKey, pngKey }: Share, host = '') {
+  const htmlUrl = `${host}/Shared/${htmlKey}`;
+  const pngUrl = `${host}/Shared/Picture/${pngKey}`;
+  return { htmlUrl, pngUrl, htmlProxyUrl: htmlUrl, pngProxyUrl: pngUrl };
+}
+
+/** The map may be one that cannot be drawn. */
+function readThumbnail(png64: unknown): Buffer | undefined {
+  if (!png64) return undefined;
+  const picture = Buffer.from(String(png64), 'base64');
+  if (readPictureFormat(picture)?.type === 'image/png') return picture;
+  throw new Refusal(415, 'The picture of the map is no PNG.');
+}
+
 export async function prepareShare(call: Call): Promise<unknown> {
   const { service } = call;
   const mapKey = call.storedMap();
   const share = await service.turns.take(mapKey, () => service.shares.prepare(mapKey));
-  const htmlUrl = `/Shared/${share.htmlKey}`;
-  const pngUrl = `/Shared/Picture/${share.pngKey}`;
-  return { error: 0, ...share, htmlUrl, pngUrl, htmlProxyUrl: htmlUrl, pngProxyUrl: pngUrl };
+  const { htmlKey, pngKey } = share;
+  return { error: 0, htmlKey, pngKey, ...addressesOf(share) };
 }
 
 export async function uploadShare(call: Call): Promise<unknown> {
@@ -24,34 +43,69 @@ export async function uploadShare(call: Call): Promise<unknown> {
   const mapKey = call.storedMap();
   const { html64, png64 } = parseObject(call.text);
   const page = Buffer.from(String(html64 ?? ''), 'base64');
-  if (!PAGE.test(page.toString('utf8', 0, 100))) throw new Refusal(400, 'The request holds no page.');
-  // The map may be one that cannot be drawn.
-  const picture = png64 ? Buffer.from(String(png64), 'base64') : undefined;
-  if (picture && readPictureFormat(picture)?.type !== 'image/png') {
-    throw new Refusal(415, 'The picture of the map is no PNG.');
-  }
+  if (!isPage(page)) throw new Refusal(400, 'The request holds no page.');
+  const picture = readThumbnail(png64);
   return service.turns.take(mapKey, async () => {
     const share = await service.shares.find(mapKey);
     if (!share || share.htmlKey !== call.query('htmlKey') || share.pngKey !== call.query('pngKey')) {
       throw new Refusal(403, 'The map is not shared under these names.');
     }
-    await service.shares.keep(share, page, picture);
+    await service.shares.keep(mapKey, share, page, picture);
     return { error: 0 };
+  });
+}
+
+/** What may stand in any place of a template: Base64, and texts that are ready for HTML. */
+const isPlain = (text: unknown): text is string => typeof text === 'string' && !/[<>"'\\]/.test(text);
+
+/**
+ * Somebody has written on a shared page, and shares that, under an address of its own. Anybody may call this who has a link,
+ * so no page is taken from there, but only the texts with which the service fills its own template. Shared pages stay as they
+ * were made: those of earlier versions call this, too.
+ */
+export async function shareChanged(call: Call): Promise<unknown> {
+  const { service, request, reply, rest } = call;
+  const { shares, turns } = service;
+  // The page stands apart from the service, but may read this answer.
+  reply.header('access-control-allow-origin', 'null');
+  const { secret, isSecure, texts, png64 } = parseObject(call.text);
+  const id = readId(String(secret));
+  if (!id || !isObject(texts) || !Object.values(texts).every(isPlain)) {
+    throw new Refusal(400, 'The request holds something else than a map.');
+  }
+  const picture = readThumbnail(png64);
+  const mapKey = await shares.mapOf(rest);
+  return turns.take(mapKey ?? '', async () => {
+    // Its copies may have ended meanwhile.
+    if (!mapKey || !(await shares.mapOf(rest))) throw NOTHING_HERE;
+    const share = await shares.prepareChanged(mapKey, id, call.text.length);
+    if (!share) throw new Refusal(413, 'There is no room for another copy of this map.');
+    const host = `${isSecure ? 'https' : 'http'}://${request.headers.host}`;
+    await shares.keep(mapKey, share, JSON.stringify({ ...texts, ...addressesOf(share, host) }), picture);
+    return { error: 0, ...addressesOf(share) };
   });
 }
 
 async function read({ service, rest, reply }: Call): Promise<Buffer> {
   const content = await service.shares.read(rest);
-  if (!content) throw new Refusal(404, 'Nothing is shared here.');
+  if (!content) throw NOTHING_HERE;
   // It may be renewed at any time, and search engines have no business with it.
   reply.header('cache-control', 'no-cache').header('x-robots-tag', 'noindex');
   return content;
 }
 
 export async function sharedPage(call: Call): Promise<unknown> {
-  const page = await read(call);
-  call.reply.type('text/html; charset=utf-8').header('content-security-policy', POLICIES.shared);
-  return page;
+  const { service, request, reply, rest } = call;
+  const content = await read(call);
+  reply
+    .type('text/html; charset=utf-8')
+    .header('content-security-policy', sharedPolicy(`http://${request.headers.host}/Shared/${rest}`));
+  if (isPage(content)) return content;
+  const template = await readFile(
+    join(service.settings.builtFolder, 'page', 'TessalySocialBig.html'),
+    'utf8',
+  );
+  return fill(template, JSON.parse(content.toString()));
 }
 
 export async function sharedPicture(call: Call): Promise<unknown> {

@@ -1,13 +1,25 @@
+import { mkdir, mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { payloadPlace } from '../src/exchange/viewerPages/placeholders.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
+let builtFolder: string;
 let mapKey: string;
 beforeAll(async () => {
-  service = await runService();
+  builtFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  await mkdir(join(builtFolder, 'page'));
+  const template = `<!doctype html>!~title~! ${payloadPlace('tessalyglobalXml64')} !~htmlUrl~!`;
+  await writeFile(join(builtFolder, 'page/TessalySocialBig.html'), template);
+  service = await runService(undefined, { builtFolder });
   mapKey = String((await service.call('/Editor/FirstSave?close=true', someMap())).mapKey);
 });
-afterAll(() => service.stop());
+afterAll(async () => {
+  await service.stop();
+  await rm(builtFolder, { recursive: true });
+});
 
 const in64 = (text: string) => Buffer.from(text).toString('base64');
 const prepare = (key = mapKey) => service.call(`/Editor/SocialSharePrepare?mapKey=${key}`);
@@ -60,4 +72,53 @@ test('whoever deletes a shared map is told so, and ends its copies with it until
   expect(await seen()).toBe(404);
   await submit('Restore');
   expect(await seen()).toBe(200);
+});
+
+test('what somebody has changed on a copy gets a link of its own, which only that page renews', async () => {
+  const share = await prepare();
+  await upload(share, { html64: in64('<!doctype html>One'), png64: '' });
+  const id = (last: number) => `aaaaaaaa-bbbb-4ccc-8ddd-00000000000${last}`;
+  const shareAgain = (title: string, more: object = {}, from = share.htmlUrl) => {
+    const texts = { title, tessalyglobalXml64: in64(title) };
+    return service.post(String(from), { secret: id(1), texts, ...more }, { origin: 'null' });
+  };
+  const linkOf = async (answer: Promise<Response>) => String((await (await answer).json()).htmlUrl);
+  const see = async (link: unknown) => {
+    const page = await service.get(String(link));
+    return page.ok ? page.text() : page.status;
+  };
+  const pageOf = (title: string, link: string) =>
+    `<!doctype html>${title} ${in64(title)} ${service.address}${link}`;
+
+  const first = await linkOf(shareAgain('Two'));
+  expect(await see(first)).toBe(pageOf('Two', first));
+  expect(await linkOf(shareAgain('Three'))).toBe(first);
+  // Somebody else, who got that link.
+  const second = await linkOf(shareAgain('Four', { secret: id(2) }, first));
+  expect([await see(share.htmlUrl), await see(first), await see(second)]).toEqual([
+    '<!doctype html>One',
+    pageOf('Three', first),
+    pageOf('Four', second),
+  ]);
+
+  const refused = [
+    shareAgain('<script>'),
+    shareAgain('Five', { texts: { tessalyglobalXml64: "';alert()//" } }),
+    shareAgain('Five', { texts: '<!doctype html>' }),
+    shareAgain('Five', { secret: '' }),
+    shareAgain('Five', { png64: in64('<svg/>') }),
+    shareAgain('Five', {}, `/Shared/${'a'.repeat(32)}`),
+  ];
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 415, 404]);
+
+  for (const form of ['Delete', 'EndCopies']) await service.post(`/UserSpace/${form}`, `map=${mapKey}`);
+  expect([await see(first), await see(second), (await shareAgain('Five')).status]).toEqual([404, 404, 404]);
+  await service.post('/UserSpace/Restore', `map=${mapKey}`);
+  expect([await see(first), await see(second)]).toEqual([pageOf('Three', first), pageOf('Four', second)]);
+
+  // Nobody fills the disk with them.
+  await truncate(join(service.dataFolder, first.replace('/Shared', 'shares')), 2 ** 28);
+  expect([(await shareAgain('Five', { secret: id(3) })).status, (await shareAgain('Five')).status]).toEqual([
+    413, 200,
+  ]);
 });

@@ -1,8 +1,8 @@
-// Checks that each room imports only rooms before it, that the page takes nothing but plain helpers from the core, and
+// Checks that each folder imports only folders before it, that the page takes nothing but plain helpers from the core, and
 // that no files import each other in a circle.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative, resolve } from 'node:path';
-import { ROOMS, roomOf } from './lib/rooms.ts';
+import { FOLDERS, folderOf } from './lib/folders.ts';
 
 const ROOT = 'src';
 
@@ -54,19 +54,19 @@ export function checkImports(): string[] {
   const files = readdirSync(ROOT, { recursive: true, encoding: 'utf8' }).filter((f) => /\.ts$/.test(f));
   for (const file of files) {
     if (isTest(file)) continue;
-    const room = roomOf(file);
-    if (!room) {
-      faults.push(`${file} stands in no room`);
+    const folder = folderOf(file);
+    if (!folder) {
+      faults.push(`${file} stands in no folder`);
       continue;
     }
     const targets: string[] = [];
     for (const path of importsOf(readFileSync(join(ROOT, file), 'utf8'))) {
       const target = relative(resolve(ROOT), resolve(ROOT, dirname(file), path));
-      const other = roomOf(normalize(target));
-      if (!other) faults.push(`${file} imports ${path}, which stands in no room`);
-      else if (ROOMS.indexOf(other) > ROOMS.indexOf(room)) {
-        faults.push(`${file} (${room}) must not import ${path} (${other})`);
-      } else if (room === 'page' && !FOR_PAGE.test(normalize(target))) {
+      const other = folderOf(normalize(target));
+      if (!other) faults.push(`${file} imports ${path}, which stands in no folder`);
+      else if (FOLDERS.indexOf(other) > FOLDERS.indexOf(folder)) {
+        faults.push(`${file} (${folder}) must not import ${path} (${other})`);
+      } else if (folder === 'page' && !FOR_PAGE.test(normalize(target))) {
         faults.push(`${file} must reach ${path} by an entry point or a hook`);
       } else if (isTest(target)) faults.push(`${file} imports ${path}, which is for tests`);
       targets.push(target);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, ready, topicTexts } from '../testing/editor.ts';
+import { call, letTimeGoOn, ready, stopTime, topicTexts } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 
 const product = useProduct();
@@ -26,9 +26,12 @@ test('a text is looked up when the keys have rested, and what is found is one un
   });
   await page.goto('/Editor/AnonymousCreate/k1');
   await ready(page);
+  // The keys do not rest before the second topic has its text.
+  await stopTime(page);
   await page.keyboard.type('Coffee');
   await page.keyboard.press('Tab');
   await page.keyboard.type('Mine');
+  await letTimeGoOn(page);
   await page.waitForTimeout(1500);
   expect(asked).toEqual([]);
   await page.keyboard.press('Enter');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready } from '../testing/editor.ts';
+import { call, openNewMap, ready, wouldAsk } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { openFile } from './fileMenus.ts';
 
@@ -29,7 +29,7 @@ test.each([
     await page.keyboard.press('Tab');
     await page.keyboard.type('Typed');
     await page.keyboard.press('Enter');
-    await page.waitForTimeout(500);
+    await expect.poll(() => wouldAsk(page)).toBe(false);
     await page.close();
 
     const other = await context.newPage();

@@ -131,14 +131,8 @@ test('one link lets others write in the map, another one shows a copy, which say
   expect(await shared.locator('#overlay-shareFrame input').inputValue()).toBe(links[1]);
   expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
   await shared.keyboard.press('Escape');
-
-  // What is written there can only be handed on as a file.
   await addTopic(shared, 'New');
   await shared.getByText('nobody else sees what you change here').waitFor();
-  await shared.click('#social_share');
-  const copy = await download(shared, () => shared.locator('#changed_copy button').click());
-  const changed = await savedMap(shared);
-  expect(await savedMap(await openFile(copy))).toEqual(changed);
 
   await page.keyboard.press('Escape');
   const other = await context.newPage();
@@ -146,4 +140,39 @@ test('one link lets others write in the map, another one shows a copy, which say
   await ready(other);
   await addTopic(other, 'Together');
   await expect.poll(() => savedMap(page)).toEqual(await savedMap(other));
+});
+
+test('what somebody writes on a copy has a link of its own, and without the service a file', async () => {
+  const { page, context } = product;
+  await page.click('#social_share');
+  const link = await page.getByLabel('Link to the copy').inputValue();
+  const open = async (address: string) => {
+    const other = await context.newPage();
+    await other.goto(address);
+    await ready(other);
+    return other;
+  };
+  const shareAgain = async (shared: Page) => {
+    await shared.click('#social_share');
+    const newLink = await shared.getByLabel('Link to the copy').inputValue();
+    await shared.keyboard.press('Escape');
+    return newLink;
+  };
+
+  const shared = await open(link);
+  await addTopic(shared, 'New');
+  const newLink = await shareAgain(shared);
+  const third = await open(newLink);
+  expect(await savedMap(third)).toEqual(await savedMap(shared));
+  expect(await notePictures(third)).toHaveLength(1);
+  await addTopic(shared, 'Newer');
+  expect(await shareAgain(shared)).toBe(newLink);
+  await third.reload();
+  await ready(third);
+  expect(await savedMap(third)).toEqual(await savedMap(shared));
+
+  await context.setOffline(true);
+  await shared.click('#social_share');
+  const copy = await download(shared, () => shared.locator('#changed_copy button').click());
+  expect(await savedMap(await openFile(copy))).toEqual(await savedMap(shared));
 });

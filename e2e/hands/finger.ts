@@ -1,8 +1,8 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { Point } from '../../src/foundation/point.ts';
 
-/** Longer than a press that is a tap. */
-const HOLD_MS = 600;
+/** Longer than a press that is a tap. In milliseconds. */
+const HOLD = 600;
 
 /** A finger on the page's screen. */
 export class Finger {
@@ -24,7 +24,8 @@ export class Finger {
 
   async hold(at: Point): Promise<void> {
     await this.press(at);
-    await this.page.waitForTimeout(HOLD_MS);
+    // By the page's own time: a busy page may notice a moment later than the test that so much of it has passed.
+    await this.page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), HOLD);
   }
 
   async moveTo(to: Point): Promise<void> {
@@ -41,8 +42,20 @@ export class Finger {
   }
 
   async tap(at: Point): Promise<void> {
-    await this.#send('touchStart', at);
-    await this.#send('touchEnd');
+    await this.#tap(at, 1);
+  }
+
+  async doubleTap(at: Point): Promise<void> {
+    await this.#tap(at, 2);
+  }
+
+  /** All at once: on a busy machine, a finger that waited for the page before it was lifted would hold what it taps. */
+  async #tap(at: Point, times: number): Promise<void> {
+    const touches = Array.from({ length: times }, () => [
+      this.#send('touchStart', at),
+      this.#send('touchEnd'),
+    ]);
+    await Promise.all(touches.flat());
   }
 
   async #send(type: 'touchStart' | 'touchMove' | 'touchEnd', at?: Point): Promise<void> {

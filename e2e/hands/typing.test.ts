@@ -176,7 +176,7 @@ test('a tool and a row of its panel that are clicked twice do their work once, a
   const { page } = product;
   await openNewMap(page);
   await page.getByRole('button', { name: 'Insert' }).dblclick();
-  await page.getByRole('button', { name: 'Sub Topic' }).dblclick({ delay: 20 });
+  await page.getByRole('button', { name: 'Sub Topic' }).dblclick();
   await page.keyboard.type('Shoes');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['Plan', 'Shoes']);
@@ -238,7 +238,7 @@ test('what a held key goes on writing after a text has ended joins no other text
   expect(await topicTexts(page)).toEqual(['C', 'Food!', 'G']);
 });
 
-test('a text is written on while a file passes over the map, and one that is dropped there goes to its topic', async () => {
+test('a text is written on while a file passes over the map, and after one was dropped on its topic or beside it', async () => {
   const { page } = product;
   await openNewMap(page);
   const { session } = await writerOn(page);
@@ -253,7 +253,12 @@ test('a text is written on while a file passes over the map, and one that is dro
   await dropPicture(session, { x: 300, y: 650 }, { x: x + width / 2, y: y + height / 2 });
   const topics = async () => (await call<{ topics: { imageId?: string }[] }>(page, 'coreSaveMapJSON')).topics;
   await expect.poll(async () => (await topics())[0]?.imageId).toBeTruthy();
-  expect(await topicTexts(page)).toEqual(['Plan for dinner tonight']);
+  await page.keyboard.type(' at');
+  await dropPicture(session, { x: 300, y: 650 });
+  await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
+  await page.keyboard.type(' eight');
+  await page.keyboard.press('Enter');
+  expect((await topicTexts(page))[0]).toBe('Plan for dinner tonight at eight');
 });
 
 test.each([
@@ -268,9 +273,13 @@ test.each([
       await call(page, 'function', 'selectCentralTopic', '');
       await call(page, 'addTopic');
     }
-    await page.keyboard.type('Call the plumber');
     const boxNow = async () =>
       (await page.locator('#userInput').boundingBox()) ?? { x: Number.NaN, width: 0, height: 0 };
+    await page.keyboard.type('C');
+    const old = await call<{ w: number }>(page, 'function', 'getSelectedItemGeometry', '');
+    // Of the text that is being replaced, nothing shows beside the box.
+    expect((await boxNow()).width).toBeGreaterThan(old.w - 1);
+    await page.keyboard.type('all the plumber');
     const distance = async () => {
       const topic = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');
       const { x, width } = await boxNow();

@@ -30,3 +30,23 @@ export async function topicTexts(page: Page): Promise<(string | undefined)[]> {
   const map = await call<{ topics: SavedTopic[] }>(page, 'coreSaveMapJSON');
   return map.topics.map(({ text }) => text);
 }
+
+/** Whether the page would ask before it is left: not everything that was written there is with the service. */
+export const wouldAsk = (page: Page): Promise<boolean> =>
+  page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+
+/** Closes the window as its user does, and waits until it is gone, with all that it does at the end. */
+export async function closeWindow(page: Page): Promise<void> {
+  const closed = page.waitForEvent('close');
+  await page.close({ runBeforeUnload: true });
+  await closed;
+}
+
+/** Motion on the map stands still from here on, so that nothing ends while a slow machine does the rest. */
+export const stopTime = (page: Page) =>
+  page.evaluate(() => {
+    const now = performance.now();
+    Object.assign(performance, { now: () => now });
+  });
+
+export const letTimeGoOn = (page: Page) => page.evaluate(() => Reflect.deleteProperty(performance, 'now'));

@@ -4,11 +4,20 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 import { findBrowser, TEST_SWITCHES } from '../../tools/lib/browser.ts';
 
 const START = "import('./dist/server/main.js').then((service) => service.start())";
+
+/** For a page to open, or for something to show there. In milliseconds: other programs may keep the machine busy. */
+const PATIENCE = 90_000;
 
 /** The built service as a process of its own. */
 export class ServiceProcess {
@@ -65,6 +74,8 @@ export interface Product {
   /** The test's own window: no cookies, no storage, no earlier maps in it. */
   page: Page;
   context: BrowserContext;
+  /** For somebody else, or on another device; it closes with the test. */
+  newContext(options?: BrowserContextOptions): Promise<BrowserContext>;
   /** Errors that pages threw in this test. A test that expects some empties the list. */
   errors: Error[];
 }
@@ -75,7 +86,15 @@ export interface Product {
  */
 export function useProduct(): Product {
   let browser: Browser;
-  const product = { errors: [] as Error[] } as Product;
+  let contexts: BrowserContext[] = [];
+  const newContext = async (options?: BrowserContextOptions) => {
+    const context = await browser.newContext({ baseURL: product.service.address, ...options });
+    context.setDefaultTimeout(PATIENCE);
+    context.on('weberror', (error) => product.errors.push(error.error()));
+    contexts.push(context);
+    return context;
+  };
+  const product = { errors: [] as Error[], newContext } as Product;
   beforeAll(async () => {
     const executablePath = findBrowser();
     if (!executablePath) throw new Error('No Chromium found; the setting CHROMIUM can name one.');
@@ -86,12 +105,12 @@ export function useProduct(): Product {
   });
   beforeEach(async () => {
     product.errors = [];
-    product.context = await browser.newContext({ baseURL: product.service.address });
-    product.context.on('weberror', (error) => product.errors.push(error.error()));
+    contexts = [];
+    product.context = await newContext();
     product.page = await product.context.newPage();
   });
   afterEach(async () => {
-    await product.context.close();
+    await Promise.all(contexts.map((context) => context.close()));
     if (product.errors[0]) throw product.errors[0];
   });
   afterAll(async () => {

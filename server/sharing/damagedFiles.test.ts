@@ -14,6 +14,7 @@ const [SAVED, UNSAVED] = [`${MAP_ID} 1001`, `${MAP_ID} 1002`];
 class Page {
   readonly document = new SharedDocument();
   told: unknown;
+  name: unknown;
   topics: { text: string }[] = [];
   #room = '';
 
@@ -30,7 +31,8 @@ class Page {
     const reply = await this.service.get(
       `/Editor/Load?mapKey=${this.key}&mapInstanceId=x&share=true&version=${version}`,
     );
-    const { _room_, topics } = await reply.json();
+    const { _room_, name, topics } = await reply.json();
+    this.name = name;
     this.#room = _room_.id;
     this.told = _room_.told;
     this.topics = topics;
@@ -180,6 +182,35 @@ test.each<[Name[], Page['shows']]>([
     await Promise.all(Object.keys(DAMAGES).map(tryAll));
   },
 );
+
+test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing'>>, string | undefined]>([
+  ['its own words', { map: 'foreign' }, 'Trip'],
+  ['what is left of its own words', { map: 'cut', beginning: 'foreign' }, 'Trip'],
+  ['the words that people wrote there', { map: 'foreign', beginning: 'missing' }, undefined],
+])('a map in whose place somebody has put another one opens with %s', async (_, damages, text) => {
+  const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  let service = await runService(data);
+  const create = async (name: string) => {
+    const topics = [{ text: name }, { text: 'First', topicType: 2 }];
+    const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('', { name, topics }));
+    return String(mapKey);
+  };
+  const [own, other] = [await create('Trip'), await create('Garden')];
+  await (await new Page(service, own).open()).write(SAVED);
+  await service.stop();
+  const good = await readFile(join(folderOf(data, other), FILES.map));
+  for (const [name, how] of Object.entries(damages)) {
+    const path = join(folderOf(data, own), FILES[name as Name]);
+    if (how === 'missing') await rm(path);
+    else await writeFile(path, how === 'foreign' ? good : (await readFile(path)).subarray(0, -5));
+  }
+
+  service = await runService(data);
+  const page = await new Page(service, own).open();
+  expect([page.name, page.topics[0]?.text, page.shows.saved]).toEqual([text ?? 'MyMap', text, true]);
+  await service.stop();
+  await rm(data, { recursive: true });
+});
 
 test('a good file that is put back while the service runs is opened, or kept beside that of those who are there', async () => {
   const service = await runService();

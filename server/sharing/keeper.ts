@@ -14,6 +14,8 @@ interface KeeperParts {
   all(): StoredRoom;
   /** Something is missing on the disk, or nothing any more. */
   onChange(isKept: boolean): void;
+  /** Somebody had put another map, or an old copy, in the place of the stored one. */
+  onOverruled(): void;
   /** It is time for another attempt. */
   onRetry(): void;
 }
@@ -35,9 +37,9 @@ export class Keeper {
 
   /** Writes everything anew if anything is missing. Throws the disk's fault. */
   async complete(): Promise<void> {
-    const { file, all } = this.parts;
+    const { file, all, onOverruled } = this.parts;
     try {
-      await file.keepMap();
+      if (await file.keepMap()) onOverruled();
       if (!(await file.isWhole())) await file.replace(all());
     } catch (error) {
       if (this.isKept) console.error('Shared values could not be written:', error);

@@ -38,10 +38,15 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const paths = [maps.fileOf(key), maps.beginningOf(key)] as const;
   const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesOf(key))]);
   const [stored, begun] = await Promise.all([readMapFile(paths[0]), readMapFile(paths[1])]);
+  // Of damaged files, too, something may be left.
+  const cut = [
+    stored ? undefined : await readCutMap(paths[0]),
+    begun ? undefined : await readCutMap(paths[1]),
+  ];
   const bytes = await readOrNothing(maps.valuesOf(key));
   const written = bytes && readRoom(bytes);
 
-  const wanted = keyOfMost(key, [stored, begun, bytes && bytes.length > EMPTY ? written : undefined]);
+  const wanted = keyOfMost(key, [stored, begun, ...cut, bytes && bytes.length > EMPTY ? written : undefined]);
   const fitting = <T extends OfMap>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;
   const room = fitting(written);
@@ -58,8 +63,6 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   // The map with which a room began is there as soon as anybody has written something.
   const isTorn = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isTorn };
-  // Of damaged files, too, something may be left.
-  const rest =
-    (await readCutMap(paths[0])) ?? (await readCutMap(paths[1])) ?? mapForWords(room?.updates ?? []);
+  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? mapForWords(room?.updates ?? []) ?? stored ?? begun;
   return { map, beginning: rest, room, versions, isTorn: true };
 }

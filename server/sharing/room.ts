@@ -19,6 +19,7 @@ import {
   clock,
   keeping,
   type Message,
+  news,
   people,
   question,
   readMessage,
@@ -49,6 +50,9 @@ interface Change {
   readonly removed: readonly number[];
 }
 
+export const OVERRULED =
+  'Somebody had put an earlier copy of this map on the server. The map has all later work, and the copy is kept beside it.';
+
 /** Bytes; a name and a colour need far less. */
 const MOST_ABOUT_PEOPLE = 64 * 1024;
 /** Milliseconds after which a page that speaks by calls has gone; one in the background may do so once a minute. */
@@ -76,6 +80,9 @@ export class Room {
       all: () => ({ id, updates: [this.values] }),
       onChange: (isKept) => {
         for (const member of this.#members.keys()) member.send(keeping(isKept));
+      },
+      onOverruled: () => {
+        for (const member of this.#members.keys()) member.send(news(OVERRULED));
       },
       onRetry: () => void this.keep().catch(() => {}),
     });
@@ -189,8 +196,8 @@ export class Room {
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
-    // Only rooms say how they keep things, and what time it is.
-    if (member.readOnly || message.kind === 'keeping' || message.kind === 'clock') return true;
+    // Only rooms say anything else.
+    if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     if (snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
     const verdict = this.#gate.judge(message.update);

@@ -38,19 +38,21 @@ export class RoomFile {
 
   /**
    * Somebody may have removed the stored map, or its whole folder, while people work on it; or damaged it, or put another
-   * one or an old copy there. The map with which the room began takes its place then: the room has all the rest.
+   * one or an old copy there. The map with which the room began takes its place then: the room has all the rest. Answers
+   * whether it has overruled another map.
    */
-  async keepMap(): Promise<void> {
+  async keepMap(): Promise<boolean> {
     const version = await this.maps.versionOf(this.key);
-    if (version !== undefined && version === this.#version) return;
+    if (version !== undefined && version === this.#version) return false;
     const map = await readMapFile(this.maps.fileOf(this.key));
     const isOwn = map && (map.key === undefined || [this.key, this.begun.key].includes(map.key));
     const wanted = [this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
-    if (!isOwn || !wanted.every((room) => holds(savedRooms(map), room))) {
-      await this.maps.putRight(this.key, this.begun);
-      if (map) this.hasOverruled = true;
-    }
+    const isRight = isOwn && wanted.every((room) => holds(savedRooms(map), room));
+    if (!isRight) await this.maps.putRight(this.key, this.begun);
     this.#version = await this.maps.versionOf(this.key);
+    const isOverruled = !isRight && map !== undefined;
+    this.hasOverruled ||= isOverruled;
+    return isOverruled;
   }
 
   /** Whether the disk has all that was added. */

@@ -52,6 +52,7 @@ class Visitor {
   #answered: (() => void)[] = [];
   /** Whether the room has everything on its disk, as it has said last. */
   isKept: boolean | undefined;
+  told = '';
 
   constructor(
     readonly ids: Ids,
@@ -71,6 +72,7 @@ class Visitor {
       if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
       if (message?.kind === 'people') applyAwarenessUpdate(this.people, message.update, 'room');
       if (message?.kind === 'keeping') this.isKept = message.isKept;
+      if (message?.kind === 'news') this.told += message.text;
       if (message?.kind === 'answer') this.#answered.shift()?.();
     });
     this.document.onWritten((written) => this.say(update(written)));
@@ -124,7 +126,7 @@ async function create(text = 'first', attempt = ''): Promise<Ids> {
 interface Loaded {
   error: number;
   topics: { text: string }[];
-  _room_: { id: string; values: string; saved: string; rooms: unknown };
+  _room_: { id: string; values: string; saved: string; rooms: unknown; told?: string };
 }
 
 const load = async ({ mapKey }: Ids, version = SHARING_VERSION): Promise<Loaded> =>
@@ -396,7 +398,7 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
   expect(await ada.save('second')).not.toMatchObject({ error: 0 });
   await rm(file, { recursive: true });
   await rename(`${file}.aside`, file);
-  await expect.poll(() => [ada.isKept, ben.isKept], { timeout: 5000 }).toEqual([true, true]);
+  await expect.poll(() => [ada.isKept, ben.isKept]).toEqual([true, true]);
   await restartAfterCrash();
   expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('while it was full') });
 });
@@ -443,7 +445,7 @@ test.each<[string, (file: string, earlier: Buffer) => Promise<void>]>([
   expect(await opened(ids, OTHER)).toMatchObject({ value: textFor('three') });
 });
 
-test('an old copy of the map that is put back while people work on it changes nothing for anybody', async () => {
+test('an old copy of the map that is put back while people work on it changes nothing, and they are told', async () => {
   const before = await create();
   const map = join(service.dataFolder, 'maps', before.mapKey, 'map.jsonl');
   const old = await readFile(map);
@@ -457,8 +459,29 @@ test('an old copy of the map that is put back while people work on it changes no
   await writeFile(map, old);
   const now = { room: ids.room, text: 'second', value: textFor('unsaved') };
   expect(await opened(ids)).toEqual(now);
+  await expect.poll(() => ben.told).toContain('an earlier copy');
   await restartAfterCrash();
   expect(await opened(ids)).toEqual(now);
+});
+
+test('an old copy that is put back when all have left, with work that nobody has saved, is kept and told of', async () => {
+  const ids = await create();
+  const file = join(service.dataFolder, 'maps', ids.mapKey, 'map.jsonl');
+  const ada = new Visitor(ids);
+  await ada.write(KEY, 'older');
+  await ada.save('second');
+  const old = await readFile(file);
+  await ada.write(KEY, 'newer');
+  await ada.save('third');
+  await ada.write(KEY, 'unsaved');
+  await ada.leave();
+  // All at once: the room may look at it while it closes.
+  await writeFile(`${file}.old`, old);
+  await rename(`${file}.old`, file);
+  expect((await load(ids))._room_.told).toContain('an earlier copy');
+  expect(await opened(ids)).toMatchObject({ value: textFor('unsaved') });
+  const files = (await readdir(join(file, '..'))).filter((name) => name.endsWith('.aside'));
+  expect(await readFile(join(file, '..', files[0] ?? ''))).toEqual(old);
 });
 
 test('the file of an earlier room that is put back brings no older work', async () => {

@@ -8,7 +8,7 @@ import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { holds, type MapText, savedRooms } from '../store/mapText.ts';
 import { type Remains, readRemains } from './remains.ts';
-import { type Member, Room } from './room.ts';
+import { type Member, OVERRULED, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 import { EMPTY, type StoredRoom } from './updates.ts';
@@ -18,8 +18,6 @@ const PATIENCE = 10 * 60_000;
 
 const TORN =
   'A file of this map was damaged on the server. Some of the latest changes may be missing; the damaged file is kept.';
-const OVERRULED =
-  'Somebody had put an earlier copy of this map on the server. The map opens with all later work, and the copy is kept beside it.';
 
 interface OpenRoom {
   readonly room: Room;
@@ -117,9 +115,12 @@ export class Rooms {
     const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isOlder ? map : beginning;
     if (!latest) return undefined;
-    if (map) await this.maps.know(key, map);
     if (isTorn) this.#news.set(key, TORN);
     const there = values.length === 0 && this.#roomIn(key, remains);
+    const last = this.maps.lastKnown(key);
+    const hasMore = there && there.room.id === last?.room && knows(there.room.state, readState(last.state));
+    // One that somebody has put there since is an earlier copy then: the room keeps that beside its own.
+    if (map && (!hasMore || holds(savedRooms(map), last))) await this.maps.know(key, map);
     // After a restart everybody comes back.
     if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
     if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
@@ -127,14 +128,18 @@ export class Rooms {
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
-  /** The room that has these files, if it can go on. */
+  /**
+   * The room that has these files, if it can go on. Where no whole map is left it cannot: the pages that were there bring
+   * theirs when they find it gone.
+   */
   #roomIn(key: string, { map, beginning, room: stored, versions }: Remains) {
     const { id, updates = [] } = stored ?? {};
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
     const begun = beginning && holds(earlier, others.at(-1)) ? beginning : (map ?? beginning);
-    if (!id || !begun || isOver) return undefined;
+    const isMapLost = !map && !versions.beginning;
+    if (!id || !begun || isOver || isMapLost) return undefined;
     const file = new RoomFile(this.maps, key, begun, versions);
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
@@ -178,6 +183,7 @@ export class Rooms {
     const rest = async () => {
       const there = this.#open.get(key);
       if (!there || !(await isDeserted(there))) return;
+      const told = this.newsOf(key);
       const isFree = there.room.pages.length === 0;
       if (isFree && (await there.file.isForeign())) await this.#lookAgain(key, there);
       const open = this.#open.get(key);
@@ -185,7 +191,8 @@ export class Rooms {
       if (await this.#isSaved(key, open)) await this.end(key);
       else if (await isKept(open)) await this.#close(key);
       else open.patience.refresh();
-      this.#news.delete(key);
+      // What was found only now has reached nobody.
+      if (this.newsOf(key) === told) this.#news.delete(key);
     };
     this.turns.take(key, rest).catch(console.error);
   }

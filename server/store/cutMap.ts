@@ -1,6 +1,7 @@
 // What can still be had from the file of a map that was cut, or has zeros in it.
 import { Refusal } from '../refusal.ts';
 import { readOrNothing } from './files.ts';
+import { headIn } from './mapLines.ts';
 import { type MapText, readMapText } from './mapText.ts';
 
 /** Lists of the record, such as that of the topics. What stands deeper is a part of one thing. */
@@ -32,8 +33,10 @@ export function closeCut(text: string): string {
 
 export async function readCutMap(path: string): Promise<MapText | undefined> {
   const text = (await readOrNothing(path))?.toString() ?? '';
+  const end = text.indexOf('\n');
   try {
-    return { ...readMapText(closeCut(text.slice(text.indexOf('\n') + 1))), isCut: true };
+    const map = readMapText(closeCut(text.slice(end + 1)));
+    return { ...map, key: headIn(text.slice(0, end))?.key, isCut: true };
   } catch (error) {
     if (error instanceof Refusal) return undefined;
     throw error;

@@ -13,6 +13,8 @@ export interface FileSummary {
   readonly hasThumbnail: boolean;
   /** It cannot be opened, but somebody may still get something out of its file. */
   readonly isDamaged: boolean;
+  /** Whose it is. */
+  readonly key?: string | undefined;
 }
 
 export const damaged = () => new Refusal(422, 'The file of this map is damaged.');
@@ -43,7 +45,7 @@ export async function readMapFile(path: string): Promise<MapText | undefined> {
   }
 }
 
-function headIn(line: string): Head | undefined {
+export function headIn(line: string): Head | undefined {
   try {
     const head = parseObject(line);
     return typeof head.name === 'string' ? (head as unknown as Head) : undefined;
@@ -67,6 +69,7 @@ export const readSummary = (path: string): Promise<FileSummary> =>
       name: head?.name ?? nameLeft(line),
       hasThumbnail: Boolean(head?.thumb64),
       isDamaged: !head || !(await isWhole(file)),
+      key: head?.key,
     };
   });
 

@@ -17,7 +17,7 @@ export interface MapText {
   /** The rooms whose work the map holds, the latest last; earlier versions have kept that one alone. */
   shared?: SavedRoom | readonly SavedRoom[] | undefined;
   /** Under which it is stored: tells a file of another map that somebody has put here. Earlier versions have left it out. */
-  key?: string;
+  key?: string | undefined;
   /** Something is missing that its file once had: a whole one is better, whatever else it lacks. */
   isCut?: boolean;
   /** The record as JSON text. */

@@ -42,6 +42,10 @@ interface Known {
   readonly last: SavedRoom | undefined;
 }
 
+/** Another map's file may have been put in the place of this one's. Earlier versions have not written whose they are. */
+const isOf = (key: string, file: { readonly key?: string | undefined }) =>
+  file.key === undefined || file.key === key;
+
 const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest('base64');
 
 /** The stored maps: one folder each, named by the map's key. */
@@ -77,7 +81,8 @@ export class MapStore {
   /** Stores the map. A damaged file, or one that somebody has put there by hand, is kept beside the new one. */
   async replace(key: string, map: MapText): Promise<void> {
     const there = await readSummary(this.fileOf(key)).catch(unlessMissing);
-    await this.#write(key, map, there?.isDamaged || (await this.isForeign(key)));
+    const isStrange = there && (there.isDamaged || (!this.#known.has(key) && !isOf(key, there)));
+    await this.#write(key, map, isStrange || (await this.isForeign(key)));
   }
 
   async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
@@ -134,11 +139,13 @@ export class MapStore {
 
   /** All that is stored of the map; nothing when it is missing, or damaged everywhere. */
   async read(key: string): Promise<MapText | undefined> {
+    let ofAnother: MapText | undefined;
     for (const path of this.#placesOf(key)) {
       const map = await readMapFile(path);
-      if (map) return map;
+      if (map && isOf(key, map)) return map;
+      ofAnother ??= map;
     }
-    return undefined;
+    return ofAnother;
   }
 
   async isDamaged(key: string): Promise<boolean> {
@@ -153,20 +160,24 @@ export class MapStore {
 
   /** Throws when the map is damaged everywhere. */
   async head(key: string): Promise<Head | undefined> {
-    return this.#headIn(this.#placesOf(key));
+    return this.#headIn(key, this.#placesOf(key));
   }
 
-  async #headIn([path, ...others]: readonly string[]): Promise<Head | undefined> {
-    if (path === undefined) return undefined;
-    try {
-      return await readHead(path);
-    } catch (error) {
-      if (isMissing(error)) return this.#headIn(others);
-      if (!(error instanceof Refusal)) throw error;
-      const head = await this.#headIn(others);
-      if (!head) throw error;
-      return head;
+  async #headIn(key: string, places: readonly string[]): Promise<Head | undefined> {
+    let ofAnother: Head | undefined;
+    let fault: Refusal | undefined;
+    for (const path of places) {
+      try {
+        const head = await readHead(path);
+        if (isOf(key, head)) return head;
+        ofAnother ??= head;
+      } catch (error) {
+        if (error instanceof Refusal) fault ??= error;
+        else unlessMissing(error);
+      }
     }
+    if (!ofAnother && fault) throw fault;
+    return ofAnother;
   }
 
   /** Every stored map with its last change, the latest first. */
@@ -194,7 +205,7 @@ export class MapStore {
       const { key, changed } = map;
       try {
         const summary = await this.#summaryOf(map);
-        return summary ? [{ key, changed, ...summary }] : [];
+        return summary ? [{ ...summary, key, changed }] : [];
       } catch (error) {
         // Whatever is wrong with a map, the others stay in the list.
         console.error('The file of a map cannot be read:', error);
@@ -207,9 +218,10 @@ export class MapStore {
 
   async #summaryOf(map: FileVersion): Promise<FileSummary | undefined> {
     const own = await this.#summaries.of(map).catch(unlessMissing);
-    if (own && !own.isDamaged) return own;
+    if (own && !own.isDamaged && isOf(map.key, own)) return own;
     const beginning = await readSummary(this.beginningOf(map.key)).catch(unlessMissing);
-    return own && (!beginning || beginning.isDamaged) ? own : (beginning ?? NOTHING_READABLE);
+    const isBetter = beginning && !beginning.isDamaged && (own?.isDamaged || isOf(map.key, beginning));
+    return isBetter ? beginning : (own ?? beginning ?? NOTHING_READABLE);
   }
 
   /** Tells when somebody has written the map's own file. */
@@ -245,7 +257,7 @@ export class MapStore {
   async deletedName(key: string): Promise<string | undefined> {
     if (!readId(key) || !existsSync(this.deletedFileOf(key))) return undefined;
     const places = [this.deletedFileOf(key), this.beginningOf(key)];
-    return (await this.#headIn(places).catch(() => undefined))?.name ?? '';
+    return (await this.#headIn(key, places).catch(() => undefined))?.name ?? '';
   }
 
   /** All that have a folder, also deleted ones. */

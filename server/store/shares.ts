@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
 
@@ -6,11 +6,24 @@ import { moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
 const newName = (): string => randomBytes(24).toString('base64url');
 const NAME = /^[\w-]{32}$/;
 
-/** Under which names a map's page and its picture are shared. */
+/** Of one map, people who only have a link can store so many changed copies, of so many bytes altogether. */
+const MOST_CHANGED = 1000;
+const MOST_CHANGED_BYTES = 256 * 1024 * 1024;
+
+/** Under which names a page and its picture are shared. */
 export interface Share {
   readonly htmlKey: string;
   readonly pngKey: string;
 }
+
+/** The map's own page, and those of people who have written on a shared page and shared that again. */
+interface MapShares extends Share {
+  readonly changed?: readonly Share[];
+}
+
+/** Beside each page stands of which map it is. */
+const mapNote = (htmlKey: string): string => `${htmlKey}.map`;
+const filesOf = ({ htmlKey, pngKey }: Share): string[] => [htmlKey, pngKey, mapNote(htmlKey)];
 
 /** Pages that people have shared. A map keeps its names, so sharing it again renews what its link shows. */
 export class ShareStore {
@@ -24,10 +37,10 @@ export class ShareStore {
     return join(this.mapFolder(mapKey), 'share.json');
   }
 
-  async find(mapKey: string): Promise<Share | undefined> {
+  async find(mapKey: string): Promise<MapShares | undefined> {
     const note = await readOrNothing(this.#noteOf(mapKey));
     try {
-      return note && (JSON.parse(note.toString()) as Share);
+      return note && (JSON.parse(note.toString()) as MapShares);
     } catch {
       // A damaged note must not keep the map from being shared again, or deleted.
       return undefined;
@@ -42,9 +55,39 @@ export class ShareStore {
     return share;
   }
 
-  async keep({ htmlKey, pngKey }: Share, page: Uint8Array, picture: Uint8Array | undefined): Promise<void> {
+  /** Names for a changed copy, always the same ones for the same secret; nothing when there is no room for it. */
+  async prepareChanged(mapKey: string, secret: string, size: number): Promise<Share | undefined> {
+    const shares = await this.find(mapKey);
+    if (!shares) return undefined;
+    const { changed = [] } = shares;
+    const htmlKey = createHash('sha256').update(`${mapKey} ${secret}`).digest('base64url').slice(0, 32);
+    const known = changed.find((copy) => copy.htmlKey === htmlKey);
+    const others = changed.filter((copy) => copy !== known);
+    const files = await Promise.all(others.flatMap(filesOf).map((name) => statOf(join(this.folder, name))));
+    const bytes = files.reduce((sum, file) => sum + (file?.size ?? 0), size);
+    if (others.length >= MOST_CHANGED || bytes > MOST_CHANGED_BYTES) return undefined;
+    if (known) return known;
+    const copy = { htmlKey, pngKey: newName() };
+    await replaceFile(this.#noteOf(mapKey), JSON.stringify({ ...shares, changed: [...changed, copy] }));
+    return copy;
+  }
+
+  async keep(
+    mapKey: string,
+    { htmlKey, pngKey }: Share,
+    page: string | Uint8Array,
+    picture: Uint8Array | undefined,
+  ): Promise<void> {
     if (picture) await replaceFile(join(this.folder, pngKey), picture);
+    await replaceFile(join(this.folder, mapNote(htmlKey)), mapKey);
     await replaceFile(join(this.folder, htmlKey), page);
+  }
+
+  /** The map whose copy is seen under this name. */
+  async mapOf(htmlKey: string): Promise<string | undefined> {
+    return NAME.test(htmlKey)
+      ? (await readOrNothing(join(this.folder, mapNote(htmlKey))))?.toString()
+      : undefined;
   }
 
   async isShared(mapKey: string): Promise<boolean> {
@@ -62,10 +105,11 @@ export class ShareStore {
   }
 
   async #placesOf(mapKey: string): Promise<[seen: string, hidden: string][]> {
-    const { htmlKey, pngKey } = (await this.find(mapKey)) ?? {};
-    return [htmlKey, pngKey].flatMap((name) =>
-      name ? [[join(this.folder, name), join(this.mapFolder(mapKey), `${name}.ended`)]] : [],
-    );
+    const shares = await this.find(mapKey);
+    return [shares ?? [], shares?.changed ?? []]
+      .flat()
+      .flatMap(filesOf)
+      .map((name) => [join(this.folder, name), join(this.mapFolder(mapKey), `${name}.ended`)]);
   }
 
   async read(name: string): Promise<Buffer | undefined> {

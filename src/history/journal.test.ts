@@ -60,7 +60,7 @@ function watch({ map }: MapWithHistory): () => void {
   };
 }
 
-test.each([0, 1, 2, 3])('the journal tells all that an edit changes: seed %i', { timeout: 60_000 }, (seed) =>
+test.each([0, 1, 2, 3])('the journal tells all that an edit changes: seed %i', (seed) =>
   playRandomly({
     seed,
     turns: 60,

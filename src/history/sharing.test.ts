@@ -279,7 +279,7 @@ test.each(['known', 'unheard', 'heard too late'])(
     if (lineIs === 'heard too late') party.room.take(ada.document.since(party.room.state));
     ben.comeBack();
     const next = party.join();
-    next.shared.takeUp(ada.unsent);
+    next.shared.earlierWork.takeUp(ada.unsent);
     expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
   },
 );
@@ -526,6 +526,21 @@ test('whoever writes over a text that came while the box was open is told, and s
   expect([ada.replaced, ada.givenWay, ben.replaced, ben.givenWay]).toEqual([['by Ben'], [], [], ['by Ben']]);
 });
 
+test('nobody is told of words that somebody has taken back while the box was open', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  changeText(ben.opened.topic('A'), 'by Ben');
+  party.settle();
+  const topic = ada.opened.topic('A');
+  Object.assign(ada, { inHand: topic, seenText: 'by Ben' });
+  ben.opened.stack.undo();
+  party.settle();
+  changeText(topic, 'by Ben and Ada');
+  party.settle();
+  expect(ben.opened.topic('A').text.getValue()).toBe('by Ben and Ada');
+  expect([ada.replaced, ben.givenWay]).toEqual([[], []]);
+});
+
 test.each([0, 1])('what somebody writes stays when somebody else takes back a step there: %i', (first) => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
@@ -543,4 +558,19 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
     givenWay,
   ]);
   expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
+});
+
+test('one takes back a step although somebody else has changed the same since, and taken that back', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  const texts = () => [mine, theirs].map(({ topic }) => topic('A').text.getValue());
+  changeText(mine.topic('A'), 'mine');
+  changeText(theirs.topic('A'), 'theirs');
+  theirs.stack.undo();
+  expect(texts()).toEqual(['mine', 'mine']);
+  mine.stack.undo();
+  expect(texts()).toEqual(['A', 'A']);
+  changeText(theirs.topic('A'), 'theirs');
+  theirs.stack.undo();
+  mine.stack.redo();
+  expect(texts()).toEqual(['mine', 'mine']);
 });

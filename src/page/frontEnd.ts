@@ -159,7 +159,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onSpoken: speak,
     onTourStep: followTour,
     canSocial: (isAllowed) => show('social_share', isAllowed),
-    onShared: showLinks,
+    onShared: (copy) => showLinks(page, copy),
     onWorkingAlone: showAlone,
     onMapNews: showMapNews,
     onStepNews: showForNow,

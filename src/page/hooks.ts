@@ -45,13 +45,13 @@ export interface PageEvents {
 
   /** Whether this user may share maps. */
   canSocial: boolean;
-  /** The address of the map that was shared. */
+  /** The address of the copy that was shared; empty when this page, a changed copy, cannot be shared from here. */
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
   onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
-  /** What one's own last step did, where the map does not show it, in words. */
+  /** What one's own last step did, or what has become of the selection, where the map does not show it, in words. */
   onStepNews: string;
 
   /** A replay has begun, by a button of the page or on the map. */

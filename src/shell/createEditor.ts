@@ -182,14 +182,15 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReady() {
       if (!controller.activeMap) return false;
       const { machina } = hands();
-      return machina.isIt('IdleState') && !machina.isGuided;
+      return (machina.isIt('IdleState') || handover.isTyping) && !machina.isGuided;
     },
     pointOn(map, { pageX, pageY }) {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
       return view.viewportOf(map).inverseTransform(point);
     },
     uploads,
-    showingNew: (add) => hands().mapVC.showingNew(add),
+    // The view stays under a text that is being written.
+    showingNew: (add) => (handover.isTyping ? add() : hands().mapVC.showingNew(add)),
     endProgress,
     tell,
   });

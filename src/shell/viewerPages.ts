@@ -3,6 +3,7 @@ import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
 import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
 import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { base64 } from '../foundation/codecs.ts';
+import { GuidD } from '../foundation/guid.ts';
 import { fileName, saveAs } from '../foundation/saveAs.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
@@ -62,6 +63,9 @@ function recordOf(reply: Reply): ReplyRecord {
 }
 
 export class ViewerPages {
+  /** By which the service knows this page when it shares again what it has shared before. */
+  readonly #secret = GuidD.create();
+
   constructor(private readonly parts: ViewerPagesParts) {}
 
   async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
@@ -121,6 +125,18 @@ export class ViewerPages {
       return addresses.htmlUrl;
     });
     if (link) frontEnd.onBackendEvent('onShared', link);
+  }
+
+  /** A shared page shares what somebody has made of its map. The page is told no link where that cannot be done. */
+  async shareChanged(map: PMapDocument): Promise<void> {
+    const link = await this.#run(NOT_SHARED, async () => {
+      const { shareChanged } = await import('../exchange/viewerPages/shareChanged.ts');
+      return shareChanged(map, this.parts.draw, this.#secret, UPLOAD_PATIENCE).catch((error) => {
+        console.warn(error);
+        return '';
+      });
+    });
+    if (link !== undefined) this.parts.frontEnd.onBackendEvent('onShared', link);
   }
 
   /** Nobody changes the map meanwhile, and it is free again however the work ends. */

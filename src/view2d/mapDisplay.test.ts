@@ -26,7 +26,6 @@ const EVERYWHERE = new RectF(-1e6, -1e6, 2e6, 2e6);
 
 test.each([0, 1, 2])(
   'a map is the same before, in and after every frame, whatever is on its way: seed %i',
-  { timeout: 60_000 },
   (seed) =>
     playRandomly({
       seed,

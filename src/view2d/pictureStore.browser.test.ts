@@ -52,12 +52,15 @@ it('takes pictures from the native host, also again after they are shown', async
   expect(picture?.naturalWidth).toBe(60);
 });
 
-it('asks again for a picture that did not come when the connection is back', async () => {
+it.each([
+  ['before', 100],
+  ['after', 0],
+])('asks again for a picture that was given up %s the connection was back', async (_, pause) => {
   const { store, asked } = storeWith({ imageResolver: false });
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const waiting = store.load('key');
   store.resourceIsReady('key', 'data:image/png;base64,AAAA');
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  if (pause > 0) await new Promise((resolve) => setTimeout(resolve, pause));
   expect(asked).toHaveLength(1);
   isOnline.mockRestore();
   window.dispatchEvent(new Event('online'));

@@ -84,9 +84,12 @@ export class PictureStore implements PictureLoader {
   /** Without a connection, the picture comes as soon as there is one. */
   async #getThrough(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
     for (;;) {
+      const wasOnline = navigator.onLine;
       const element = await this.#inTime(this.#request(address, type));
-      if (element || navigator.onLine || isEmbedded(address)) return element;
-      await new Promise((resolve) => window.addEventListener('online', resolve, { once: true }));
+      if (element || (wasOnline && navigator.onLine) || isEmbedded(address)) return element;
+      // It may have come back just before the picture was given up.
+      if (!navigator.onLine)
+        await new Promise((resolve) => window.addEventListener('online', resolve, { once: true }));
     }
   }
 

@@ -81,7 +81,7 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
 
-test('subtopics stay on their side when their topic has grown over them', () => {
+test('when a topic has grown, its subtopics stand in one column beside it, also those that others were just making', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
@@ -95,9 +95,13 @@ test('subtopics stay on their side when their topic has grown over them', () => 
   // Its neighbour needs so much room that the whole branch goes up.
   const next = add(ben, 'Packing');
   for (let i = 0; i < 5; i++) changeText(createSubtopic(next), 'Boots');
+  const same = ben.opened.map.getTopicByUID(topic.guID);
+  if (same) changeText(createSubtopic(same), 'four');
   party.settle();
-  expectTidy(party, 11);
-  for (const { box } of topic.children) expect(box.rect.left).toBeGreaterThan(topic.box.rect.right);
+  expectTidy(party, 12);
+  const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
+  expect(Math.min(...gaps)).toBeGreaterThan(0);
+  expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
 });
 
 test('a topic that comes back for its words finds room where others have closed the gap', () => {
@@ -554,17 +558,23 @@ test('what arrives during a drag was done without knowing what is done until the
   expectTidy(party, 3);
 });
 
-test('a deleted topic that one works on during a drag comes back to a free place', () => {
+test.each([
+  ['during a drag', true],
+  ['in a panel that stays open for long', false],
+])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
   party.settle();
-  ben.isDragging = true;
   const removed = topics[1] ?? '';
+  const { map } = ben.opened;
+  ben.isDragging = isDrag;
+  if (!isDrag) ben.inHand = itemOf(map, removed);
   select(ada.opened.map, itemOf(ada.opened.map, removed));
   deleteSelected(ada.opened.map);
   for (const guest of [ada, ben]) guest.comeBack();
-  const { map } = ben.opened;
+  // Everybody has long seen how the gap was closed.
+  if (!isDrag) party.settle();
   const colour = (itemOf(map, removed) as PTopic).fillColor;
   edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
   party.settle();

@@ -4,9 +4,7 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
-import { growsLeft } from '../../model/live/clearance/growsLeft.ts';
 import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
@@ -20,6 +18,7 @@ import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.t
 import type { Property } from '../../model/properties/property.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { IsInHand } from './bringMap.ts';
+import { bringOut, straysOf } from './overgrown.ts';
 
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
   new Set(Array.from(topics, ({ guID }) => guID));
@@ -61,22 +60,21 @@ export function partSides(
   sides: Sides,
   { isGiven, isInHand, isMine = () => true }: Rules,
 ): Set<PTopic> {
-  const pairs = coveringPairs(map, sides).filter(isMine);
-  const yielding = new Map<PTopic, RectF | undefined>();
+  const strays = strayPairs(map, sides).filter(([, below]) => !isGiven(below));
+  const pairs = [...coveringPairs(map, sides), ...strays].filter(isMine);
+  const yielding = new Set<PTopic>();
+  const placed = new Set<PTopic>();
   for (const pair of pairs) {
-    const free = pair.filter((topic) => !isGiven(topic));
-    if (free.length < 2 && !isOneBranch(pair)) continue;
-    for (const topic of free) {
-      const hasGrown = !canLeave(topic, pair);
-      if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
-    }
+    const host = pair.find((topic) => !canLeave(topic, pair));
+    if (host) for (const below of bringOut(host)) placed.add(below);
+    const free = pair.filter((topic) => topic !== host && !isGiven(topic));
+    if (host || free.length === 2) for (const topic of free) yielding.add(topic);
   }
-  const reordered = sidesOf(yielding.keys()).flatMap((side) =>
-    keepOrder(side.filter((topic) => !isGiven(topic))),
-  );
-  for (const topic of reordered) if (!yielding.has(topic)) yielding.set(topic, undefined);
-  const moved = new Set(reordered.flatMap(branchWithCallouts));
-  const moves = yielding.size > 0 ? makeRoom(map, yielding) : new Map<PTopic, Point>();
+  for (const side of sidesOf([...yielding, ...placed]))
+    for (const topic of keepOrder(side.filter((topic) => !isGiven(topic)))) placed.add(topic);
+  const moved = new Set([...placed].flatMap(branchWithCallouts));
+  const changed = new Map(Array.from([...yielding, ...placed], (topic) => [topic, undefined]));
+  const moves = changed.size > 0 ? makeRoom(map, changed) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
@@ -131,12 +129,12 @@ function keepOrder(side: readonly PTopic[]): PTopic[] {
   });
 }
 
-/** A topic that has grown over its own subtopics was smaller before. They stay on the side to which it has grown. */
-function startOf(topic: PTopic): RectF {
-  const { left, right, top, height } = boxOf(topic);
-  if (!topic.pTarent) return new RectF((left + right) / 2, top, 0, height);
-  return new RectF(growsLeft(topic) ? right : left, top, 0, height);
-}
+/** A subtopic may also stand above or below the text that has grown, apart from its siblings. */
+const strayPairs = ({ topics }: PMapDocument, sides: Sides): Pair[] =>
+  topics
+    .filter(({ guID, isVisible, isFolded }) => isVisible && !isFolded && isConcerned(sides, guID))
+    .flatMap((topic) => straysOf(topic).map((stray): Pair => [topic, stray]))
+    .filter((pair) => areApart(sides, pair));
 
 const nameOf = (pair: readonly PTopic[]) =>
   pair
@@ -150,8 +148,6 @@ const canLeave = (topic: PTopic, pair: Pair) => {
   return !pair.every((each) => branch.includes(each));
 };
 
-const isOneBranch = (pair: Pair) => !pair.every((topic) => canLeave(topic, pair));
-
 const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
 
 /** To the nearest clear place above or below, so that nothing else has to move. Gives all that have moved. */
@@ -162,13 +158,17 @@ function goAside(topic: PTopic): readonly PTopic[] {
   return branch;
 }
 
+const isConcerned = ({ mine, theirs }: Sides, id: GuidD) => mine.has(id) || theirs.has(id);
+
+const areApart = ({ mine, theirs }: Sides, topics: readonly PTopic[]) =>
+  topics.some(({ guID }) => mine.has(guID)) && topics.some(({ guID }) => theirs.has(guID));
+
 /** A topic that both sides have changed may be in the way of everything. */
-function coveringPairs({ topics }: PMapDocument, { mine, theirs }: Sides): Pair[] {
-  const isApart = (...pair: PTopic[]) =>
-    pair.some(({ guID }) => mine.has(guID)) && pair.some(({ guID }) => theirs.has(guID));
+function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
-  const isConcerned = ({ guID }: PTopic) => mine.has(guID) || theirs.has(guID);
-  const concerned = visible.some((topic) => isApart(topic)) ? visible : visible.filter(isConcerned);
+  const concerned = visible.some((topic) => areApart(sides, [topic]))
+    ? visible
+    : visible.filter(({ guID }) => isConcerned(sides, guID));
   const pairs: Pair[] = [];
   const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
   /** Those that reach down to the next one. */
@@ -176,7 +176,8 @@ function coveringPairs({ topics }: PMapDocument, { mine, theirs }: Sides): Pair[
   for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
     above = above.filter(({ box }) => box.bottom >= next.box.top);
     for (const { topic, box } of above)
-      if (box.isIntersecting(next.box) && isApart(topic, next.topic)) pairs.push([topic, next.topic]);
+      if (box.isIntersecting(next.box) && areApart(sides, [topic, next.topic]))
+        pairs.push([topic, next.topic]);
     above.push(next);
   }
   return pairs;

@@ -23,6 +23,7 @@ import { readStored } from '../readStored.ts';
 import { placedBy } from './apart.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
+import { KeptSelection } from './keptSelection.ts';
 import { neededFor } from './needed.ts';
 import { SiblingsByAge } from './order.ts';
 import { Presence } from './presence.ts';
@@ -87,6 +88,7 @@ export class MapBringer {
   readonly beginning: Beginning;
   readonly views: RecordedViews;
   readonly places: ShownPlaces;
+  readonly selection: KeptSelection;
   readonly #hangings: Hangings;
   readonly #presence: Presence;
   readonly #siblings: SiblingsByAge;
@@ -102,7 +104,8 @@ export class MapBringer {
     this.views = new RecordedViews(map, values);
     this.#hangings = new Hangings(map, values, this.beginning);
     this.places = new ShownPlaces(map, values, this.#hangings);
-    this.#presence = new Presence(map, values, this.beginning, this.#hangings);
+    this.selection = new KeptSelection(map);
+    this.#presence = new Presence(map, values, this.beginning, this.#hangings, this.selection);
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }
 
@@ -157,6 +160,7 @@ export class MapBringer {
       [...placed.filter(isTopic), ...this.#hangings.adrift],
       [...(this.map.journal.changeNotes?.boxes.keys() ?? []), ...moved],
     );
+    this.selection.settle();
   }
 
   /** The orders of subtopics that others cannot know yet, of these lists. */

@@ -317,3 +317,35 @@ test('of two texts written at once, the one that gives way is told to somebody e
   const [seen = []] = texts(party);
   expect([...seen, ...cara.replaced]).toEqual(expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]));
 });
+
+test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic, stack } = ben.opened;
+  const selected = () => ada.opened.map.selectedItems.map((item) => (item as PTopic).text.getValue());
+  select(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  select(map, topic('A'));
+  cutSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['B']);
+  expect(ada.takenAway).toHaveLength(1);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+
+  // Both at once.
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('C'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+  expect(ada.takenAway).toHaveLength(1);
+
+  remove(ben, 'A');
+  party.settle();
+  select(ada.opened.map, ada.opened.topic('C'));
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual(['C']);
+});

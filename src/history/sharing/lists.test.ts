@@ -184,3 +184,19 @@ test('a boundary is left by both topics that two people take out of it at once',
     ['A', 'D'],
   ]);
 });
+
+test('a boundary stays around one of its two topics when each of them is taken out by somebody else', () => {
+  const stored = openWithHistory(mapOf('C\n  A\n  B'));
+  createBoundary(stored.map, ['A', 'B'].map(stored.topic));
+  const party = new Party(getDB(stored.map));
+  const guests = [party.join(), party.join()];
+  guests.forEach(({ opened: { map } }, at) => {
+    select(map, ['A', 'B'][at] ?? '');
+    detachSelectedTopics(map);
+  });
+  party.settle();
+  const inside = [...guests, party.join()].map(({ opened }) => opened.map.boundaries[0]?.parents);
+  const names = inside.map((topics) => topics?.map(({ text }) => text.getValue()).join());
+  expect(names[0]).toMatch(/^[AB]$/);
+  expect(new Set(names).size).toBe(1);
+});

@@ -2,8 +2,15 @@
  * What pages and the service say to each other about a shared map: the messages of the engine's own protocols, so that
  * any relay that knows these can stand between them.
  */
-import { createDecoder, readVarUint, readVarUint8Array } from 'lib0/decoding';
-import { createEncoder, type Encoder, toUint8Array, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
+import { createDecoder, readVarString, readVarUint, readVarUint8Array } from 'lib0/decoding';
+import {
+  createEncoder,
+  type Encoder,
+  toUint8Array,
+  writeVarString,
+  writeVarUint,
+  writeVarUint8Array,
+} from 'lib0/encoding';
 import {
   messageYjsSyncStep2 as ANSWERS,
   messageYjsSyncStep1 as ASKS,
@@ -21,6 +28,7 @@ const PEOPLE = 1;
 /** Our own, far from the numbers of the engine's protocols: relays and pages that don't know them leave them out. */
 const KEEPING = 100;
 const CLOCK = 101;
+const NEWS = 102;
 
 export type Message =
   /** What the sender has; it wants to have the rest. */
@@ -36,7 +44,9 @@ export type Message =
    */
   | { readonly kind: 'keeping'; readonly isKept: boolean }
   /** What the room's clock shows, in milliseconds since 1970. It comes right before each answer: everybody signs by it. */
-  | { readonly kind: 'clock'; readonly now: number };
+  | { readonly kind: 'clock'; readonly now: number }
+  /** What people should know of the map's files, in words. */
+  | { readonly kind: 'news'; readonly text: string };
 
 function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
   const encoder = createEncoder();
@@ -62,6 +72,7 @@ export const people = (states: Uint8Array) =>
 export const keeping = (isKept: boolean) =>
   message(KEEPING, (encoder) => writeVarUint(encoder, isKept ? 1 : 0));
 export const clock = (now: number) => message(CLOCK, (encoder) => writeVarUint(encoder, now));
+export const news = (text: string) => message(NEWS, (encoder) => writeVarString(encoder, text));
 
 /** Nothing for what is no message. */
 export function readMessage(bytes: Uint8Array): Message | undefined {
@@ -70,6 +81,7 @@ export function readMessage(bytes: Uint8Array): Message | undefined {
     const subject = readVarUint(decoder);
     if (subject === KEEPING) return { kind: 'keeping', isKept: readVarUint(decoder) === 1 };
     if (subject === CLOCK) return { kind: 'clock', now: readVarUint(decoder) };
+    if (subject === NEWS) return { kind: 'news', text: readVarString(decoder) };
     if (subject === PEOPLE) return { kind: 'people', update: readVarUint8Array(decoder) };
     if (subject !== VALUES) return undefined;
     const type = readVarUint(decoder);

@@ -9,16 +9,18 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
-import type { TRMain } from '../changeRecords.ts';
+import { isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
-import { isList } from './lists.ts';
+import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
+import type { Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
+import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
-import { ASPECT, type SharedValues, UNCHOSEN } from './values.ts';
+import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -45,7 +47,7 @@ export class OwnSteps {
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly bringer: MapBringer,
-    private readonly page: string,
+    private readonly writer: Pick<Writer, 'page' | 'now'>,
   ) {}
 
   /** The journal and the history tell of a step one after the other. False as long as the second one is missing. */
@@ -81,7 +83,8 @@ export class OwnSteps {
       ...readItems(this.map, returning),
     ].filter(isNews);
 
-    const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft);
+    const before = propertiesBefore(records);
+    const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft, before.get(keyOf(draft)));
     const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const isBack = wayBack ? true : undefined;
     const fresh: Draft[] = all
@@ -102,7 +105,19 @@ export class OwnSteps {
         ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN })),
       );
     }
-    return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
+    const isWayBack = wayBack !== undefined;
+    const told = this.#onLists(fresh, changes);
+    return { kind, isWayBack, changes, records, fresh: told, stale, moved, hung, returning };
+  }
+
+  /** A step changes lists as they are for everybody. */
+  #onLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
+    const lists = fresh.filter(isList);
+    if (lists.length === 0) return fresh;
+    const before = readReplaced(this.map, changes, lists);
+    const time = this.values.nextTime(this.writer.now());
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
+    return fresh.map((draft) => afterStep(draft, this.values.get(draft), stoodThere(draft), time));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
@@ -114,10 +129,14 @@ export class OwnSteps {
     return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.values.isDeleted(id));
   }
 
-  /** What somebody else has changed stays theirs. Recorded views and entries of lists come and go beside those of others. */
-  #isKept(draft: Draft): boolean {
+  /**
+   * What somebody else has changed stays theirs, unless they have taken it back to how one's own step had left it `before`.
+   * Recorded views and entries of lists come and go beside those of others.
+   */
+  #isKept(draft: Draft, before?: string): boolean {
     const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
-    return value ? value.page !== this.page || value.kind === UNCHOSEN : false;
+    if (!value || (value.isBack && before !== undefined && value.text === before)) return false;
+    return value.page !== this.writer.page || value.kind === UNCHOSEN;
   }
 
   /** What undo has to bring back. */
@@ -139,8 +158,19 @@ export class OwnSteps {
   #mayGoBack({ to, from }: WayBack, kind: number): boolean {
     const value = this.values.get(to);
     if (!value) return true;
-    if (value.page === this.page && (from === undefined || value.text === from)) return true;
+    if (value.page === this.writer.page && (from === undefined || value.text === from)) return true;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
     return takesBranches(kind) && !takesBranches(value.kind);
   }
+}
+
+/** How each property stood before an undo or redo changed it here, as records tell it. */
+function propertiesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
+  const before = new Map<string, string | undefined>();
+  for (const { actions } of records)
+    for (const { itemGuid: id = MAP_ID, value } of actions.filter(isProperty)) {
+      const key = keyOf({ id, aspect: String(value?.propertyName) });
+      if (!before.has(key)) before.set(key, value?.oldValue);
+    }
+  return before;
 }

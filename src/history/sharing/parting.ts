@@ -72,8 +72,9 @@ export class Parting {
     this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine);
   }
 
-  /** An undo or redo has brought these back to where others may have put theirs since. */
+  /** These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. */
   afterWayBack(placed: Ids): void {
+    if (placed.size === 0) return;
     const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
     // They may have brought its whole branch to light.
     const unfolded = touched.filter(({ guID: id, collapsed }) => {

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
@@ -9,6 +12,8 @@ import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { differences, stateOf } from '../testing/mapState.ts';
+import { styledMap } from '../testing/maps.ts';
 import type { MapWithHistory } from '../testing/openWithHistory.ts';
 import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
 import { type Guest, Party } from './testing/party.ts';
@@ -103,6 +108,36 @@ test.each([
   },
 );
 
+test('what others have hung on a deleted topic floats beside where that stood last, wherever its branch goes', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1'));
+  const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
+  move(ada, 'A1', new Point(50, 200));
+  const place = ada.opened.topic('A1').box.position.plus(way);
+  select(ada.opened.map, 'A1');
+  deleteSelected(ada.opened.map);
+  party.settle();
+  move(ada, 'A', new Point(50, -300));
+  party.settle();
+  for (const { opened } of [...party.guests, party.join()])
+    expect(opened.topic('B1').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
+test('of topics that hang on each other in a circle, the floating one stands where it was just hung', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B1'));
+  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A1'));
+  const place = ben.opened.topic('B').box.position;
+  party.settle();
+  expect(ben.opened.topic('B').parent).toBeNull();
+  for (const { opened } of [...party.guests, party.join()])
+    expect(opened.topic('B').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
 test('each undo brings a topic back to where it hung or floated', () => {
   const party = new Party(mapOf(`${OUTLINE}\nF`));
   const [ada, ben] = [party.join(), party.join()];
@@ -147,6 +182,20 @@ test('a branch tells one place when it is taken elsewhere', () => {
   const host = ada.opened.topic('C').guID;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
   expect(places).toEqual([keyOf({ id: guID, aspect: placeBeside(host) })]);
+});
+
+test('a branch that was cut and pasted elsewhere, where its topics are of other sizes, looks the same for everybody', () => {
+  const party = new Party(styledMap(0));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ben.opened;
+  const branch = createSubtopic(topic('C'));
+  createSubtopic(branch);
+  select(map, branch);
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(differences(stateOf(ada.opened.map), stateOf(map))).toEqual([]);
 });
 
 test('a topic on the left stands at the same place also where its picture has not come yet', async () => {

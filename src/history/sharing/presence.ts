@@ -8,7 +8,6 @@ import { filteredParents, PBoundary } from '../../model/live/items/boundary.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { selectionRemove } from '../../model/live/selection.ts';
 import { refreshVisibility } from '../../model/live/visibility.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import {
@@ -21,6 +20,7 @@ import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
 import { readStored } from '../readStored.ts';
 import type { Beginning } from './beginning.ts';
 import type { Hangings } from './hangings.ts';
+import type { KeptSelection } from './keptSelection.ts';
 import { ASPECT, type SharedValue, type SharedValues } from './values.ts';
 
 type Line = PRelationship | PBoundary;
@@ -37,6 +37,7 @@ export class Presence {
     private readonly values: SharedValues,
     private readonly beginning: Beginning,
     private readonly hangings: Hangings,
+    private readonly selection: KeptSelection,
   ) {}
 
   /** Makes a topic that is not there; it hangs nowhere yet. */
@@ -63,7 +64,7 @@ export class Presence {
     for (const topic of carried) this.hangings.setAdrift(topic);
     for (const relationship of new Set(item.relationships)) this.#removeForNow(relationship);
     if (isTopic(item)) for (const boundary of [...item.boundaries]) this.#settleBoundary(boundary, item);
-    if (item.isSelected) selectionRemove(item.map, item);
+    this.selection.letGo(item);
     item.delete();
   }
 

@@ -52,53 +52,30 @@ export function unseenIn(doc: Doc): string[] {
   return unseen;
 }
 
-/** The engine takes a while for more values than this, and a page has to show first what has changed. */
-const MANY = 500;
-/** Milliseconds until the page has shown it. */
-const SHOWN = 50;
-
 export class SharedDocument {
-  readonly #doc = new Doc();
-  readonly #values = this.#doc.getMap<unknown>(VALUES_NAME);
-  /** Written, but the engine does not have it yet. */
-  readonly #late = new Map<string, string>();
-
-  /** With all that has been written, so that nobody is told or asked anything without it. */
-  get doc(): Doc {
-    this.finish();
-    return this.#doc;
-  }
+  readonly doc = new Doc();
+  readonly #values = this.doc.getMap<unknown>(VALUES_NAME);
 
   /** Everything that has been written so far. */
   get values(): Iterable<[string, unknown]> {
-    return this.doc.getMap(VALUES_NAME).entries();
+    return this.#values.entries();
   }
 
-  /** In one piece. A large one goes out a moment later, but before anything else is heard or said. */
+  /** In one piece. */
   write(values: ReadonlyMap<string, string>): void {
-    for (const [key, text] of values) this.#late.set(key, text);
-    if (values.size > MANY) setTimeout(() => this.finish(), SHOWN);
-    else this.finish();
-  }
-
-  /** Writes, and tells, what waits. */
-  finish(): void {
-    if (this.#late.size === 0) return;
-    const late = [...this.#late];
-    this.#late.clear();
-    this.#doc.transact(() => {
-      for (const [key, text] of late) this.#values.set(key, text);
+    this.doc.transact(() => {
+      for (const [key, text] of values) this.#values.set(key, text);
     }, this);
   }
 
   /** By what a value can be found again that holds now. */
   placeOf(key: string): Place | undefined {
-    return this.#late.has(key) ? undefined : this.#values._map.get(key)?.id;
+    return this.#values._map.get(key)?.id;
   }
 
   /** Whether a value that was written here earlier holds, or has been replaced only by people who knew it. */
   isKnown(key: string, { client, clock }: Place): boolean {
-    for (let item = this.doc.getMap(VALUES_NAME)._map.get(key); item; item = item.left ?? undefined) {
+    for (let item = this.#values._map.get(key); item; item = item.left ?? undefined) {
       const { id, length } = item;
       if (id.client === client && id.clock <= clock && clock < id.clock + length) return true;
       if (!item.left || !wasKnown(item, item.left)) return false;
@@ -120,7 +97,7 @@ export class SharedDocument {
 
   /** Calls back with all that has been written at a time. */
   onWritten(listener: (update: Uint8Array) => void): void {
-    this.#doc.on('update', (update: Uint8Array, origin: unknown) => {
+    this.doc.on('update', (update: Uint8Array, origin: unknown) => {
       if (origin === this) listener(update);
     });
   }

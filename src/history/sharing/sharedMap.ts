@@ -9,61 +9,27 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { ELayoutType } from '../../model/properties/enums.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
-import { newRecord, toJsonText } from '../../model/records/schema.ts';
-import { topicSchema } from '../../model/records/topicRecord.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, placedBy } from './apart.ts';
-import { type IsInHand, MapBringer } from './bringMap.ts';
-import { chosenHere } from './chosen.ts';
+import { MapBringer } from './bringMap.ts';
 import { DeletedHere } from './deletedHere.ts';
-import { type Copy, workFrom } from './earlierCopy.ts';
+import { EarlierWork } from './earlierWork.ts';
 import { FormerWords } from './formerWords.ts';
-import { isDeletion, sortLeftWork } from './leftWork.ts';
-import { afterStep, isList } from './lists.ts';
-import { bringWords, takeLostWords } from './lostWords.ts';
-import { linesCutOff } from './needed.ts';
-import { Outgoing, type Writer } from './outgoing.ts';
+import { isList } from './lists.ts';
+import { type Meeting, meetingAt } from './meetings.ts';
+import { missedEverywhere, missedHere } from './missed.ts';
+import { Outgoing } from './outgoing.ts';
 import { type OwnStep, OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
-import { listOfReplaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
-import { ASPECT, isPlace, keyOf, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
-import { bothDeleted, isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
+import { type Hand, NO_HAND, type Session, tellReturned } from './thisPage.ts';
+import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { TEXTS, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
-
-export interface Session extends Writer {
-  /** The page only follows the others: nothing of it is told. */
-  readonly readOnly: boolean;
-  /** Others are in the map. */
-  readonly isOngoing: boolean;
-  /** Who works on a page; nothing for one that has left. */
-  whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
-  /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
-  onGivenWay(texts: readonly string[]): void;
-  /** The other way round: somebody else wrote this text at the same time, and it has given way. */
-  onReplaced(text: string): void;
-  /** These topics were deleted by somebody who did not know what was written there, and are back. */
-  onReturned(texts: readonly string[]): void;
-}
-
-export interface Hand {
-  /** Something is being dragged: what others do has to wait. */
-  isBusy(): boolean;
-  readonly holds: IsInHand;
-  /** With which text somebody has begun to write on an item here; nothing when nobody does. */
-  seenText?(item: IMapItem): string | undefined;
-}
-
-/** A topic of which only the values are known. */
-const BARE = toJsonText(topicSchema, newRecord(topicSchema, { layout: ELayoutType.freeLayoutType }));
-
-const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
@@ -73,6 +39,7 @@ export class SharedMap implements SharingChannel {
   readonly #parting: Parting;
   readonly #deleted: DeletedHere;
   readonly #former = new FormerWords();
+  readonly earlierWork: EarlierWork;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #ignore: () => void;
@@ -86,9 +53,13 @@ export class SharedMap implements SharingChannel {
     const [values, isInHand] = [this.#values, (item: IMapItem) => this.hand.holds(item)];
     this.#bringer = new MapBringer(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#steps = new OwnSteps(map, values, this.#bringer, session.page);
+    this.#steps = new OwnSteps(map, values, this.#bringer, session);
     this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand);
     this.#deleted = new DeletedHere(values, session);
+    this.earlierWork = new EarlierWork({
+      ...{ map, session, values, former: this.#former },
+      ...{ bringer: this.#bringer, outgoing: this.#outgoing, parting: this.#parting },
+    });
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
     map.eventTopicGrew.add(this.#onGrown);
   }
@@ -120,7 +91,7 @@ export class SharedMap implements SharingChannel {
 
   #tell(step: OwnStep): void {
     const { kind, changes, hung, moved } = step;
-    const fresh = this.#onLists(step).map((draft) => this.#overUnseen(draft));
+    const fresh = step.fresh.map((draft) => this.#overUnseen(draft));
     const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
     // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
     this.#parting.notePlaced(new Set([...idsOf(moved), ...step.returning]));
@@ -141,24 +112,17 @@ export class SharedMap implements SharingChannel {
       // There may be a central topic of somebody else by now.
       return item && isTopic(item) && !item.isCentral;
     };
-    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && !isSettled(draft.id));
+    // What was cut and is pasted has stood elsewhere before.
+    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && (isPlace(draft) || !isSettled(draft.id)));
     const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
     this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
-    if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
-  }
-
-  /** A step changes lists as they are for everybody. */
-  #onLists({ fresh, changes }: OwnStep): readonly Draft[] {
-    const lists = fresh.filter(isList);
-    if (lists.length === 0) return fresh;
-    const before = readReplaced(this.map, changes, lists);
-    const time = this.#values.nextTime(this.session.now());
-    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
-    return fresh.map((draft) => afterStep(draft, this.#values.get(draft), stoodThere(draft), time));
+    // These come back to where others may have put theirs.
+    const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
+    this.#parting.afterWayBack(new Set([...placed, ...step.returning]));
   }
 
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
@@ -186,42 +150,31 @@ export class SharedMap implements SharingChannel {
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
-    const { page, readOnly } = this.session;
-    const joined: Draft[] = [];
-    const givenWay: string[] = [];
-    const replaced: string[] = [];
-    const chosen: Draft[] = [];
+    const meetings: Meeting[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
-      const rivals = () => outdone(key).map(readValue);
-      const agreed = bothDeleted(this.#values, page, thing, rivals);
-      const mine = chosenHere(this.#values, page, thing, rivals);
-      if (agreed) joined.push(agreed);
-      else if (mine) chosen.push(mine);
-      else if (isWritten(thing)) {
-        const words = whenTwoWrote(this.#values, this.session, thing, rivals());
-        joined.push(...words.joined);
-        givenWay.push(...words.givenWay);
-        replaced.push(...words.replaced);
-      }
+      meetings.push(meetingAt(this.#values, this.session, thing, () => outdone(key).map(readValue)));
     }
-    if (!readOnly) {
-      this.#outgoing.write(chosen, UNCHOSEN);
-      const back = chosen
-        .filter(isPlace)
-        .map(({ id }) => this.map.getTopicByUID(id))
-        .filter(isTopic);
-      this.#parting.notePlaced(idsOf(back.flatMap(branchWithCallouts)));
+    if (!this.session.readOnly) {
+      this.#tellChosen(meetings.flatMap(({ chosen = [] }) => chosen));
       // They are words of this page now, which bring a topic back that others have deleted without knowing them.
+      const joined = meetings.flatMap((meeting) => meeting.joined ?? []);
       this.#outgoing.write(joined, UNCHOSEN);
     }
     this.showArrived();
+    const givenWay = meetings.flatMap((meeting) => meeting.givenWay ?? []);
     if (givenWay.length > 0) this.session.onGivenWay(givenWay);
-    for (const text of replaced) this.session.onReplaced(text);
+    for (const { replaced = [] } of meetings) for (const text of replaced) this.session.onReplaced(text);
+  }
+
+  #tellChosen(chosen: readonly Draft[]): void {
+    this.#outgoing.write(chosen, UNCHOSEN);
+    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
+    this.#parting.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
@@ -249,13 +202,13 @@ export class SharedMap implements SharingChannel {
 
   #showArrived(isUrgent = false): void {
     // First what is not to go after all, or the map would lose it for a moment, and all that hangs on it.
-    const back = [...this.#deleted.missed(isUrgent), ...this.#leftAlone(isUrgent)];
+    const back = [...this.#deleted.missed(isUrgent), ...this.#missedEverywhere(isUrgent)];
     this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     // Whoever was to bring these back may have left since.
     const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
-    const missed = this.#missedIn([...arrived, ...late]);
+    const missed = missedHere(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.tell(missed);
     const returned = new Set([...back.map(({ id }) => id), ...missed, ...this.#deleted.takeReturned()]);
 
@@ -265,35 +218,21 @@ export class SharedMap implements SharingChannel {
     stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed);
-    this.#tellReturned(this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()));
+    tellReturned(
+      this.session,
+      this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
+    );
+    const gone = this.#bringer.selection.takeGone();
+    if (gone.length > 0) this.session.onTakenAway(gone);
   }
 
-  #tellReturned(texts: readonly string[]): void {
-    const words = texts.filter((text) => text !== '');
-    if (words.length > 0) this.session.onReturned(words);
-  }
-
-  /** Topics with words that nobody has agreed to delete, and nobody else has any more, or there is no time to wait for them. */
-  #leftAlone(isUrgent: boolean): Draft[] {
+  /** When it is urgent, nobody is waited for who could bring something back. */
+  #missedEverywhere(isUrgent: boolean): Draft[] {
     const { page } = this.session;
     const company = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
-    const alone = (isUrgent ? all() : this.#arrived).filter((thing) =>
-      isMissed(this.#values, company, thing),
-    );
-    return alone.flatMap(({ id, aspect }) => {
-      const { itemType } = this.#values.get({ id, aspect }) ?? {};
-      const isKnown = itemType !== TRItemTypeEnum.topic || this.#bringer.find(id) || this.#deleted.has(id);
-      // All that was ever told of it comes with it.
-      return isKnown ? [] : [{ id, aspect, content: { itemType, text: BARE } }];
-    });
-  }
-
-  /** Others have deleted these without knowing what was written there on this page, or by somebody who has left. */
-  #missedIn(arrived: readonly Thing[]): GuidD[] {
-    const { page } = this.session;
-    const missed = arrived.filter((thing) => isMissed(this.#values, this.session, thing)).map(({ id }) => id);
-    return [...missed, ...linesCutOff(this.map, this.#values, page).map(({ guID }) => guID)];
+    const isKnownHere = (id: GuidD) => this.#bringer.find(id) !== null || this.#deleted.has(id);
+    return missedEverywhere(this.#values, company, isUrgent ? all() : this.#arrived, isKnownHere);
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
@@ -328,72 +267,6 @@ export class SharedMap implements SharingChannel {
   /** Others start from this record, which the map has just been stored as. */
   takeOver(stored: DMapDocument): void {
     this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
-  }
-
-  /**
-   * Says once more what may not have reached the others, as if it were changed now. That may be days later: whatever has
-   * been changed since stays.
-   */
-  repeat(written: ReadonlyMap<string, Written>): void {
-    const entries = [...written];
-    // Whoever has deleted something knew the own words on it.
-    for (const isLast of [false, true]) {
-      const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
-      if (part.length > 0) this.#repeat(new Map(part));
-    }
-  }
-
-  #repeat(written: ReadonlyMap<string, Written>): void {
-    const { session } = this;
-    const work = sortLeftWork(written, this.#values, this.#bringer, session);
-    if (work.again.size > 0) session.send(work.again, work.replaced);
-    // On a page that has just opened, nothing was measured before it grew.
-    const placed = this.#bringer.bring(0, work.things);
-    const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
-    const mine = new Set([...brought, ...work.arrived.keys()]);
-    this.#parting.notePlaced(mine);
-    // Whoever wrote this knew nothing of what the map holds by now.
-    const pages = new Set([...work.arrived.values()].map(({ page }) => page));
-    const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
-    this.#parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
-    if (work.joined.length > 0 && !session.readOnly) {
-      this.#outgoing.write(work.joined, UNCHOSEN);
-      this.#bringer.bring(UNCHOSEN, work.joined);
-    }
-    if (work.givenWay.length > 0) session.onGivenWay(work.givenWay);
-  }
-
-  /** Topics that others than these pages have changed. */
-  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
-    const isTheirs = (thing: Thing) => !pages.has(this.#values.get(thing)?.page ?? '');
-    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isTheirs)));
-  }
-
-  /**
-   * Says again what a page has left behind that is gone. Answers what of it had arrived: all else has been said anew, stands
-   * on a topic of its own, or has given way, and must not come again.
-   */
-  takeUp(
-    left: ReadonlyMap<string, Written>,
-    wasHeard: (key: string, written: Written) => boolean = () => false,
-  ): ReadonlyMap<string, Written> {
-    const holds = ([key, { text }]: readonly [string, Written]) => this.#values.has(key, text);
-    // What others had before them, they have replaced or deleted knowingly.
-    const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
-    const lost = takeLostWords(written, this.#values, (id) => this.#bringer.find(id) !== null);
-    this.repeat(written);
-    bringWords(this.map, lost);
-    this.#tellReturned(lost.map(({ text }) => text));
-    return new Map([...left].filter(holds));
-  }
-
-  get #copy(): Copy {
-    return { map: this.map, values: this.#values, bringer: this.#bringer, former: this.#former };
-  }
-
-  /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
-  repeatFrom(earlier: SharedMap, written: ReadonlyMap<string, Written>, isOlder = false): void {
-    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.session));
   }
 }
 

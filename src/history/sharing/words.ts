@@ -41,13 +41,13 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   return { joined: text === present ? [] : [{ ...thing, content: { text } }], givenWay: [] };
 }
 
-interface Company {
+export interface Company {
   readonly page: string;
   /** Nothing for a page that has left. */
   whoIs(page: string): unknown;
 }
 
-interface Meeting extends BothWords {
+interface TwoWrote extends BothWords {
   /** Texts of others that have given way. Their writers may have left before they heard of it. */
   readonly replaced: string[];
 }
@@ -61,7 +61,7 @@ export function whenTwoWrote(
   company: Company,
   thing: Thing,
   outdone: readonly (SharedValue | undefined)[],
-): Meeting {
+): TwoWrote {
   const now = values.get(thing);
   const { page } = company;
   const isMine = now?.page === page;
@@ -88,7 +88,8 @@ export function unseenText(
   seen: string | undefined,
 ): string | undefined {
   const now = values.get(draft);
-  const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen;
+  // What stands there again after an undo is nobody's words.
+  const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen && !now?.isBack;
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
 }
 
@@ -124,15 +125,4 @@ export function bothDeleted(
   const [last] = known;
   const knownWords = known.map(({ time }) => time).join(',');
   return { ...thing, content: { itemType: theirs.itemType, known: last?.time, knownWords } };
-}
-
-/**
- * Somebody has deleted an item without knowing the last words on it. That brings it back: the page where they were written
- * does it, or any other when both people have left.
- */
-export function isMissed(values: SharedValues, company: Company, { id, aspect }: Thing): boolean {
-  const value = aspect === ASPECT.is ? values.get({ id, aspect }) : undefined;
-  const words = value && unheardWordsOn(values, id, value);
-  const isHere = [words, value].some((each) => each && company.whoIs(each.page));
-  return words !== undefined && (words.page === company.page || !isHere);
 }

@@ -67,6 +67,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       onGivenWay() {},
       onReplaced() {},
       onReturned() {},
+      onTakenAway() {},
     });
     people.push({ opened, shared });
     return opened;

@@ -36,7 +36,8 @@ const last = (name: string) => reported.findLast((gesture) => gesture.name === n
 
 describe('Gestures', () => {
   it('tells two quick clicks as a tap and a double tap, and a third as a new tap', async () => {
-    for (let i = 0; i < 3; i++) await mouse.click(100, 50);
+    const quick = new RealMouse(10);
+    for (let i = 0; i < 3; i++) await quick.click(100, 50);
     expect(names()).toBe('touch tap release touch doubletap release touch tap release');
     expect(last('tap')).toMatchObject({ isFinger: false, isRight: false });
     expect(last('tap')?.center.x).toBeCloseTo(100, 0);
@@ -48,8 +49,7 @@ describe('Gestures', () => {
   });
 
   it('tells a rested press as held; it may still be dragged, also beyond the surface', async () => {
-    await mouse.press(100, 100);
-    await mouse.move(103, 100);
+    await Promise.all([mouse.press(100, 100), mouse.move(103, 100)]);
     await pause(THRESHOLDS.hold + 50);
     await mouse.release();
     expect(names()).toBe('touch hold release');
@@ -80,16 +80,14 @@ describe('Gestures', () => {
     const press = vi.fn();
     tool.addEventListener('click', press);
     surface.addEventListener('pointerup', () => surface.after(tool));
-    await fingers([100, 100]);
-    await fingers();
+    await Promise.all([fingers([100, 100]), fingers()]);
     await pause(100);
     tool.remove();
     expect([names(), press.mock.calls.length]).toEqual(['touch tap release', 0]);
   });
 
   it('pinches with two fingers, by the scale since both were down', async () => {
-    await fingers([100, 100]);
-    await fingers([100, 100], [200, 100]);
+    await Promise.all([fingers([100, 100]), fingers([100, 100], [200, 100])]);
     await fingers([50, 100], [250, 100]);
     expect(last('pinchout')?.scale).toBeCloseTo(2);
     expect(last('pinchout')?.center.x).toBeCloseTo(150, 0);
@@ -102,8 +100,7 @@ describe('Gestures', () => {
   });
 
   it('ends a drag before a second finger pinches', async () => {
-    await fingers([100, 100]);
-    await fingers([100, 150]);
+    await Promise.all([fingers([100, 100]), fingers([100, 150])]);
     await fingers([100, 150], [200, 150]);
     expect(names()).toBe('touch dragstart drag dragend release touch');
     expect(last('dragend')?.center.x).toBeCloseTo(100, 0);
@@ -134,8 +131,7 @@ describe('Gestures', () => {
     ];
     for (const interrupt of interruptions) {
       reported = [];
-      await mouse.press(100, 100);
-      await mouse.move(150, 100);
+      await Promise.all([mouse.press(100, 100), mouse.move(150, 100)]);
       interrupt();
       await mouse.move(160, 100);
       await mouse.release();

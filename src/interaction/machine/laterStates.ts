@@ -2,7 +2,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { AState } from './state.ts';
 
 /**
- * The states of later rooms, with what one gives to enter them. Their rooms hand them in by `Machina.add`: at start-up
+ * The states of later folders, with what one gives to enter them. These hand them in by `Machina.add`: at start-up
  * or, for 3D, once its module has loaded. To add one, name it here.
  */
 export interface LaterStates {

@@ -111,7 +111,7 @@ describe('Machina', () => {
     expect(answers(0)).toEqual(['state tap']);
   });
 
-  it('enters the states of later rooms from when they are handed in', () => {
+  it('enters the states of later folders from when they are handed in', () => {
     const { machina, log } = createHands();
     machina.setState(new TestState('a', log));
     expect(machina.go('LoadingState3D', 'fly')).toBe(false);
@@ -191,6 +191,13 @@ describe('Machina', () => {
       false,
       false,
     ]);
+    machina.unblock();
+    // Others let the map go on answering.
+    machina.isSelectionInPanel = true;
+    expect(machina.holds(topic('A'))).toBe(true);
+    expect(machina.holds()).toBe(false);
+    machina.isSelectionInPanel = false;
+    expect(machina.holds(topic('A'))).toBe(false);
   });
 
   it('returns to rest when a press is taken away', () => {

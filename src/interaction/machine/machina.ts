@@ -35,6 +35,7 @@ export class Machina {
   #gate: Gate | undefined;
   #current: SoundState | undefined;
   #blocks = 0;
+  #isSelectionInPanel = false;
 
   constructor(parts: MachinaParts) {
     this.parts = parts;
@@ -59,12 +60,12 @@ export class Machina {
     if (keys.isHeld('ctrl') || keys.isHeld('super')) this.handOn('kb_ctrl_down', new KeyArgs());
   }
 
-  /** A later room hands in its states. */
+  /** A later folder hands in its states. */
   add(states: Partial<LaterStates>): void {
     Object.assign(this.#later, states);
   }
 
-  /** Enters the state of this name, made with these arguments. False where no room has handed in such a state. */
+  /** Enters the state of this name, made with these arguments. False where nobody has handed in such a state. */
   go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): boolean {
     const state = this.#make(name, args);
     if (state) this.setState(state);
@@ -130,7 +131,13 @@ export class Machina {
 
   /** Whether the user works on an item, or moves anything, so that others have to wait. */
   holds(item?: IMapItem): boolean {
-    return this.#current?.holds(item) ?? false;
+    return this.#current?.holds(item) || (this.#isSelectionInPanel && item?.isSelected === true);
+  }
+
+  /** A panel that changes what is selected has opened or closed. The map goes on answering meanwhile. */
+  set isSelectionInPanel(isOpen: boolean) {
+    this.#isSelectionInPanel = isOpen;
+    if (!isOpen) this.parts.handNotice.tellSoon();
   }
 
   /** With which text somebody has begun to write on an item, and may have missed what others wrote since. */

@@ -1,5 +1,5 @@
 import type { Settings } from '../../foundation/settings.ts';
-import type { IMapItem } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
@@ -87,6 +87,13 @@ export abstract class AState {
   /** Calls back after every change on the map, also by others, until the state has been left. */
   protected whenChanged(listener: () => void): void {
     this.signal.addEventListener('abort', this.map.journal.onChange(listener), { once: true });
+  }
+
+  /** Calls back after the item has been deleted, also by others. */
+  protected whenGone(item: MapItem, listener: () => void): void {
+    this.whenChanged(() => {
+      if (!isAlive(item)) listener();
+    });
   }
 
   /** Zooms about the pointer; sideways scrolling does nothing. */

@@ -55,7 +55,7 @@ export const STATES = {
 
 type OwnStates = typeof STATES;
 
-/** What makes each state, those of later rooms among them. */
+/** What makes each state, those of later folders among them. */
 export type States = {
   [N in keyof OwnStates]: (...args: ConstructorParameters<OwnStates[N]>) => SoundState;
 } & LaterStates;

@@ -12,6 +12,10 @@ export abstract class DrawOutState extends AState {
     super();
   }
 
+  override onEntry(): void {
+    this.whenGone(this.start, () => this.goIdle());
+  }
+
   /** Shows the line to the pointer, or none any more. */
   protected abstract preview(end: SurfacePoint | null): void;
 

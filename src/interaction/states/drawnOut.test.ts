@@ -139,13 +139,18 @@ describe('a relationship that waits for its second end', () => {
     expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([[[102]], end, false]);
   });
 
-  it('is given up when somebody else deletes its first end', () => {
-    const { topic, machina, map, log } = open();
-    selectOnly(map, topic('A'));
-    machina.go('HoverCreateRelationshipState');
-    map.journal.during(0, 'others', () => removeItem(topic('A')));
-    expect([machina.isIt('HoverCreateRelationshipState'), log.at(-1)]).toEqual([false, 'next step: null']);
-  });
+  it.each(['HoverCreateRelationshipState', 'DragCreateRelationshipState'] as const)(
+    'is given up when somebody else deletes its first end (%s)',
+    (state) => {
+      const { topic, machina, map, log } = open();
+      selectOnly(map, topic('A'));
+      if (state === 'DragCreateRelationshipState') machina.go(state, topic('A'));
+      else machina.go(state);
+      map.journal.during(0, 'others', () => removeItem(topic('A')));
+      expect(machina.isIt(state)).toBe(false);
+      if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('next step: null');
+    },
+  );
 
   it('is given up by a click on the empty map', () => {
     const { topic, machina, map, gesture, steps } = open();

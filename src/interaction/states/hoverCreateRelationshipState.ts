@@ -1,5 +1,5 @@
 import { createRelation } from '../../model/live/commands/createLines.ts';
-import { isAlive, type MapItem } from '../../model/live/item.ts';
+import type { MapItem } from '../../model/live/item.ts';
 import { setRelationMover } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
@@ -19,10 +19,7 @@ export class HoverCreateRelationshipState extends AState {
     if (isMapItem(lastSelected)) {
       this.#start = lastSelected;
       this.machina.parts.page.tellNextStep('otherEnd');
-      // Others may delete it meanwhile.
-      this.whenChanged(() => {
-        if (!isAlive(lastSelected)) this.goHome();
-      });
+      this.whenGone(lastSelected, () => this.goHome());
     } else this.goHome();
   }
 

@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { moveTo } from '../../model/live/commands/moveBranch.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { PIndicatorTypeEnum, PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -247,6 +249,20 @@ it('a finger beside everything takes away the menu that the mouse has brought up
   hover(corner.x + 10, corner.y - 5);
   expect(isMenuShown(hands)).toBe(true);
   gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
+  expect(isMenuShown(hands)).toBe(false);
+});
+
+it('the menu of a finger goes along with its topic when somebody takes that elsewhere, and goes when it is deleted', () => {
+  const hands = open();
+  const { click, topic, map } = hands;
+  click('F', FINGER);
+  const before = map.overlays.quickMenu;
+  const way = new Point(0, 50);
+  map.journal.during(0, 'others', () =>
+    moveTo(topic('F'), topic('F').box.center.plus(way), PMoveTypeEnum.onlyMe),
+  );
+  expect(before && map.overlays.quickMenu?.minus(before)).toEqual(way);
+  map.journal.during(0, 'others', () => removeItem(topic('F')));
   expect(isMenuShown(hands)).toBe(false);
 });
 

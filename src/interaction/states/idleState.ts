@@ -1,9 +1,10 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import { Point, type SurfacePoint } from '../../foundation/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import type { IBalloonable, MapItem } from '../../model/live/item.ts';
+import { type IBalloonable, isAlive, type MapItem } from '../../model/live/item.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { isMapItem } from '../../model/live/walks.ts';
 import {
   PAlternateMenuActionEnum,
   PIndicatorTypeEnum,
@@ -19,6 +20,8 @@ const NOTICING = 250;
 export class IdleState extends IdleBaseState {
   /** Carries the quick menu that is shown. */
   #menuItem: IBalloonable | null = null;
+  /** Where that stood when a finger has brought up the menu. */
+  #menuCenter = Point.empty;
   /** When the pointer has brought it up. */
   #menuTime = 0;
   /** Its tie carries the dot that is shown. */
@@ -36,6 +39,18 @@ export class IdleState extends IdleBaseState {
     const offerSearch = () => this.mapVC.maybePositionAlternateMenu(PAlternateMenuActionEnum.none);
     offerSearch();
     this.signal.addEventListener('abort', this.mapVC.onSelectionChanged(offerSearch));
+    this.whenChanged(() => this.#followItems());
+  }
+
+  /** Others may delete what carries a menu, or take it elsewhere: it must not look as if the menu were another one's. */
+  #followItems(): void {
+    const item = this.#menuItem;
+    const { actionWasFinger, actionDown } = this.settings;
+    if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
+    // The mouse is on its menu already.
+    else if (item && actionWasFinger && !actionDown && !item.getRefCenter().equals(this.#menuCenter))
+      this.#showMenuOf(item);
+    if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
   }
 
   protected override hideMenus(withQuickMenu: boolean): void {
@@ -156,8 +171,13 @@ export class IdleState extends IdleBaseState {
   forceShowQuickMenu(): void {
     const topic = this.map.lastSelectedTopic;
     if (!topic) return;
-    this.#menuItem = this.mapVC.forceQuickMenuByTouch(topic);
+    this.#showMenuOf(topic);
     this.#hideTieMenu();
+  }
+
+  #showMenuOf(item: IBalloonable): void {
+    this.#menuItem = this.mapVC.forceQuickMenuByTouch(item);
+    this.#menuCenter = item.getRefCenter();
   }
 
   protected doubleClick(place: SurfacePoint): void {

@@ -41,6 +41,7 @@ export class QuickMenuInteractionState extends AState {
     const { lastSelected } = this.map;
     this.#previous = isMapItem(lastSelected) ? lastSelected : null;
     selectOnly(this.map, this.item);
+    if (isMapItem(this.item)) this.whenGone(this.item, () => this.goIdle());
   }
 
   drag(): void {

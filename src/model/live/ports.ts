@@ -100,7 +100,7 @@ export interface MapScreen {
   getCurrentMatrix(): MatrixF;
 }
 
-/** What lives exactly as long as one map and stands in later rooms. */
+/** What lives exactly as long as one map and stands in later folders. */
 export interface MapParts {
   readonly stack: EditStack;
   readonly screen: MapScreen;

@@ -61,6 +61,13 @@ export function selectOnly(map: PMapDocument, item: IMapItem | null): void {
   if (item) selectionAdd(map, item);
 }
 
+/** Selects these alone. The page hears of it once. */
+export function selectThese(map: PMapDocument, items: Iterable<IMapItem>): void {
+  clearSilently(map);
+  for (const item of items) addSilently(map, item);
+  notifySelection(map);
+}
+
 /** Selects all visible items of the given kinds; the last topic becomes the last selected item. */
 export function selectAll(
   map: PMapDocument,
@@ -68,25 +75,25 @@ export function selectAll(
   relationships: boolean,
   boundaries: boolean,
 ): void {
-  clearSilently(map);
   const wanted = [
     ...(boundaries ? map.boundaries : []),
     ...(relationships ? map.relationships : []),
     ...(topics ? map.topics : []),
   ];
-  for (const item of wanted) if (item.isVisible) addSilently(map, item);
-  notifySelection(map);
+  selectThese(
+    map,
+    wanted.filter(({ isVisible }) => isVisible),
+  );
 }
 
 /** Shows the rubber band and selects the topics that it touches. Without one the selection stays. */
 export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null): void {
   map.overlays.selectionRectangle = rectangle;
   if (!rectangle) return;
-  clearSilently(map);
-  for (const topic of map.topics) {
-    if (topic.isVisible && topic.box.rect.isIntersecting(rectangle)) addSilently(map, topic);
-  }
-  notifySelection(map);
+  selectThese(
+    map,
+    map.topics.filter(({ isVisible, box }) => isVisible && box.rect.isIntersecting(rectangle)),
+  );
 }
 
 /** Selects the central topic, or the first floating one, unless a topic was selected last; tells whether it had to. */

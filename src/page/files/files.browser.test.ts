@@ -70,6 +70,12 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);
   await lastCall('coreImport opml key Plan <opml/>');
+
+  // Nothing can be discarded that others work on.
+  Reflect.set(window, 'orvella', { global_CollaborationOngoing: true });
+  choose('emImportFile', 'Plan.opml', '<opml/>');
+  await lastCall('webSaveMap false');
+  expect(overlay('closeFrame')).toBeNull();
 });
 
 test('a save without a connection stops nobody whose changes are kept', async () => {

@@ -8,8 +8,17 @@ const BUTTONS: Readonly<Record<string, SaveAnswer>> = {
   btnOK: 'save',
 };
 
-/** Asks what becomes of unsaved changes; Escape cancels. */
+/** Others have changed the map, too: nothing of it can be discarded. Asked again, as after a save that failed, it is false. */
+function isShared(): boolean {
+  const host = (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella;
+  const shared = host?.global_CollaborationOngoing === true;
+  if (host && shared) host.global_CollaborationOngoing = false;
+  return shared;
+}
+
+/** Asks what becomes of unsaved changes; Escape cancels. While people edit together, their map is saved without a question. */
 export function confirmSave(): Promise<SaveAnswer> {
+  if (isShared()) return Promise.resolve('save');
   const layer = openLayer('closeFrame', 'm-extract-frame', copyDialog('closeDialog'));
   layer.querySelector<HTMLElement>('#btnOK')?.focus();
   return new Promise((resolve) => {

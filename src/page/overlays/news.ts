@@ -30,11 +30,14 @@ export const takeBackNews = (text: string): void => noteOf(text)?.remove();
 
 const FOR_NOW = 8000;
 let lastForNow = '';
+let isOver: ReturnType<typeof setTimeout> | undefined;
 
 /** The next step makes it old, and so does a while. */
 export function showForNow(text: string): void {
   takeBackNews(lastForNow);
   lastForNow = text;
   showNews(text);
-  setTimeout(() => takeBackNews(text), FOR_NOW);
+  // Some steps are told in the same words as an earlier one.
+  clearTimeout(isOver);
+  isOver = setTimeout(() => takeBackNews(text), FOR_NOW);
 }

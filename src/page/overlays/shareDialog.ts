@@ -44,7 +44,7 @@ export function showShared(shared: Shared): void {
     else part.querySelector('button')?.addEventListener('click', content);
   }
   // The page that shows the copy has no need to open it.
-  if (!shared.link_to_map) dialog.querySelector('a')?.remove();
+  if (new URL(shared.link_to_copy).pathname === location.pathname) dialog.querySelector('a')?.remove();
   const layer = openLayer('shareFrame', 'm-extract-frame', dialog);
   const close = () => closeLayer(layer);
   layer.querySelector('input')?.select();

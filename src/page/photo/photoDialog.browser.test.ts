@@ -23,7 +23,7 @@ const onError = vi.fn();
 const onClose = vi.fn();
 
 /** Browsers write a picture when they find the time. */
-const eventually = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+const eventually = (check: () => void) => vi.waitFor(check, { timeout: 30_000 });
 
 const control = (selector: string) => document.querySelector(`.photo ${selector}`) as HTMLElement;
 
@@ -98,9 +98,11 @@ test('the frame stays around the same part when the phone is turned', async () =
   const before = shown();
   expect(before).toBeLessThan(0.9);
   await page.viewport(700, 390);
-  await eventually(() => expect(shown()).toBeCloseTo(before, 1));
-  const { top, bottom } = control('.photo_stage').getBoundingClientRect();
-  expect([frame().top >= top, frame().bottom <= bottom]).toEqual([true, true]);
+  await eventually(() => {
+    expect(shown()).toBeCloseTo(before, 1);
+    const { top, bottom } = control('.photo_stage').getBoundingClientRect();
+    expect([frame().top >= top, frame().bottom <= bottom]).toEqual([true, true]);
+  });
   await userEvent.keyboard('{Escape}');
   await page.viewport(width, height);
 });

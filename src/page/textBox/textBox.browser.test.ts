@@ -131,7 +131,11 @@ test('a resize leaves the box open', () => {
 test('suggestions are offered and taken by keyboard, without closing the box', async () => {
   const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
   show('');
+  // On a busy machine, the keys would rest between two letters.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await userEvent.keyboard('des');
+  vi.runAllTimers();
+  vi.useRealTimers();
   await expect.poll(() => document.querySelectorAll('.ui-menu-item')).toHaveLength(2);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   expect(area().value).toBe('designer');

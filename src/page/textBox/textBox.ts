@@ -109,6 +109,7 @@ export class TextBox {
     this.undoEndsAt(isBegun ? '' : text);
     this.text = { ...place, edge: edgeThatStays() };
     this.panels.open('userInputHolder');
+    this.coverOldText();
     this.place();
     this.area.ariaLabel = 'Text';
     this.panels.whenClosing('userInputHolder', () => {
@@ -126,6 +127,15 @@ export class TextBox {
     if (isBegun) return;
     if (selectAll) this.area.select();
     else this.area.setSelectionRange(text.length, text.length);
+  }
+
+  /** What is being replaced lies beneath. Beside a smaller box, one would read on in it. */
+  private coverOldText(): void {
+    const { style, offsetWidth, offsetHeight } = this.area;
+    const isTopic = backend.function('getSelectedTopicText', '').ok === 1;
+    const width = Math.max(offsetWidth, isTopic ? selectedBox().width : 0);
+    style.minWidth = `min(${width}px, 100vw - 1rem)`;
+    style.minHeight = `${offsetHeight}px`;
   }
 
   private breakLine(): void {
@@ -152,7 +162,7 @@ export class TextBox {
     // Emptied, the box doesn't hear that its input method has ended.
     this.beforeComposition = null;
     this.area.value = '';
-    this.area.style.height = '';
+    Object.assign(this.area.style, { height: '', minWidth: '', minHeight: '' });
     this.area.ariaLabel = 'Map';
   }
 

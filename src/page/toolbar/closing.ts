@@ -24,14 +24,6 @@ function goBackToHost(page: Page): void {
   else backend.externalDoDiscardAndGoBack();
 }
 
-/** While people edit together, their shared map is saved without a question. */
-function isShared(): boolean {
-  const host = (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella;
-  const shared = host?.global_CollaborationOngoing === true;
-  if (host && shared) host.global_CollaborationOngoing = false;
-  return shared;
-}
-
 export function closeMap(page: Page): void {
   if (backend.isDemoUser()) {
     page.leave('/Account/Login');
@@ -40,7 +32,6 @@ export function closeMap(page: Page): void {
   backend.machinaQuit();
   if (!page.settings.web && !backend.isAnonymousUser()) goBackToHost(page);
   else if (!page.hasUnsavedChanges()) discard(page);
-  else if (isShared()) backend.webSaveMap('true');
   else void ask(page);
 }
 

@@ -14,7 +14,8 @@ const PAGES = new Map([
   ['html_free', HTMLExporterModeEnum.free],
 ]);
 
-export const exportCommands = ({ formats, frontEnd, png, photos, imageEditor, viewerPages }: Editor) => {
+export const exportCommands = (editor: Editor) => {
+  const { formats, frontEnd, png, photos, imageEditor, settings, viewerPages } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: PMapDocument, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
@@ -47,7 +48,10 @@ export const exportCommands = ({ formats, frontEnd, png, photos, imageEditor, vi
       const mode = PAGES.get(type.toLowerCase()) ?? HTMLExporterModeEnum.minimal;
       void viewerPages.sendToHost(map, mode, type, id, html64);
     },
-    socialization: (map) => void viewerPages.share(map),
+    socialization(map) {
+      if (settings.standsAlone) void viewerPages.shareChanged(map);
+      else void viewerPages.share(map);
+    },
     webExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const mode = PAGES.get(type);

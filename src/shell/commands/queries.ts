@@ -65,16 +65,18 @@ const QUERIES = {
   getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
     return topic?.pTarent ? rectOf(itemOnPage(mapVC, topic.pTarent)) : null;
   },
-  /** Moves the map out from under something on the page, which has this left, top, width and height. */
-  showSelectedItemBeside({ lastSelected }, cover, { mapVC }) {
+  /** Moves the map out from under a panel that changes the selected item, and has this left, top, width and height. */
+  showSelectedItemBeside({ lastSelected }, cover, { mapVC, machina }) {
+    machina.isSelectionInPanel = true;
     const numbers = cover.split(',').map(Number);
     const area = isMapItem(lastSelected) ? areaOf(lastSelected) : null;
     if (!area || !numbers.every(Number.isFinite)) return null;
     mapVC.bringBeside(area, new RectF(...numbers));
     return {};
   },
-  /** Nothing covers the page there any more: the map goes back, unless somebody has moved it or works on it. */
+  /** The panel has closed: the map goes back, unless somebody has moved it or works on it. */
   moveMapBack(map, _value, { mapVC, machina, settings }) {
+    machina.isSelectionInPanel = false;
     const changed = map.lastSelected;
     const moveBack = () => {
       const item = map.lastSelected ?? changed;

@@ -1,4 +1,6 @@
+import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
+import { SharedDocument } from '../../history/sharing/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -154,6 +156,26 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
   expect(body).toMatchObject({ topics: [{ text: 'Plan' }, { text: 'early' }, { text: 'late' }] });
   expect(next.identity.mapKey).toBe(key);
   expect(Object.keys(storage)).toEqual([]);
+});
+
+test('what is written while a new map is on its way to the service outlives the page from then on', async () => {
+  const storage = new Memory();
+  const events = new EventTarget();
+  const browser = { ...NO_BROWSER, events, storage } as unknown as Browser;
+  const room = new SharedDocument();
+  const [values, saved] = [room.since(), room.state].map(toBase64);
+  const replies = {
+    get FirstSave() {
+      const { activeMap } = shell.controller;
+      if (activeMap?.central) changeText(createSubtopic(activeMap.central), 'meanwhile');
+      return { mapKey: 'k2', mapInstanceId: 'i2', _room_: { id: 'room', values, saved, now: 1 } };
+    },
+  };
+  const shell = openShell(CREATE, replies, undefined, { person: 'ada', browser });
+  await shell.web.beginFromQuery();
+  events.dispatchEvent(new Event('pagehide'));
+  expect(JSON.stringify(storage)).toContain('meanwhile');
+  shell.sharing.leave();
 });
 
 test('two first saves at once store one map', async () => {

@@ -12,6 +12,8 @@ const TEXT_BOX = 'userInputHolder';
  */
 const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
 
+const isWriting = () => document.querySelector(`#${TEXT_BOX}:not([hidden])`) !== null;
+
 export interface DragSurroundings {
   readonly searchEngineHost: string;
   readonly frontEnd: Pick<
@@ -82,8 +84,8 @@ export class Research {
     const [first] = all;
     if (!first) return;
     if (first.fileName !== undefined) event._fileName = first.fileName;
-    // Only now: without its panel the map may glide away from under the place of the drop.
-    this.freeMap();
+    // Only now: without its panel the map may glide away from under the place of the drop. A text is written on.
+    if (!isWriting()) this.freeMap();
     this.onDroppedHandler(first.kind, first.value, first.imageType, event, all);
   }
 

@@ -4,7 +4,7 @@ import type { Importer } from '../../exchange/foreignFormats.ts';
 import { Notice } from '../../foundation/notice.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
-import type { Hand } from '../../history/sharing/sharedMap.ts';
+import type { Hand } from '../../history/sharing/thisPage.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { ConstraintWarning } from '../../page/hooks.ts';
 import type { Handover } from '../maps/handover.ts';

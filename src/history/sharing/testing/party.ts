@@ -57,6 +57,8 @@ export class Guest {
   readonly replaced: string[] = [];
   /** Texts of topics that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** Selected items that others have taken away. */
+  readonly takenAway: GuidD[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
@@ -86,6 +88,7 @@ export class Guest {
         onGivenWay: (texts) => this.givenWay.push(...texts),
         onReplaced: (text) => this.replaced.push(text),
         onReturned: (texts) => this.returned.push(...texts),
+        onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
       },
       {
         isBusy: () => this.isDragging,
@@ -114,7 +117,7 @@ export class Guest {
 
   /** The browser gives it what an earlier page has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+    this.work.keep(this.shared.earlierWork.takeUp(left, heardBefore(this.#place, this.room.earlier)));
   }
 
   get #place() {
@@ -261,7 +264,8 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = this.next(saving);
-    for (const { shared, unsent } of this.guests) next.join().shared.repeatFrom(shared, unsent);
+    for (const { shared, unsent } of this.guests)
+      next.join().shared.earlierWork.repeatFrom(shared.earlierWork, unsent);
     return next;
   }
 

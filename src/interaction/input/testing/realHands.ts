@@ -45,9 +45,9 @@ export class RealMouse {
     await this.#send('mouseReleased', { button, clickCount: 1 });
   }
 
+  /** Both at once: on a busy machine, a press that waited for an answer before it ended would be a held one. */
   async click(x: number, y: number, button?: keyof typeof BUTTONS): Promise<void> {
-    await this.press(x, y, button);
-    await this.release();
+    await Promise.all([this.press(x, y, button), this.release()]);
   }
 
   async wheel(x: number, y: number, deltaY: number, deltaX = 0): Promise<void> {
@@ -56,7 +56,10 @@ export class RealMouse {
   }
 }
 
-/** Puts the fingers there: those that were down move, new ones press, missing ones lift. */
+/**
+ * Puts the fingers there: those that were down move, new ones press, missing ones lift. What has to follow before the first
+ * ones count as held does not wait for them.
+ */
 export async function fingers(...at: [number, number][]): Promise<void> {
   const touchPoints = at.map(([x, y], id) => ({ ...inWindow(x, y), id }));
   const type = at.length > 0 ? 'touchStart' : 'touchEnd';

@@ -6,8 +6,10 @@ import { RectF } from '../../../foundation/rect.ts';
 import { TextRect } from '../../../foundation/textRect.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
+import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { RelationshipLabel } from './relationshipLabel.ts';
+import { wayToStored } from './storedPlaces.ts';
 import type { TopicTie } from './tiePins.ts';
 
 /** Without any of these a label stands on the middle of its line. */
@@ -157,7 +159,7 @@ function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
   for (const topic of topics) {
     const { pTarent, box } = topic;
     if (!pTarent || isApart(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
-    const parts = box.tie ? stretchesOf(box.tie).filter((part) => part.isIntersecting(area)) : [];
+    const parts = stretchesOf(topic, pTarent).filter((part) => part.isIntersecting(area));
     if (parts.length > 0) ties.push(parts);
   }
   return ties;
@@ -166,10 +168,12 @@ function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
 /** A line stays the same as long as its topics stay, and several labels may be near. */
 const stretches = new WeakMap<TopicTie, RectF[]>();
 
-function stretchesOf(tie: TopicTie): RectF[] {
-  const known = stretches.get(tie);
-  if (known) return known;
-  const made = tiePath(tie.shape, tie, 1)?.boxesAlong(STRETCHES) ?? [];
+function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
+  const { tie } = topic.box;
+  const known = tie && stretches.get(tie);
+  if (!tie || known) return known ?? [];
+  const stored = { ...tie, from: tie.from.plus(wayToStored(parent)), to: tie.to.plus(wayToStored(topic)) };
+  const made = tiePath(tie.shape, stored, 1)?.boxesAlong(STRETCHES) ?? [];
   stretches.set(tie, made);
   return made;
 }

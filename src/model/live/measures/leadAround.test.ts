@@ -141,6 +141,23 @@ test.each([1, 2, 3])(
   },
 );
 
+test('lines between topics that stand between whole units take the same ways when the map is opened again', () => {
+  const { map } = columnsOfTopics();
+  const draw = new Draw(1);
+  const ends = map.topics.filter(({ level }) => level === 2);
+  edit(map, 0, () => {
+    for (const { box } of map.topics)
+      box.setPosition(box.position.plus(new Point(draw.below(10) / 10, draw.below(10) / 10)));
+    for (const [i, from] of ends.entries()) {
+      const to = ends[(i + 7) % ends.length] ?? from;
+      new PRelationship(map, from, to, GuidD.from(`line ${i}`)).textNode.text.changeValue('see also');
+    }
+  });
+  const waysOf = ({ relationships }: PMapDocument) =>
+    new Map(relationships.map(({ guID, way }) => [guID, way]));
+  expect(waysOf(openTestMap(getDB(map)).map)).toEqual(waysOf(map));
+});
+
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
   const { map, topic } = openTestMap('M\n  A\n    above\n    a\n    b\n  B');
   const { rect } = topic('A').box;

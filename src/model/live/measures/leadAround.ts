@@ -7,6 +7,7 @@ import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { Ends } from './relationshipLine.ts';
 import { lineOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
+import { storedEnds } from './storedPlaces.ts';
 
 /** No line runs further from its ends than this, in map units. */
 const REACH = 260;
@@ -80,7 +81,8 @@ export interface Place {
   readonly near: RectF;
 }
 
-export function placeOf(ends: Ends, shape: ERelationshipShape, labelWidth: number): Place {
+export function placeOf(line: Ends, shape: ERelationshipShape, labelWidth: number): Place {
+  const ends = storedEnds(line);
   const { ref1, ref2 } = ends;
   const start = RectF.around(ref1.getRef1Point(0), ...SIDES.map((side) => ref1.getRef1Point(side)));
   const end = RectF.around(ref2.getRef2Point(0), ...SIDES.map((side) => ref2.getRef2Point(side)));

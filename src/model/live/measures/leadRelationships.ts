@@ -1,7 +1,5 @@
-import { wholePart } from '../../../foundation/coordinates.ts';
 import { area } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import { Crowd } from '../clearance/crowd.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -10,6 +8,7 @@ import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import { inOwnOrder } from './relationshipOrder.ts';
+import { storedBox, storedEnds } from './storedPlaces.ts';
 
 /**
  * The boxes of all texts, as the lines of a map were led around them last. To look for a way takes about a millisecond,
@@ -77,14 +76,6 @@ class BoxesOfLines {
   }
 }
 
-/** Places are stored in whole units. Where the map is opened again, lines have to run as they do here. */
-function storedBox(topic: PTopic): RectF {
-  const box = boxOf(topic);
-  box.x = wholePart(box.x);
-  box.y = wholePart(box.y);
-  return box;
-}
-
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
@@ -113,6 +104,8 @@ export function leadRelationships(map: PMapDocument): void {
       line.findWay((near) => texts.near(near, following), labelsNear, changes);
       line.reCalc();
       line.noteMiddle();
+      // Others give way to its label, which has to be the same, too, where the map is opened again.
+      line.reCalc(storedEnds(line));
       line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), [
         ...changes,
         ...changedLines,
@@ -120,6 +113,7 @@ export function leadRelationships(map: PMapDocument): void {
       changes.push(...texts.labels.take(line, line.labelBoxes));
       changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? RectF.empty]));
       labels.push(...line.labelBoxes);
+      line.reCalc();
     }
   } else textsOf.delete(map);
   moved.clear();

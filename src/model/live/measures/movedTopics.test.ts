@@ -9,7 +9,6 @@ import { leadRelationships } from './leadRelationships.ts';
 
 test.each([0, 1, 2])(
   'what is only measured again where something has moved is as if all were: seed %i',
-  { timeout: 60_000 },
   (seed) =>
     playRandomly({
       seed,

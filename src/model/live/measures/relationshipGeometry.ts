@@ -14,7 +14,14 @@ import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import type { LabelSpot } from './labelSpot.ts';
 import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
-import { calmElbow, cornersOf, lineAngle, type Offsets, placeAtOutlines } from './relationshipLine.ts';
+import {
+  calmElbow,
+  cornersOf,
+  type Ends,
+  lineAngle,
+  type Offsets,
+  placeAtOutlines,
+} from './relationshipLine.ts';
 import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
@@ -70,14 +77,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** Runs for every visible relationship in every frame. */
-  reCalc(): void {
-    this.followEnds();
-    this.placeAtCenters();
+  reCalc(ends: Ends = this): void {
+    this.followEnds(ends);
+    this.placeAtCenters(ends);
     const { startPoint, endPoint } = this.bezier;
     const shape = this.relationshipShape.getValue();
     const angle = lineAngle(startPoint, endPoint, shape);
     if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
-      placeAtOutlines(this.bezier, this, angle);
+      placeAtOutlines(this.bezier, ends, angle);
       this.placeForced();
     }
     this.bezier.reCalc(angle);
@@ -89,10 +96,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return !this.isReflection && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
   }
 
-  private followEnds(): void {
+  private followEnds(ends: Ends): void {
     const { follows, bezier } = this;
     if (!follows[1] && !follows[2]) return;
-    const [offset1, offset2] = this.automaticOffsets();
+    const [offset1, offset2] = this.automaticOffsets(ends);
     if (follows[1]) bezier.setCPP(1, offset1);
     if (follows[2]) bezier.setCPP(2, offset2);
   }
@@ -309,14 +316,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
   }
 
-  private automaticOffsets(): Offsets {
-    return offsetsOn(this.way, this, this.relationshipShape.getValue());
+  private automaticOffsets(ends: Ends = this): Offsets {
+    return offsetsOn(this.way, ends, this.relationshipShape.getValue());
   }
 
-  private placeAtCenters(): void {
+  private placeAtCenters({ ref1, ref2 }: Ends = this): void {
     const { bezier } = this;
-    bezier.startPoint = this.ref1.getRef1Center().getCopy();
-    bezier.endPoint = this.ref2.getRef2Center().getCopy();
+    bezier.startPoint = ref1.getRef1Center().getCopy();
+    bezier.endPoint = ref2.getRef2Center().getCopy();
     this.placeForced();
     if (!this.isReflection) return;
     // A loop needs a direction too: from left to right.

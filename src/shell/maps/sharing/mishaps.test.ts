@@ -1,6 +1,6 @@
 /** Two people write while everything goes wrong that can go wrong at a real service. What follows for a page alone stands in `life.test`. */
 import { existsSync } from 'node:fs';
-import { cp, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, rename, rm, truncate } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -173,6 +173,8 @@ const MISHAPS: Readonly<Record<string, (scene: Scene) => Promise<unknown>>> = {
   nothing: async () => {},
   'the room is lost': loseRoom,
   'the map is lost': loseMap,
+  'only what they wrote is left': ({ mapFolder }) =>
+    Promise.all(['map.jsonl', 'room.jsonl'].map((name) => truncate(join(mapFolder, name)))),
   'an old copy comes back': (scene) => putBack(scene, scene.copies[1]),
   'a copy from before they came comes back': putOldestBack,
   'the map was deleted': ({ mapFolder }) =>
@@ -218,6 +220,8 @@ test.concurrent.each(CASES)('%s: %s', async (moment, mishap) => {
   // Nothing was opened anew: undo goes on.
   for (const { controller } of scene.pages.values()) expect(maps.has(controller.activeMap)).toBe(true);
   for (const { warnings } of scene.pages.values()) warnings.length = 0;
+  await scene.open('cara');
+  await scene.settle();
   await scene.save('ada');
   scene.write();
   await scene.settle();
@@ -306,7 +310,8 @@ test.concurrent('without WebSockets, what was written while a room was gone arri
   scene.write();
   const { controller, sharing } = scene.pages.get('ada') as Page;
   const session = sharing.sessionOf(controller.activeMap);
-  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 8000);
+  // Everybody asks again after 15 seconds at the latest.
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 14_000);
   await scene.end();
 });
 

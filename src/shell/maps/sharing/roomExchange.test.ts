@@ -36,6 +36,7 @@ test('what the room has asked for while it was asked itself has arrived only aft
     onAsk: () => () => {},
     onPeople: () => {},
     onClock: () => {},
+    onNews: () => {},
   });
   const hear = (bytes: Uint8Array) => line?.onmessage?.({ data: bytes } as MessageEvent);
   life.meet('enter');
@@ -46,10 +47,10 @@ test('what the room has asked for while it was asked itself has arrived only aft
   void exchange.catchUp().then(caughtUp);
   hear(question(room.doc));
   hear(answer(room.doc, document.state));
-  await vi.waitFor(() => expect(said).toEqual(['question', 'answer', 'question']));
+  await expect.poll(() => said).toEqual(['question', 'answer', 'question']);
   expect([caughtUp.mock.calls, leftBehind.unsent.size]).toEqual([[], 1]);
   hear(answer(room.doc, document.state));
-  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledWith(true));
+  await expect.poll(() => caughtUp).toHaveBeenCalledWith(true);
   expect(leftBehind.unsent.size).toBe(0);
   life.meet('leave');
 });

@@ -43,6 +43,7 @@ interface ExchangeParts {
   onPeople(states: Uint8Array): void;
   /** The room's clock shows this. */
   onClock(now: number): void;
+  onNews(text: string): void;
 }
 
 type Say = (message: Uint8Array) => void;
@@ -77,10 +78,9 @@ export class RoomExchange {
 
   /** Does what the state asks for. */
   turn(): void {
-    const { life, document } = this.parts;
+    const { life } = this.parts;
     if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
     if (life.asks.typing === 'later') {
-      document.finish();
       this.#line.close();
       clearTimeout(this.#next);
       return;
@@ -97,11 +97,12 @@ export class RoomExchange {
 
   /** Takes what the room says, and answers its questions. */
   #hear(bytes: Uint8Array, say: Say): Message | undefined {
-    const { document, leftBehind, life, onClock, onPeople } = this.parts;
+    const { document, leftBehind, life, onClock, onNews, onPeople } = this.parts;
     const message = readMessage(bytes);
     // Calls tell who is there, but not who leaves.
     if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
+    else if (message?.kind === 'news') onNews(message.text);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
     else if (message?.kind === 'keeping') life.meet(message.isKept ? 'keep' : 'lack');
     else if (message?.kind === 'question' && leftBehind) {

@@ -15,13 +15,16 @@ import {
 } from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
-import { type Session, SharedMap } from '../../../history/sharing/sharedMap.ts';
-import { heardBefore } from '../../../history/sharing/unsent.ts';
+import { SharedMap } from '../../../history/sharing/sharedMap.ts';
+import type { Session } from '../../../history/sharing/thisPage.ts';
+import { heardBefore, Unsent } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
+import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
+import { nameOf } from '../../spoken/itemWords.ts';
 import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
@@ -55,6 +58,7 @@ const BROUGHT_BACK = 'The server had lost some of the work on this map. It is ba
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const RETURNED = 'Somebody had deleted this without knowing what was written there. It is back:';
+const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
 export class SharingSession implements Session {
@@ -67,6 +71,8 @@ export class SharingSession implements Session {
   readonly #shared: SharedMap;
   #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
+  /** Written while the service was being given the map. */
+  readonly #early = new Unsent();
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
   /** With what the page began, and whose work that held. */
@@ -170,9 +176,14 @@ export class SharingSession implements Session {
     this.#tellWords(RETURNED, texts);
   }
 
-  #tellWords(news: string, texts: readonly string[]): void {
+  /** It may be back in a moment, so nobody has to close the message. */
+  onTakenAway(items: readonly MapItem[]): void {
+    this.#tellWords(TAKEN_AWAY, items.map(nameOf), 'onStepNews');
+  }
+
+  #tellWords(news: string, texts: readonly string[], how: 'onMapNews' | 'onStepNews' = 'onMapNews'): void {
     const quoted = texts.map((text) => `“${text}”`).join(', ');
-    this.parts.frontEnd.onBackendEvent('onMapNews', `${news} ${quoted}`);
+    this.parts.frontEnd.onBackendEvent(how, `${news} ${quoted}`);
   }
 
   /**
@@ -189,6 +200,7 @@ export class SharingSession implements Session {
     this.#hearClock(now);
     // It may have to bring something back at once.
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
+    this.#noteEarly();
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
     this.#exchange = new RoomExchange({
@@ -200,8 +212,19 @@ export class SharingSession implements Session {
       onAsk: () => this.#shared.ask(),
       onPeople: (states) => this.#company.hear(states),
       onClock: (now) => this.#hearClock(now),
+      onNews: (text) => this.parts.frontEnd.onBackendEvent('onMapNews', text),
     });
     this.life.meet('enter');
+  }
+
+  /** The room has none of it yet. */
+  #noteEarly(): void {
+    const replaced = new Map<string, Replaced>();
+    for (const [key, written] of this.#early.all)
+      if (written.replaced !== undefined) replaced.set(key, written.replaced);
+    const texts = Array.from(this.#early.all, ([key, { text }]) => [key, text] as const);
+    this.#leftBehind?.note(new Map(texts), replaced, this.#place);
+    this.#early.clear();
   }
 
   #hearClock(showed: number): void {
@@ -265,7 +288,7 @@ export class SharingSession implements Session {
     const { hand, handNotice } = this.parts;
     await handNotice.until(() => !hand.isBusy());
     const wasHeard = heardBefore(this.#place, readRooms(this.#beginning?.opened));
-    await this.#leftBehind?.takeUp((left) => this.#shared.takeUp(left, wasHeard));
+    await this.#leftBehind?.takeUp((left) => this.#shared.earlierWork.takeUp(left, wasHeard));
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -276,7 +299,11 @@ export class SharingSession implements Session {
   /** Brings along what the stored map lacks of an earlier room. */
   repeatFrom(earlier: SharingSession): void {
     if (!this.readOnly) earlier.#noteLost(new Map(this.#document.values));
-    this.#shared.repeatFrom(earlier.#shared, earlier.unsent, earlier.#remains.isOlder);
+    this.#shared.earlierWork.repeatFrom(
+      earlier.#shared.earlierWork,
+      earlier.unsent,
+      earlier.#remains.isOlder,
+    );
     // Or it would also come as if that page had closed.
     earlier.giveUp();
   }
@@ -290,8 +317,12 @@ export class SharingSession implements Session {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    if (this.#leftBehind) this.#leftBehind.note(values, replaced, this.#place);
-    else this.parts.onUnknown();
+    if (this.#leftBehind) {
+      this.#leftBehind.note(values, replaced, this.#place);
+      return;
+    }
+    this.#early.note(values, replaced);
+    this.parts.onUnknown();
   }
 
   /** The stored map holds this much of the values. */

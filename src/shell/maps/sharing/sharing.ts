@@ -1,6 +1,6 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import type { Notice } from '../../../foundation/notice.ts';
-import type { Hand } from '../../../history/sharing/sharedMap.ts';
+import type { Hand } from '../../../history/sharing/thisPage.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';

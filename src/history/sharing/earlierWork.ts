@@ -1,0 +1,92 @@
+/**
+ * What was written on a page, and the others may not have: it was done while the line was broken, on a page that has closed
+ * since, or in a room that has ended.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { idsOf } from './apart.ts';
+import { type Copy, workFrom } from './earlierCopy.ts';
+import { isDeletion, sortLeftWork } from './leftWork.ts';
+import { bringWords, takeLostWords } from './lostWords.ts';
+import type { Outgoing } from './outgoing.ts';
+import type { Parting } from './parting.ts';
+import type { Written } from './replaced.ts';
+import { type Session, tellReturned } from './thisPage.ts';
+import { type Thing, UNCHOSEN } from './values.ts';
+
+interface Parts extends Copy {
+  readonly session: Session;
+  readonly outgoing: Outgoing;
+  readonly parting: Parting;
+}
+
+export class EarlierWork {
+  constructor(private readonly parts: Parts) {}
+
+  /**
+   * Says once more what may not have reached the others, as if it were changed now. That may be days later: whatever has
+   * been changed since stays.
+   */
+  repeat(written: ReadonlyMap<string, Written>): void {
+    const entries = [...written];
+    // Whoever has deleted something knew the own words on it.
+    for (const isLast of [false, true]) {
+      const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
+      if (part.length > 0) this.#repeat(new Map(part));
+    }
+  }
+
+  #repeat(written: ReadonlyMap<string, Written>): void {
+    const { session, values, bringer, parting, outgoing } = this.parts;
+    const work = sortLeftWork(written, values, bringer, session);
+    if (work.again.size > 0) session.send(work.again, work.replaced);
+    // On a page that has just opened, nothing was measured before it grew.
+    const placed = bringer.bring(0, work.things);
+    const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
+    const mine = new Set([...brought, ...work.arrived.keys()]);
+    parting.notePlaced(mine);
+    // Whoever wrote this knew nothing of what the map holds by now.
+    const pages = new Set([...work.arrived.values()].map(({ page }) => page));
+    const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
+    parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
+    if (work.joined.length > 0 && !session.readOnly) {
+      outgoing.write(work.joined, UNCHOSEN);
+      bringer.bring(UNCHOSEN, work.joined);
+    }
+    if (work.givenWay.length > 0) session.onGivenWay(work.givenWay);
+  }
+
+  /** Topics that others than these pages have changed. */
+  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
+    const isTheirs = (thing: Thing) => !pages.has(this.parts.values.get(thing)?.page ?? '');
+    return idsOf(
+      this.parts.map.topics.filter(({ guID }) => this.parts.values.aspectsOf(guID).some(isTheirs)),
+    );
+  }
+
+  /**
+   * Says again what a page has left behind that is gone. Answers what of it had arrived: all else has been said anew, stands
+   * on a topic of its own, or has given way, and must not come again.
+   */
+  takeUp(
+    left: ReadonlyMap<string, Written>,
+    wasHeard: (key: string, written: Written) => boolean = () => false,
+  ): ReadonlyMap<string, Written> {
+    const { session, map, values, bringer } = this.parts;
+    const holds = ([key, { text }]: readonly [string, Written]) => values.has(key, text);
+    // What others had before them, they have replaced or deleted knowingly.
+    const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
+    const lost = takeLostWords(written, values, (id) => bringer.find(id) !== null);
+    this.repeat(written);
+    bringWords(map, lost);
+    tellReturned(
+      session,
+      lost.map(({ text }) => text),
+    );
+    return new Map([...left].filter(holds));
+  }
+
+  /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
+  repeatFrom({ parts: earlier }: EarlierWork, written: ReadonlyMap<string, Written>, isOlder = false): void {
+    this.repeat(workFrom(earlier, this.parts, written, isOlder, this.parts.session));
+  }
+}

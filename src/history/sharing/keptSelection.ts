@@ -1,0 +1,59 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { IMapItem, MapItem } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { selectionRemove, selectThese } from '../../model/live/selection.ts';
+
+/**
+ * What others take away cannot stay selected. When it comes back, as after a cut and paste or an undo, it is selected again,
+ * unless the hands have chosen anything else meanwhile.
+ */
+export class KeptSelection {
+  /** All that the hands had selected. */
+  #chosen: readonly GuidD[] = [];
+  /** What others have left of it. */
+  #left: readonly IMapItem[] = [];
+  readonly #gone = new Set<MapItem>();
+
+  constructor(private readonly map: PMapDocument) {}
+
+  /** Others take this item away. */
+  letGo(item: MapItem): void {
+    if (!item.isSelected) return;
+    const { selectedItems } = this.map;
+    if (!this.#isUntouched) this.#chosen = selectedItems.map(({ guID }) => guID);
+    selectionRemove(this.map, item);
+    this.#left = [...selectedItems];
+    this.#gone.add(item);
+  }
+
+  /** Selects again what is back. */
+  settle(): void {
+    if (this.#chosen.length === 0) return;
+    if (!this.#isUntouched) {
+      this.#chosen = [];
+      return;
+    }
+    const there = this.#chosen.map((id) => this.map.getMapItemByUID(id)).filter((item) => item?.isVisible);
+    if (there.length > this.#left.length)
+      selectThese(
+        this.map,
+        there.filter((item) => item !== null),
+      );
+    this.#left = [...this.map.selectedItems];
+  }
+
+  /** What was selected, is gone, and was not told of before. */
+  takeGone(): MapItem[] {
+    const gone = [...this.#gone].filter(({ guID }) => !this.map.getMapItemByUID(guID));
+    this.#gone.clear();
+    return gone;
+  }
+
+  get #isUntouched(): boolean {
+    const { selectedItems } = this.map;
+    return (
+      selectedItems.length === this.#left.length &&
+      selectedItems.every((item, place) => item === this.#left[place])
+    );
+  }
+}

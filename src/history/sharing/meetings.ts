@@ -1,0 +1,32 @@
+/**
+ * Two people have changed the same thing without knowing of each other, and the engine lets one of the two values hold by
+ * chance. Every rule that wants something else is asked here, once for each value that arrives.
+ */
+import { chosenHere } from './chosen.ts';
+import type { Draft } from './readStep.ts';
+import type { SharedValue, SharedValues, Thing } from './values.ts';
+import { bothDeleted, type Company, isWritten, whenTwoWrote } from './words.ts';
+
+export interface Meeting {
+  /** What holds the work of both. */
+  readonly joined?: readonly Draft[];
+  /** What somebody has chosen here, and the other one has not: it is told once more. */
+  readonly chosen?: readonly Draft[];
+  /** One's own texts that stand nowhere any more, and those of others. */
+  readonly givenWay?: readonly string[];
+  readonly replaced?: readonly string[];
+}
+
+/** `rivals` are the values that were written without knowing the one that has arrived, or that it did not know. */
+export function meetingAt(
+  values: SharedValues,
+  company: Company,
+  thing: Thing,
+  rivals: () => readonly (SharedValue | undefined)[],
+): Meeting {
+  const agreed = bothDeleted(values, company.page, thing, rivals);
+  if (agreed) return { joined: [agreed] };
+  const mine = chosenHere(values, company.page, thing, rivals);
+  if (mine) return { chosen: [mine] };
+  return isWritten(thing) ? whenTwoWrote(values, company, thing, rivals()) : {};
+}

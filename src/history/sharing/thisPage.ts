@@ -1,0 +1,37 @@
+/** What a shared map knows of its page: who is there, what the hand does, and where words go that people must hear of. */
+import type { IMapItem, MapItem } from '../../model/live/item.ts';
+import type { IsInHand } from './bringMap.ts';
+import type { Writer } from './outgoing.ts';
+
+export interface Session extends Writer {
+  /** The page only follows the others: nothing of it is told. */
+  readonly readOnly: boolean;
+  /** Others are in the map. */
+  readonly isOngoing: boolean;
+  /** Who works on a page; nothing for one that has left. */
+  whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
+  /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
+  onGivenWay(texts: readonly string[]): void;
+  /** The other way round: somebody else wrote this text at the same time, and it has given way. */
+  onReplaced(text: string): void;
+  /** These topics were deleted by somebody who did not know what was written there, and are back. */
+  onReturned(texts: readonly string[]): void;
+  /** Others have deleted or cut what was selected here. */
+  onTakenAway(items: readonly MapItem[]): void;
+}
+
+export interface Hand {
+  /** Something is being dragged: what others do has to wait. */
+  isBusy(): boolean;
+  readonly holds: IsInHand;
+  /** With which text somebody has begun to write on an item here; nothing when nobody does. */
+  seenText?(item: IMapItem): string | undefined;
+}
+
+export const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
+
+/** A topic without any text may be back, too, but nobody would know which one is meant. */
+export function tellReturned(session: Session, texts: readonly string[]): void {
+  const words = texts.filter((text) => text !== '');
+  if (words.length > 0) session.onReturned(words);
+}

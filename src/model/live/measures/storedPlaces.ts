@@ -1,0 +1,41 @@
+/**
+ * Places are stored in whole units. Where the map is opened again, lines have to run as they do here, so that they look for
+ * their way as if their topics stood there already.
+ */
+import { wholePart } from '../../../foundation/coordinates.ts';
+import { Point } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
+import { type IConnectable, isTopic } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { Ends } from './relationshipLine.ts';
+
+export function storedBox(topic: PTopic): RectF {
+  const box = boxOf(topic);
+  box.x = wholePart(box.x);
+  box.y = wholePart(box.y);
+  return box;
+}
+
+/** From where the topic stands now. */
+export function wayToStored({ box }: PTopic): Point {
+  const { x, y } = box.position;
+  return new Point(wholePart(x) - x, wholePart(y) - y);
+}
+
+export function storedEnds({ ref1, ref2 }: Ends): Ends {
+  const start = storedEnd(ref1);
+  return { ref1: start, ref2: ref2 === ref1 ? start : storedEnd(ref2) };
+}
+
+function storedEnd(end: IConnectable): IConnectable {
+  if (!isTopic(end)) return end;
+  const way = wayToStored(end);
+  const moved: Partial<IConnectable> = {
+    getRef1Center: () => end.getRef1Center().plus(way),
+    getRef2Center: () => end.getRef2Center().plus(way),
+    getRef1Point: (angle) => end.getRef1Point(angle).plus(way),
+    getRef2Point: (angle) => end.getRef2Point(angle).plus(way),
+  };
+  return Object.assign(Object.create(end), moved);
+}

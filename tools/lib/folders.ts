@@ -1,0 +1,26 @@
+/** The main folders of `src`, from the ground up: each may import only those that stand before it. */
+export const FOLDERS = [
+  'foundation',
+  'model/properties',
+  'model/records',
+  'presentation/liveliness',
+  'model/live',
+  'history',
+  'view2d',
+  'interaction',
+  'presentation',
+  'exchange',
+  'shell',
+  'page',
+] as const;
+
+export type Folder = (typeof FOLDERS)[number];
+
+/** In which of them a file stands; the longest one wins, so liveliness counts by itself. */
+export function folderOf(path: string): Folder | undefined {
+  let found: Folder | undefined;
+  for (const folder of FOLDERS) {
+    if (path.startsWith(`${folder}/`) && folder.length > (found?.length ?? 0)) found = folder;
+  }
+  return found;
+}
