@@ -1,3 +1,4 @@
+import { truncate } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { call, closeWindow, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
@@ -57,6 +58,18 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   // "Undo" has the focus.
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Plan B');
+});
+
+test('the link on the card of a damaged map gives its file', async () => {
+  const { page, service } = product;
+  const map = { name: 'Torn', topics: [{ text: 'Lisbon' }, { text: 'Porto' }] };
+  const saved = await page.request.post('/Editor/FirstSave?close=true', { data: map });
+  const { mapKey } = await saved.json();
+  await truncate(`${service.dataFolder}/maps/${mapKey}/map.jsonl`, 200);
+  await page.goto('/');
+  const download = page.waitForEvent('download');
+  await page.getByRole('link', { name: 'Download it' }).click();
+  expect((await download).suggestedFilename()).toBe('map.jsonl');
 });
 
 test('the page stays where it was when a map in sight is renamed', async () => {

@@ -59,6 +59,9 @@ test('a map that nobody has named goes by the text in its middle, saved or not, 
 
 test('a map with work that nobody has saved yet stands before those that were saved earlier', async () => {
   const { mapKey } = await create('Trip');
+  // Disks tell times only to a few milliseconds.
+  const earlier = new Date(Date.now() - 1000);
+  await utimes(fileOf(mapKey), earlier, earlier);
   await create('Sound');
   const names = async () => [...(await list()).matchAll(/>(Trip|Sound)<\/a>/g)].map(([, name]) => name);
   expect(await names()).toEqual(['Sound', 'Trip']);

@@ -66,7 +66,7 @@ h2 a::after { content: ""; position: absolute; inset: 0; border-radius: ${look.r
 h2 a:focus-visible { outline: 0 }
 h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2px }
 .text p { color: ${look.quiet}; font-size: 13px }
-.damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
+.damaged p a { position: relative; display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
 
 details.more { position: static }
 a.more, .more summary { position: relative; display: grid; place-content: center; flex: none; width: ${look.target}px; height: ${look.target}px; padding: 0; border-radius: ${look.radiusSmall}px; color: ${look.icon}; text-decoration: none }

@@ -24,6 +24,9 @@ export const HELD_ELSEWHERE = { error: 3 };
 export const OUTDATED = { error: 4 };
 export const DONE = { error: 0 };
 
+const SET_ASIDE =
+  'Somebody had put another copy of this map on the server while it was open. That copy is kept beside the map as it is saved now.';
+
 /** The page lacks something that the stored map has: it goes on when it has got that. */
 export const NOT_YET = { error: 0, again: true };
 
@@ -174,7 +177,9 @@ async function saveShared(
   // This also puts a damaged file right, which is read next.
   await rooms.keepBeginning(key);
   const text = await read(room.unseen);
+  const isForeign = await maps.isForeign(key);
   await maps.replace(key, text);
+  if (isForeign) room.tell(SET_ASIDE);
   return DONE;
 }
 

@@ -4,6 +4,7 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
 import { compressFiles } from './lib/compress.ts';
+import { replaceFolder } from './lib/replaceFolder.ts';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
 import { buildTemplates } from './templates/build.ts';
 
@@ -149,13 +150,13 @@ export async function buildAll(): Promise<void> {
     const before = builtFrom(name, output);
     if (before === hash) continue;
     console.log(`Building ${output}`);
-    // A build that is cut off is no version, and the next one begins anew.
-    markBuilt(name, '');
-    if (run === buildPages && before) await keepScripts(output);
-    await rm(output, { recursive: true, force: true });
-    await mkdir(output, { recursive: true });
-    await run(output);
-    await compressFiles(output);
+    await replaceFolder(output, async (made) => {
+      await run(made);
+      await compressFiles(made);
+      // What is cut off from here on is no version, and the next build begins anew.
+      markBuilt(name, '');
+      if (run === buildPages && before) await keepScripts(output);
+    });
     markBuilt(name, hash);
   }
 }

@@ -67,12 +67,12 @@ test('a drag that is broken off stays where it got to, and the next press finds 
   const { page } = product;
   const map = await MapOnPage.open(page, OUTLINE);
   const [b, f] = [await map.placeOf('B'), await map.placeOf('F')];
-  await map.press(f);
-  await map.moveTo(FREE);
+  await map.take(f, FREE);
   await page.evaluate(() => window.dispatchEvent(new Event('blur')));
   const left = await map.placeOf('F');
-  await map.moveTo(new Point(500, 100));
-  await page.mouse.up();
+  const elsewhere = new Point(500, 100);
+  await map.moveTo(elsewhere);
+  await map.letGo(elsewhere);
   expect(await map.placeOf('F')).toEqual(left);
   await map.drag(b, new Point(900, 100));
   expect((await map.placeOf('B')).distanceTo(b)).toBeGreaterThan(100);

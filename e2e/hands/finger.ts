@@ -28,6 +28,11 @@ export class Finger {
     await this.page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), HOLD);
   }
 
+  /** Presses and moves at once: a finger that rests before it moves marks what it passes. */
+  async drag(from: Point, to: Point): Promise<void> {
+    await Promise.all([this.press(from), this.moveTo(to)]);
+  }
+
   async moveTo(to: Point): Promise<void> {
     const from = this.#at ?? to;
     const way = to.minus(from);

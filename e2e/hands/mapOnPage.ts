@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { Point } from '../../src/foundation/point.ts';
 import { mapOf } from '../../src/model/live/testing/outline.ts';
 import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
@@ -8,13 +8,16 @@ import { call, openNewMap } from '../testing/editor.ts';
 
 /** An open map under the hands of a user: places are page pixels, and topics have their names as text. */
 export class MapOnPage {
-  private constructor(readonly page: Page) {}
+  private constructor(
+    readonly page: Page,
+    private readonly session: CDPSession,
+  ) {}
 
   /** Opens a map from an outline (see `mapOf`); its central topic stands in the middle. */
   static async open(page: Page, outline: string): Promise<MapOnPage> {
     await openNewMap(page);
     await call(page, 'coreLoadMap', '{}', idOf('map'), 'unused', toJsonText(mapSchema, mapOf(outline)));
-    return new MapOnPage(page);
+    return new MapOnPage(page, await page.context().newCDPSession(page));
   }
 
   /** Empty lists are left out. */
@@ -42,21 +45,42 @@ export class MapOnPage {
     return topics.find(({ guid }) => guid === refId)?.text;
   }
 
-  async press({ x, y }: Point): Promise<void> {
-    await this.page.mouse.move(x, y);
-    await this.page.mouse.down();
+  /** Presses the mouse there, and moves it at once: a topic that is held at first leaves its branch where it is. */
+  async take(from: Point, to: Point): Promise<void> {
+    await this.page.mouse.move(from.x, from.y);
+    const [first = to, ...others] = Array.from({ length: 8 }, (_, step) =>
+      from.plus(to.minus(from).times((step + 1) / 8)),
+    );
+    await Promise.all([this.#mouse('mousePressed', from), this.moveTo(first)]);
+    for (const place of others) await this.moveTo(place);
   }
 
-  async moveTo({ x, y }: Point): Promise<void> {
-    await this.page.mouse.move(x, y, { steps: 8 });
+  /** With what was taken. */
+  moveTo(place: Point): Promise<void> {
+    return this.#mouse('mouseMoved', place);
+  }
+
+  letGo(place: Point): Promise<void> {
+    return this.#mouse('mouseReleased', place);
   }
 
   async drag(from: Point, to: Point): Promise<void> {
-    await this.press(from);
-    await this.moveTo(to);
+    await this.take(from, to);
     // Let go at rest: a pointer in flight throws what it holds.
     await this.page.waitForTimeout(120);
-    await this.page.mouse.up();
+    await this.letGo(to);
+  }
+
+  async #mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', { x, y }: Point): Promise<void> {
+    const buttons = type === 'mouseReleased' ? 0 : 1;
+    await this.session.send('Input.dispatchMouseEvent', {
+      type,
+      x,
+      y,
+      button: 'left',
+      buttons,
+      clickCount: 1,
+    });
   }
 
   async undo(): Promise<void> {

@@ -64,8 +64,7 @@ test('fingers select, open the menu, pan, and select several when the host says 
   expect([await selection(), await menu()]).toMatchObject([[null, 0], { ok: 0 }]);
 
   const way = new Point(-60, 40);
-  await finger.press(EMPTY);
-  await finger.moveTo(EMPTY.plus(way));
+  await finger.drag(EMPTY, EMPTY.plus(way));
   await finger.lift();
   await call(page, 'enterMultiSimpleSelectState');
   for (const name of ['A', 'B', 'F']) await finger.tap((await map.placeOf(name)).plus(way));

@@ -278,7 +278,7 @@ test.each([
     await page.keyboard.type('C');
     const old = await call<{ w: number }>(page, 'function', 'getSelectedItemGeometry', '');
     // Of the text that is being replaced, nothing shows beside the box.
-    expect((await boxNow()).width).toBeGreaterThan(old.w - 1);
+    await expect.poll(async () => (await boxNow()).width).toBeGreaterThan(old.w - 1);
     await page.keyboard.type('all the plumber');
     const distance = async () => {
       const topic = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');

@@ -16,7 +16,7 @@ import { findBrowser, TEST_SWITCHES } from '../../tools/lib/browser.ts';
 
 const START = "import('./dist/server/main.js').then((service) => service.start())";
 
-/** For a page to open, or for something to show there. In milliseconds: other programs may keep the machine busy. */
+/** For the browser or a page to open, or for something to show there. In milliseconds: the machine may be busy. */
 const PATIENCE = 90_000;
 
 /** The built service as a process of its own. */
@@ -100,7 +100,7 @@ export function useProduct(): Product {
     if (!executablePath) throw new Error('No Chromium found; the setting CHROMIUM can name one.');
     [product.service, browser] = await Promise.all([
       ServiceProcess.start(),
-      chromium.launch({ executablePath, args: TEST_SWITCHES }),
+      chromium.launch({ executablePath, args: TEST_SWITCHES, timeout: PATIENCE }),
     ]);
   });
   beforeEach(async () => {

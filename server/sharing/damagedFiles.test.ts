@@ -212,6 +212,19 @@ test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing'>>, string 
   await rm(data, { recursive: true });
 });
 
+test('where nothing but the words of another map is left, the map is damaged', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  await cp(origin, data, { recursive: true });
+  const other = (await readdir(join(data, 'maps'))).find((name) => name !== key) ?? '';
+  await damage(folderOf(data, other), NAMES, 'empty');
+  await writeFile(join(folderOf(data, other), FILES.values), whole.values ?? '');
+  const service = await runService(data);
+  const { headers } = await service.get(`/UserSpace/Open/${other}`);
+  expect(headers.get('location')).toContain('damaged');
+  await service.stop();
+  await rm(data, { recursive: true });
+});
+
 test('a good file that is put back while the service runs is opened, or kept beside that of those who are there', async () => {
   const service = await runService();
   const topics = ['one', 'two', 'three'].map((text) => ({ text, topicType: 2 }));

@@ -28,10 +28,17 @@ interface OfMap {
   readonly key?: string | undefined;
 }
 
-/** Files of this map; when there are none, those of another are better than nothing. Earlier versions have not written whose they are. */
-function keyOfMost(key: string, files: readonly (OfMap | undefined)[]): string | undefined {
-  const keys = files.flatMap((file) => file?.key ?? []);
-  return keys.includes(key) ? key : keys[0];
+/**
+ * Files of this map; when there are none, another map is better than nothing, but not the words of another alone. Earlier
+ * versions have not written whose they are.
+ */
+function keyOfMost(
+  key: string,
+  maps: readonly (OfMap | undefined)[],
+  words: OfMap | undefined,
+): string | undefined {
+  const keys = maps.flatMap((map) => map?.key ?? []);
+  return keys.includes(key) || words?.key === key ? key : keys[0];
 }
 
 export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
@@ -46,7 +53,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const bytes = await readOrNothing(maps.valuesOf(key));
   const written = bytes && readRoom(bytes);
 
-  const wanted = keyOfMost(key, [stored, begun, ...cut, bytes && bytes.length > EMPTY ? written : undefined]);
+  const wanted = keyOfMost(key, [stored, begun, ...cut], bytes && bytes.length > EMPTY ? written : undefined);
   const fitting = <T extends OfMap>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;
   const room = fitting(written);

@@ -81,9 +81,7 @@ export class Room {
       onChange: (isKept) => {
         for (const member of this.#members.keys()) member.send(keeping(isKept));
       },
-      onOverruled: () => {
-        for (const member of this.#members.keys()) member.send(news(OVERRULED));
-      },
+      onOverruled: () => this.tell(OVERRULED),
       onRetry: () => void this.keep().catch(() => {}),
     });
     for (const stored of updates) this.#applyStored(stored);
@@ -135,6 +133,11 @@ export class Room {
   /** Those who have written the values that hold now, as far as the state does not know these. */
   writersSince(state: State): ReadonlySet<string> {
     return writersOf(this.#doc, state);
+  }
+
+  /** Everybody who is there reads it. */
+  tell(text: string): void {
+    for (const member of this.#members.keys()) member.send(news(text));
   }
 
   /** The page has no line, and will call again. */

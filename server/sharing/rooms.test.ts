@@ -199,6 +199,12 @@ test('everybody starts from the map with which the room began; the room goes whe
   expect(after.room).not.toBe(ids.room);
 });
 
+test('two people who open a map at the same moment meet in the same room', async () => {
+  const ids = await create();
+  const [first, second] = [await opened(ids), await opened(ids)];
+  expect(second.room).toBe(first.room);
+});
+
 test('who comes back to work on a map that was renamed in the list finds its new name', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();
@@ -368,6 +374,14 @@ test.each([
   ],
   ['half an update', ({ mapKey }: Ids) => appendFile(roomFileOf(mapKey), Buffer.from([99, 0, 0, 0, 1, 2]))],
   ['zeros after a power cut', ({ mapKey }: Ids) => appendFile(roomFileOf(mapKey), Buffer.alloc(64))],
+  [
+    'an update that ends in zeros',
+    async (ids: Ids) => {
+      await new Visitor(ids).write(KEY, 'lost');
+      const bytes = await readFile(roomFileOf(ids.mapKey));
+      await writeFile(roomFileOf(ids.mapKey), bytes.fill(0, bytes.length - 20));
+    },
+  ],
 ])('%s on the disk costs nothing that was shared before or after it', async (_what, spoil) => {
   const ids = await create();
   const write = async (text: string) => {
@@ -482,6 +496,16 @@ test('an old copy that is put back when all have left, with work that nobody has
   expect(await opened(ids)).toMatchObject({ value: textFor('unsaved') });
   const files = (await readdir(join(file, '..'))).filter((name) => name.endsWith('.aside'));
   expect(await readFile(join(file, '..', files[0] ?? ''))).toEqual(old);
+});
+
+test('who saves a map in whose place somebody has put another copy meanwhile reads that it is kept', async () => {
+  const ids = await create();
+  const file = join(service.dataFolder, 'maps', ids.mapKey, 'map.jsonl');
+  const ada = new Visitor(ids);
+  await ada.write(KEY, 'new');
+  await writeFile(file, (await readFile(file, 'utf8')).replaceAll('first', 'repaired'));
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  await expect.poll(() => ada.told).toContain('is kept beside');
 });
 
 test('the file of an earlier room that is put back brings no older work', async () => {

@@ -26,6 +26,8 @@ interface OpenRoom {
   readonly lost: Set<string>;
   /** So may those who were there before the service began. */
   isAwaited: boolean;
+  /** Somebody has come in. Before that, whoever has just opened the map is still on the way. */
+  hasMet: boolean;
   /** Runs out when for long nobody has opened the map, or lost a line to the room. */
   readonly patience: NodeJS.Timeout;
 }
@@ -54,7 +56,8 @@ export class Rooms {
     if (there && (await there.file.isForeign())) {
       // Nobody's map changes while one works on it.
       await (there.room.pages.length > 0 ? isKept(there) : this.#lookAgain(key, there));
-    } else if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
+    } else if (there?.hasMet && (await isDeserted(there)) && (await this.#isSaved(key, there)))
+      await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     if (!open) throw damaged();
     // Whoever has lost the line comes back to the same room.
@@ -79,10 +82,11 @@ export class Rooms {
 
   /** Lets a page into the room that it knows, unless that has ended or somebody has deleted the map. */
   async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
-    const room = this.maps.isThere(key) ? await this.find(key) : undefined;
-    if (room?.id !== id) return undefined;
-    room.enter(member);
-    return room;
+    const open = this.maps.isThere(key) ? await this.#find(key) : undefined;
+    if (open?.room.id !== id) return undefined;
+    open.hasMet = true;
+    open.room.enter(member);
+    return open.room;
   }
 
   /** `isLost` tells that the line broke. */
@@ -165,7 +169,7 @@ export class Rooms {
     return this.#add(key, { file, room: new Room(file, begun), isAwaited: false });
   }
 
-  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): Promise<OpenRoom> {
+  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'hasMet'>): Promise<OpenRoom> {
     // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
     await found.room.keep().catch(() => {});
     const giveUp = () => {
@@ -173,7 +177,8 @@ export class Rooms {
       open.lost.clear();
       this.#rest(key);
     };
-    const open = { ...found, lost: new Set<string>(), patience: setTimeout(giveUp, PATIENCE).unref() };
+    const patience = setTimeout(giveUp, PATIENCE).unref();
+    const open = { ...found, lost: new Set<string>(), hasMet: false, patience };
     this.#open.set(key, open);
     return open;
   }

@@ -17,13 +17,17 @@ export function framed(content: Uint8Array): Buffer {
   return Buffer.concat([length, content]);
 }
 
-/** Up to where the file is whole: a crash may leave half an update at the end, or zeros in its place. */
+/** No update has so many in a row. */
+const ZEROS = Buffer.alloc(4);
+
+/** Up to where the file is whole: a crash may leave half an update at the end, or zeros in the place of any part of it. */
 function* unframed(bytes: Buffer): Iterable<Buffer> {
   for (let at = 0; at + LENGTH <= bytes.length; ) {
     const start = at + LENGTH;
     const end = start + bytes.readUInt32LE(at);
-    if (end === start || end > bytes.length) return;
-    yield bytes.subarray(start, end);
+    const content = bytes.subarray(start, end);
+    if (end === start || end > bytes.length || content.includes(ZEROS)) return;
+    yield content;
     at = end;
   }
 }

@@ -161,6 +161,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: (copy) => showLinks(page, copy),
     onWorkingAlone: showAlone,
+    onStored: () => takeBackNews(CHANGES_KEPT),
     onMapNews: showMapNews,
     onStepNews: showForNow,
     onStartedCreation: showCreation,

@@ -49,6 +49,8 @@ export interface PageEvents {
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
   onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
+  /** The service has got a new map that it could not be given at first. */
+  onStored: null;
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
   /** What one's own last step did, or what has become of the selection, where the map does not show it, in words. */

@@ -85,7 +85,16 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     return madeHands;
   };
   const service = new ServiceClient((address, options) => fetch(address, options));
-  const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
+  const webCloud = createWebCloud({
+    settings,
+    identity,
+    service,
+    view,
+    frontEnd,
+    activeMap,
+    hands,
+    handNotice,
+  });
   const browser = thisBrowser();
   const sharing = new Sharing({
     browser,

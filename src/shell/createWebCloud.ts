@@ -1,4 +1,5 @@
 import type { CloudSurroundings, WebCloud } from '../exchange/web/webCloud.ts';
+import type { Notice } from '../foundation/notice.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
@@ -16,6 +17,8 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   hands(): Hands;
+  /** The user's hands may be free now, or not any more. */
+  readonly handNotice: Notice;
 }
 
 /** Most pages have no graph service, so what asks one is loaded when somebody does. */
@@ -28,7 +31,6 @@ const NOT_LOADED =
 
 /** Who has not pressed a key for so long has ended what he was typing. In milliseconds. */
 const REST = 1000;
-const LOOK_AGAIN = 200;
 
 export function createWebCloud({
   settings,
@@ -38,6 +40,7 @@ export function createWebCloud({
   frontEnd,
   activeMap,
   hands,
+  handNotice,
 }: CloudParts): LateWebCloud {
   let lastKey = 0;
   const noteKey = () => {
@@ -45,10 +48,7 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isResting = () => {
-    const { machina } = hands();
-    return machina.isIt('IdleState') && !machina.isGuided && performance.now() - lastKey >= REST;
-  };
+  const isFree = () => hands().machina.isIt('IdleState') && !hands().machina.isGuided;
   const surroundings: CloudSurroundings = {
     settings,
     service: graphService(service, settings),
@@ -66,8 +66,10 @@ export function createWebCloud({
       return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));
     },
     async whenRested() {
-      do await TimeStuff.delay(LOOK_AGAIN);
-      while (!isResting());
+      for (let left = REST; left > 0; left = lastKey + REST - performance.now()) {
+        await TimeStuff.delay(left);
+        await handNotice.until(isFree);
+      }
     },
     tell: (message) => frontEnd.showConstraintWarning({ message }),
   };

@@ -81,7 +81,7 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
 
-test('when a topic has grown, its subtopics stand in one column beside it, also those that others were just making', () => {
+test('when a text has grown, its subtopics stand in one column beside it, also those that others were just making, and after undo', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
@@ -99,9 +99,17 @@ test('when a topic has grown, its subtopics stand in one column beside it, also 
   if (same) changeText(createSubtopic(same), 'four');
   party.settle();
   expectTidy(party, 12);
-  const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
-  expect(Math.min(...gaps)).toBeGreaterThan(0);
-  expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  const expectColumn = () => {
+    const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
+    expect(Math.min(...gaps)).toBeGreaterThan(0);
+    expect(Math.max(...gaps)).toBeLessThan(80);
+    expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  };
+  expectColumn();
+  ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 12);
+  expectColumn();
 });
 
 test('a topic that comes back for its words finds room where others have closed the gap', () => {
@@ -131,6 +139,37 @@ test('a topic that comes back for its words finds room where others have closed 
   party.settle();
   expectTidy(party, 12);
 });
+
+test.each([false, true])(
+  'subtopics that two people add at the same time stay in order, and level with their topic; still typing: %s',
+  (isTyping) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const host = add(ada, 'Route');
+    party.settle();
+    const addBelow = ({ opened: { map } }: Guest) => {
+      select(map, itemOf(map, host.guID));
+      const topic = createTopicByUser(map, PUserWantedTopicType.child);
+      if (!topic) throw new Error('No topic');
+      return topic;
+    };
+    changeText(addBelow(ada), 'old');
+    party.settle();
+    for (const round of ['first', 'second']) {
+      for (const guest of party.guests) guest.breakLine();
+      const added = [ada, ben].map((guest) => ({ guest, topic: addBelow(guest) }));
+      for (const { guest, topic } of added) guest.inHand = isTyping ? topic : undefined;
+      if (isTyping) party.settle();
+      for (const { guest, topic } of added) {
+        changeText(topic, `${round} by ${guest.name}`);
+        guest.inHand = undefined;
+      }
+      party.settle();
+    }
+    const heights = host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y));
+    expect(heights).toEqual([-80, -40, 0, 40, 80]);
+  },
+);
 
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
@@ -346,6 +385,19 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
     }
   }
   expect(torn).toEqual([]);
+});
+
+test('whoever has taken a branch elsewhere finds room there for what others have made on it meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n    B1'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  const made = createSubtopic(ben.opened.topic('A'));
+  for (let i = 0; i < 2; i++) ben.comeBack();
+  const place = made.box.position.plus(new Point(0, 8));
+  take(ada, ada.opened.topic('A'), ada.opened.topic('B1').box.position.minus(place));
+  expect(coveredTopics(ada.opened.map)).toEqual([]);
+  party.settle();
+  expectTidy(party, 7);
 });
 
 test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {

@@ -4,6 +4,7 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
@@ -46,7 +47,7 @@ export interface Sides {
 export type Pair = readonly [PTopic, PTopic];
 
 interface Rules {
-  /** What is in somebody's hand, or was put there by it, stays. */
+  /** What a hand has put there stays. */
   isGiven(topic: PTopic): boolean;
   /** This one stays even when hands have put both topics there. */
   isInHand: IsInHand;
@@ -73,7 +74,13 @@ export function partSides(
   for (const side of sidesOf([...yielding, ...placed]))
     for (const topic of keepOrder(side.filter((topic) => !isGiven(topic)))) placed.add(topic);
   const moved = new Set([...placed].flatMap(branchWithCallouts));
-  const changed = new Map(Array.from([...yielding, ...placed], (topic) => [topic, undefined]));
+  const changed = new Map<PTopic, RectF | undefined>(
+    Array.from([...yielding, ...placed], (topic) => [topic, undefined]),
+  );
+  // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
+  const first = firstSiblings(pairs.filter((pair) => !pair.some(isGiven)));
+  if (![...first].some((topic) => placed.has(topic)))
+    for (const topic of first) changed.set(topic, boxOf(topic));
   const moves = changed.size > 0 ? makeRoom(map, changed) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
@@ -91,6 +98,20 @@ export function partSides(
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
+}
+
+/** Of subtopics that lie on each other, those that come before the others. */
+function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
+  const first = new Set<PTopic>();
+  const later = new Set<PTopic>();
+  for (const pair of pairs) {
+    const siblings = pair[0].pTarent?.children.filter((each) => pair.includes(each)) ?? [];
+    const [one, other] = siblings;
+    if (!one || !other) continue;
+    first.add(one);
+    later.add(other);
+  }
+  return new Set([...first].filter((topic) => !later.has(topic)));
 }
 
 /** The topics of the same side come together, once. */
@@ -124,8 +145,11 @@ function keepOrder(side: readonly PTopic[]): PTopic[] {
     const { x, y } = topic.box.center;
     // Of two at the same height it would be open which one is the upper one.
     last = Math.max(heights[place] ?? y, last + 1);
-    if (last !== y) moveTo(topic, new Point(x, last), PMoveTypeEnum.withCallouts);
-    return last !== y;
+    // Nobody sees less than that.
+    const mustMove = Math.abs(last - y) >= 0.5;
+    if (mustMove) moveTo(topic, new Point(x, last), PMoveTypeEnum.withCallouts);
+    else last = y;
+    return mustMove;
   });
 }
 

@@ -104,7 +104,7 @@ export class MapBringer {
     this.views = new RecordedViews(map, values);
     this.#hangings = new Hangings(map, values, this.beginning);
     this.places = new ShownPlaces(map, values, this.#hangings);
-    this.selection = new KeptSelection(map);
+    this.selection = new KeptSelection(map, isInHand);
     this.#presence = new Presence(map, values, this.beginning, this.#hangings, this.selection);
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }

@@ -10,6 +10,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { Draw } from '../testing/draw.ts';
+import { differences, stateOf } from '../testing/mapState.ts';
 import type { Written } from './replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
 
@@ -348,4 +349,38 @@ test('what others take away is selected again when it comes back, unless one has
   stack.undo();
   party.settle();
   expect(selected()).toEqual(['C']);
+
+  // As by a panel for the map.
+  select(ada.opened.map, ada.opened.topic('B'));
+  remove(ben, 'B');
+  party.settle();
+  ada.inHand = ada.opened.map;
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual([]);
 });
+
+test.each(['paste', 'undo'])(
+  'a subtopic whose deletion is undone hangs on its topic again, which somebody else brings back by %s',
+  (way) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+    const [ada, ben] = [party.join(), party.join()];
+    remove(ben, 'A1');
+    party.settle();
+    const { map, topic, stack } = ada.opened;
+    select(map, topic('A'));
+    cutSelected(map);
+    party.settle();
+    ben.opened.stack.undo();
+    party.settle();
+    select(map, topic('B'));
+    if (way === 'undo') stack.undo();
+    else pasteSelected(map);
+    party.settle();
+    party.join();
+    for (const { opened } of party.guests) {
+      expect(opened.topic('A1').parent).toBe(opened.topic('A'));
+      expect(differences(stateOf(map), stateOf(opened.map))).toEqual([]);
+    }
+  },
+);

@@ -2,6 +2,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
+import type { IsInHand } from './bringMap.ts';
 
 /**
  * What others take away cannot stay selected. When it comes back, as after a cut and paste or an undo, it is selected again,
@@ -14,7 +15,10 @@ export class KeptSelection {
   #left: readonly IMapItem[] = [];
   readonly #gone = new Set<MapItem>();
 
-  constructor(private readonly map: PMapDocument) {}
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly isInHand: IsInHand,
+  ) {}
 
   /** Others take this item away. */
   letGo(item: MapItem): void {
@@ -29,7 +33,8 @@ export class KeptSelection {
   /** Selects again what is back. */
   settle(): void {
     if (this.#chosen.length === 0) return;
-    if (!this.#isUntouched) {
+    // A panel may be open for the map itself, since nothing was selected.
+    if (!this.#isUntouched || this.isInHand(this.map)) {
       this.#chosen = [];
       return;
     }

@@ -2,7 +2,7 @@
  * One's own steps until the others are told of them, and what they are told: how everything is now that a step has changed. An
  * undo or redo leaves to others what they have changed since.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -12,10 +12,12 @@ import { takesBranches } from '../../model/properties/edits.ts';
 import { isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
+import { comeNearer } from './comeNearer.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import type { Writer } from './outgoing.ts';
+import { readWay, textOfWay } from './places.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
@@ -70,8 +72,10 @@ export class OwnSteps {
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
 
-    const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
-    const placed = idsOf([...changes.flatMap(({ created }) => [...created]).filter(isTopic), ...hung]);
+    const created = changes.flatMap((each) => [...each.created]).filter(isTopic);
+    const forsaken = new Set(wayBack ? created.filter((topic) => this.#isForsaken(topic)) : []);
+    const hung = [...changes.flatMap(({ parents }) => [...parents.keys()]), ...forsaken];
+    const placed = idsOf([...created, ...hung].filter((topic) => !forsaken.has(topic)));
     // What only floats because its parent is gone still belongs there.
     const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
     const { drafts, moved } = readSteps(this.map, { changes, records });
@@ -92,9 +96,12 @@ export class OwnSteps {
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
     const stale = all.filter(isStale);
     if (places) {
-      for (const place of places)
-        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: UNCHOSEN });
+      for (const place of places) {
+        const to = this.#placeOnWayBack(place, kind);
+        if (to) fresh.push({ ...to, kind: UNCHOSEN });
         else stale.push(place.to);
+      }
+      for (const each of changes) fresh.push(...comeNearer(this.values, each, drafts, places));
       // What had only lost its parent may come back as one that floats.
       const back = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
       fresh.push(...this.bringer.places.tell(back));
@@ -118,6 +125,12 @@ export class OwnSteps {
     const time = this.values.nextTime(this.writer.now());
     const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
     return fresh.map((draft) => afterStep(draft, this.values.get(draft), stoodThere(draft), time));
+  }
+
+  /** An undo has brought it back, but others have taken away what it belongs on. */
+  #isForsaken({ guID, parent }: PTopic): boolean {
+    const host = this.bringer.hostOf(guID);
+    return !parent && !GuidD.isEmpty(host) && !this.map.getMapItemByUID(host);
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
@@ -155,12 +168,19 @@ export class OwnSteps {
     return (inHand.size === 0 || inHand.has(topic)) && !(topic.pTarent && inHand.has(topic.pTarent));
   }
 
-  #mayGoBack({ to, from }: WayBack, kind: number): boolean {
+  /** Nothing where somebody else has put the topic since. */
+  #placeOnWayBack({ to, from }: WayBack, kind: number): Draft | undefined {
     const value = this.values.get(to);
-    if (!value) return true;
-    if (value.page === this.writer.page && (from === undefined || value.text === from)) return true;
+    if (!value) return to;
+    if (value.page === this.writer.page && (from === undefined || value.text === from)) return to;
+    if (takesBranches(value.kind)) return undefined;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
-    return takesBranches(kind) && !takesBranches(value.kind);
+    if (takesBranches(kind)) return to;
+    // What has only made room for others since goes back by as much as the step had moved it.
+    const [now, before, after] = [value.text, from, to.content.text].map(readWay);
+    if (value.kind !== UNCHOSEN || !now || !before || !after) return undefined;
+    const way = { ...now, out: now.out + after.out - before.out, down: now.down + after.down - before.down };
+    return { ...to, content: { text: textOfWay(way) } };
   }
 }
 

@@ -89,7 +89,7 @@ export class Parting {
   part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
     const { map, session, isInHand } = this;
     if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
-    const isGiven = (topic: PTopic) => this.isByHand(topic.guID) || isInHand(topic);
+    const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
     const moved = map.journal.during(UNCHOSEN, 'others', () =>
       partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }) }),
     );

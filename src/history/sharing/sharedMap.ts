@@ -17,19 +17,17 @@ import { MapBringer } from './bringMap.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { EarlierWork } from './earlierWork.ts';
 import { FormerWords } from './formerWords.ts';
-import { isList } from './lists.ts';
 import { type Meeting, meetingAt } from './meetings.ts';
 import { missedEverywhere, missedHere } from './missed.ts';
 import { Outgoing } from './outgoing.ts';
-import { type OwnStep, OwnSteps } from './ownSteps.ts';
+import { OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
+import { type TellingParts, tellStep } from './tellStep.ts';
 import { type Hand, NO_HAND, type Session, tellReturned } from './thisPage.ts';
 import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
-import { TEXTS, unseenText } from './words.ts';
-import { isHandle } from './writeProperty.ts';
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
@@ -39,6 +37,7 @@ export class SharedMap implements SharingChannel {
   readonly #parting: Parting;
   readonly #deleted: DeletedHere;
   readonly #former = new FormerWords();
+  readonly #telling: TellingParts;
   readonly earlierWork: EarlierWork;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
@@ -56,10 +55,15 @@ export class SharedMap implements SharingChannel {
     this.#steps = new OwnSteps(map, values, this.#bringer, session);
     this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand);
     this.#deleted = new DeletedHere(values, session);
-    this.earlierWork = new EarlierWork({
-      ...{ map, session, values, former: this.#former },
-      ...{ bringer: this.#bringer, outgoing: this.#outgoing, parting: this.#parting },
-    });
+    const shared = {
+      session,
+      values,
+      bringer: this.#bringer,
+      outgoing: this.#outgoing,
+      parting: this.#parting,
+    };
+    this.#telling = { ...shared, hand, deleted: this.#deleted };
+    this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
     map.eventTopicGrew.add(this.#onGrown);
   }
@@ -86,66 +90,7 @@ export class SharedMap implements SharingChannel {
 
   /** Tells the others what has changed here, and all about the items that are to come back. */
   tell(back: readonly GuidD[] = []): void {
-    this.#outgoing.asOne(() => this.#tell(this.#steps.take(back)));
-  }
-
-  #tell(step: OwnStep): void {
-    const { kind, changes, hung, moved } = step;
-    const fresh = step.fresh.map((draft) => this.#overUnseen(draft));
-    const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
-    // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
-    this.#parting.notePlaced(new Set([...idsOf(moved), ...step.returning]));
-    // It asks what was known of the items before they were deleted.
-    this.#deleted.note(fresh, step.records);
-
-    this.#outgoing.write(fresh, kind, changes);
-    // New items have their age only now, and an order is told only where it differs from that.
-    this.#outgoing.write(this.#ordersOf(lists, step.stale), kind);
-    // These places count from the deletion on, so they come after it.
-    this.#outgoing.write(this.#whereDeletedStood(changes), UNCHOSEN);
-
-    // Others will have the map as the values say: so does this page, where its step has left it otherwise.
-    const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-    // What others have never changed is new here as they will have it, or back as they have known it.
-    const isSettled = (id: GuidD) => {
-      const item = made.has(id) && !this.#parting.isTouched(id) && this.#bringer.find(id);
-      // There may be a central topic of somebody else by now.
-      return item && isTopic(item) && !item.isCentral;
-    };
-    // What was cut and is pasted has stood elsewhere before.
-    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && (isPlace(draft) || !isSettled(draft.id)));
-    const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
-    // Only now it is known where these have come to hang. In a circle, one of them will float.
-    const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
-    this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
-
-    // These come back to where others may have put theirs.
-    const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
-    this.#parting.afterWayBack(new Set([...placed, ...step.returning]));
-  }
-
-  /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
-  #overUnseen(draft: Draft): Draft {
-    const item = TEXTS.has(draft.aspect) && this.#bringer.find(draft.id);
-    const unseen = item && unseenText(this.#values, this.session.page, draft, this.hand.seenText?.(item));
-    if (!unseen) return draft;
-    this.session.onReplaced(unseen);
-    return { ...draft, content: { ...draft.content, isBlind: true } };
-  }
-
-  /** The order goes with the places: where those of somebody else stay, theirs does, too. */
-  #ordersOf(lists: ReadonlySet<unknown>, stale: readonly Draft[]): Draft[] {
-    const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
-    const orders = this.#bringer.untoldOrders(lists);
-    return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
-  }
-
-  /** What others are just hanging on them will float there. */
-  #whereDeletedStood(changes: readonly NotedChanges[]): Draft[] {
-    const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
-    const topmost = [...deleted].filter((id) => !deleted.has(this.#bringer.hostOf(id)));
-    return this.#bringer.places.tellWhereStood(topmost);
+    this.#outgoing.asOne(() => tellStep(this.#steps.take(back), this.#telling));
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -269,10 +214,3 @@ export class SharedMap implements SharingChannel {
     this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
   }
 }
-
-/**
- * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others
- * have added.
- */
-const isFinalOnce = (thing: Thing) =>
-  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);

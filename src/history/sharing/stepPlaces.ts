@@ -37,7 +37,7 @@ export class StepPlaces {
   }
 
   /** What undoing or redoing these steps restores; nothing when one was made before the map was shared. */
-  wayBack(records: readonly TRMain[], isUndo: boolean): Iterable<WayBack> | undefined {
+  wayBack(records: readonly TRMain[], isUndo: boolean): readonly WayBack[] | undefined {
     const back = new Map<string, WayBack>();
     for (const { guid } of records) {
       const exchanges = this.#steps.get(guid);
@@ -49,6 +49,6 @@ export class StepPlaces {
           back.set(key, { to: { ...place, content: { text } }, from: back.get(key)?.from ?? from });
       }
     }
-    return back.values();
+    return [...back.values()];
   }
 }

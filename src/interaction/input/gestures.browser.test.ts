@@ -66,8 +66,8 @@ describe('Gestures', () => {
 
   it('tells a drag that is let go in flight as a swipe before its end', async () => {
     const quick = new RealMouse(10);
-    await quick.press(250, 100);
-    for (const x of [200, 150, 100]) await quick.move(x, 100);
+    await Promise.all([quick.press(250, 100), quick.move(200, 100)]);
+    for (const x of [150, 100]) await quick.move(x, 100);
     await quick.release();
     expect(names()).toBe('touch dragstart drag swipe dragend release');
     expect(last('swipe')?.angle).toBeCloseTo(180, 0);

@@ -1,4 +1,5 @@
 import type { IMapItem } from '../../model/live/item.ts';
+import { isActedOn } from '../../model/live/selection.ts';
 import { AState } from './state.ts';
 
 /** The map answers nothing while a note is written, an export runs, or the like. */
@@ -7,6 +8,6 @@ export class BlockedState extends AState {
 
   /** What others delete stays as long as somebody may be writing its note or choosing its picture. */
   override holds(item?: IMapItem): boolean {
-    return item?.isSelected === true;
+    return isActedOn(item);
   }
 }

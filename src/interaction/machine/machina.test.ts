@@ -195,7 +195,10 @@ describe('Machina', () => {
     // Others let the map go on answering.
     machina.isSelectionInPanel = true;
     expect(machina.holds(topic('A'))).toBe(true);
-    expect(machina.holds()).toBe(false);
+    expect([undefined, map].map((item) => machina.holds(item))).toEqual([false, false]);
+    selectOnly(map, null);
+    expect(machina.holds(map)).toBe(true);
+    selectOnly(map, topic('A'));
     machina.isSelectionInPanel = false;
     expect(machina.holds(topic('A'))).toBe(false);
   });

@@ -1,4 +1,5 @@
 import type { IMapItem } from '../../model/live/item.ts';
+import { isActedOn } from '../../model/live/selection.ts';
 import {
   type ArgsByEvent,
   CommandArgs,
@@ -93,6 +94,7 @@ export class Machina {
     this.#gate?.leave();
     this.#gate = gate;
     gate?.enter(this);
+    this.parts.handNotice.tellSoon();
   }
 
   /** Whether this very state is current; states derived from it do not count. */
@@ -131,7 +133,7 @@ export class Machina {
 
   /** Whether the user works on an item, or moves anything, so that others have to wait. */
   holds(item?: IMapItem): boolean {
-    return this.#current?.holds(item) || (this.#isSelectionInPanel && item?.isSelected === true);
+    return this.#current?.holds(item) || (this.#isSelectionInPanel && isActedOn(item));
   }
 
   /** A panel that changes what is selected has opened or closed. The map goes on answering meanwhile. */

@@ -16,6 +16,11 @@ function notifySelection(map: PMapDocument): void {
   map.needsRender();
 }
 
+/** Without a selection, commands act on the map itself. */
+export const isActedOn = (item: IMapItem | undefined): boolean =>
+  item?.isSelected === true ||
+  (item !== undefined && item === item.map && item.map.selectedItems.length === 0);
+
 /** The two silent ones are for changes of many steps, which are told once at the end. */
 function clearSilently(map: PMapDocument): void {
   for (const item of map.selectedItems) item.isSelected = false;

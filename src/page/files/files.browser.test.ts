@@ -85,6 +85,9 @@ test('a save without a connection stops nobody whose changes are kept', async ()
   // The next one may succeed.
   frontEnd.onProgressStarting('saving', false);
   expect(byId('map_news').textContent).toBe('');
+  frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
+  frontEnd.onBackendEvent('onStored', null);
+  expect(byId('map_news').textContent).toBe('');
   frontEnd.onProgressFinishing('saving', false);
 
   frontEnd.showConstraintWarning({ noconnection: true });

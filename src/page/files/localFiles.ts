@@ -1,5 +1,5 @@
 import { byId } from '../dom.ts';
-import { guessEncoding } from './oldEncodings.ts';
+import { guessEncoding, isJapaneseMail } from './oldEncodings.ts';
 
 /** Tells which file was chosen in a file field of the page, and answers the field. */
 export function fileChooser(id: string, take: (file: File | undefined) => void): HTMLInputElement {
@@ -50,6 +50,7 @@ export async function readText(file: Blob): Promise<string> {
   const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
   const declared = await declaredEncoding(file);
   const text = await readAs(declared);
+  if (isJapaneseMail(text)) return readAs('iso-2022-jp');
   if (declared || isUtf8(text)) return text;
   return readAs(guessEncoding(new Uint8Array(await file.arrayBuffer())));
 }

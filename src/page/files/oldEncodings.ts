@@ -2,13 +2,25 @@
 
 /** Japanese has these syllables between its signs, whatever it is about. */
 const KANA = /[ぁ-んァ-ヴ]/g;
-/** In the wrong one of its encodings, small letters are large ones or signs. */
-const SMALL_CYRILLIC = /[а-яё]/g;
+const SMALL_CYRILLIC = /[а-яёіїєґ]/g;
+const SMALL_GREEK = /[α-ωάέήίόύώ]/g;
 /** Whole words of such letters; Western ones have them one by one. */
 const WORDS = /[\x80-\xFF]{3,}/g;
+const RUNS = /[\x80-\xFF]+/g;
 
 const JAPANESE = ['shift_jis', 'euc-jp'];
-const CYRILLIC = ['windows-1251', 'koi8-r', 'ibm866'];
+/** In the wrong one of these, small letters are large ones or signs. */
+const ALPHABETS = [
+  ['windows-1251', SMALL_CYRILLIC],
+  ['koi8-u', SMALL_CYRILLIC],
+  ['ibm866', SMALL_CYRILLIC],
+  // Greek letters stand where this one has the Ukrainian ones.
+  ['iso-8859-5', /[а-яё]/g],
+  ['windows-1253', SMALL_GREEK],
+] as const;
+
+/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+export const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
 
 /** So many bytes are enough to tell. */
 const LOOKED_AT = 20_000;
@@ -30,6 +42,10 @@ export function guessEncoding(bytes: Uint8Array): string {
   const raw = Array.from(start, (byte) => String.fromCharCode(byte)).join('');
   const inWords = (raw.match(WORDS) ?? []).join('').length;
   if (inWords < most / 2) return 'windows-1252';
-  const counts = CYRILLIC.map((encoding) => count(encoding, SMALL_CYRILLIC));
-  return CYRILLIC[counts.indexOf(Math.max(...counts))] ?? 'windows-1252';
+  const counts = ALPHABETS.map(([encoding, letters]) => count(encoding, letters));
+  const highest = Math.max(...counts);
+  if (highest > 0.55 * most) return ALPHABETS[counts.indexOf(highest)]?.[0] ?? 'windows-1252';
+  // Chinese signs are pairs of such bytes. In the encoding of Taiwan, the second one is often that of a Latin letter.
+  const runs = raw.match(RUNS) ?? [];
+  return runs.filter(({ length }) => length % 2 === 1).length > runs.length / 10 ? 'big5' : 'gb18030';
 }

@@ -132,10 +132,11 @@ export class TextBox {
   /** What is being replaced lies beneath. Beside a smaller box, one would read on in it. */
   private coverOldText(): void {
     const { style, offsetWidth, offsetHeight } = this.area;
+    const { width, height } = selectedBox();
     const isTopic = backend.function('getSelectedTopicText', '').ok === 1;
-    const width = Math.max(offsetWidth, isTopic ? selectedBox().width : 0);
-    style.minWidth = `min(${width}px, 100vw - 1rem)`;
-    style.minHeight = `${offsetHeight}px`;
+    style.minWidth = `min(${isTopic ? width : offsetWidth}px, 100vw - 1rem)`;
+    // Topics with pictures are higher than their text.
+    style.minHeight = `${Math.min(offsetHeight, height)}px`;
   }
 
   private breakLine(): void {

@@ -1,12 +1,12 @@
 /** Lets the user's hands go on where they were when the open map is opened anew under them. */
 import { isForReading, type Settings } from '../../foundation/settings.ts';
+import type { Machina } from '../../interaction/machine/machina.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { selectionAdd, selectionClear } from '../../model/live/selection.ts';
+import { selectThese } from '../../model/live/selection.ts';
 import { openWhereOneWorks } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
-import type { Hands } from '../hands.ts';
 
 export interface Handover {
   /** The text of an item is being typed. */
@@ -24,7 +24,7 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers'>;
-  hands(): Pick<Hands, 'machina'>;
+  hands(): { readonly machina: Pick<Machina, 'isIt' | 'seenText' | 'go'> };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -33,12 +33,6 @@ const OPENERS = '[aria-haspopup=dialog][aria-expanded=true]';
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
   items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
-
-function select(map: PMapDocument, items: readonly MapItem[]): void {
-  if (items.length === 0) return;
-  selectionClear(map);
-  for (const item of items) selectionAdd(map, item);
-}
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
@@ -72,7 +66,8 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         if (!map) return;
         view.viewportOf(map).setMatrix(matrix);
         const items = sameItems(map, selected);
-        select(map, items);
+        // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
+        selectThese(map, items);
         openWhereOneWorks(map);
         for (const opener of openers) opener.click();
         const last = items.at(-1);

@@ -127,7 +127,8 @@ export class SavedMaps {
     const newMap = this.#newMap(map);
     newMap.isDraft = false;
     const reply = await this.#storeNew(map, close);
-    if (reply.kind === 'failed' && !reply.reason && newMap.write())
+    // Also when the disk is full: the page says so as long as it is.
+    if (mayPass(reply) && newMap.write())
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
     else if (this.parts.answers.isDone('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
@@ -156,6 +157,7 @@ export class SavedMaps {
       return { kind: 'failed', isFinal: true, reason: NO_PLACE };
     newMap.forget();
     if (this.#new === newMap) this.#new = undefined;
+    if (newMap.fault) frontEnd.onBackendEvent('onStored', null);
     if (map !== controller.activeMap) {
       // It was given up before it arrived.
       letGo({ mapKey, mapInstanceId }, true);

@@ -147,6 +147,7 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
   replies.FirstSave = 507;
   const next = open(replies);
   await next.web.beginFromQuery();
+  expect(next.warnings).toEqual(first.warnings);
   write(next, 'late');
   replies.FirstSave = { mapKey: key, mapInstanceId: 'i2' };
   await vi.advanceTimersByTimeAsync(11_000);
@@ -155,6 +156,8 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
   expect(query?.attempt).toBe(key);
   expect(body).toMatchObject({ topics: [{ text: 'Plan' }, { text: 'early' }, { text: 'late' }] });
   expect(next.identity.mapKey).toBe(key);
+  // Nobody reads any more that it could not be saved.
+  expect(next.warnings).toEqual([]);
   expect(Object.keys(storage)).toEqual([]);
 });
 

@@ -98,7 +98,8 @@ export function openShell(
     onProgressStarting: (kind: string) => void progress.push(kind),
     onProgressFinishing: () => void progress.push('end'),
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
-    onBackendEvent(name: string, news: unknown) {
+    onBackendEvent(name: string, news?: unknown) {
+      if (name === 'onStored') warnings.length = 0;
       if (name === 'onMapNews') mapNews.push(String(news));
       return true;
     },

@@ -86,8 +86,7 @@ class Scene {
     return (await this.#service?.call(path, body)) ?? {};
   }
 
-  async open(name: string, key = this.key): Promise<Page> {
-    const browser = new BrowserOfPages(this);
+  async open(name: string, key = this.key, browser = new BrowserOfPages(this)): Promise<Page> {
     const page = browser.open(name, key);
     this.#browsers.set(name, browser);
     this.pages.set(name, page);
@@ -285,6 +284,20 @@ test.concurrent('what one has saved stays so when somebody comes, although other
   const cara = sessionOn(await scene.open('cara'));
   await vi.waitFor(() => expect(ben.whoIs(cara.page)).toBeDefined(), PATIENCE);
   expect(ben.hasOwnWork).toBe(false);
+  await scene.end();
+});
+
+test.concurrent('whoever takes up what an earlier page has written soon knows that the room has it', async () => {
+  const scene = await Scene.begin();
+  const browser = new BrowserOfPages(scene);
+  await scene.open('before', scene.key, browser);
+  const { sharing } = await scene.open('after', scene.key, browser);
+  scene.writeBy('before');
+  await scene.settle();
+  // It has hardly heard yet that this has arrived.
+  scene.close('before');
+  for (const state of ['broken', 'open'] as const) browser.setLine('after', state);
+  await vi.waitFor(() => expect(sharing.isWorkLeft(scene.key)).toBe(false), 10_000);
   await scene.end();
 });
 

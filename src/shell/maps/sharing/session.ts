@@ -289,6 +289,8 @@ export class SharingSession implements Session {
     await handNotice.until(() => !hand.isBusy());
     const wasHeard = heardBefore(this.#place, readRooms(this.#beginning?.opened));
     await this.#leftBehind?.takeUp((left) => this.#shared.earlierWork.takeUp(left, wasHeard));
+    // What has arrived is not said again, so nothing else would soon ask for it.
+    if (this.unsent.size > 0) void this.#exchange?.catchUp();
   }
 
   /** Others start from what has just been stored for the first time. */

@@ -1,0 +1,102 @@
+/** Tells the others of a step of one's own, and shows it here as they will have it. */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { idsOf, placedBy } from './apart.ts';
+import type { MapBringer } from './bringMap.ts';
+import type { DeletedHere } from './deletedHere.ts';
+import { isList } from './lists.ts';
+import type { Outgoing } from './outgoing.ts';
+import type { OwnStep } from './ownSteps.ts';
+import type { Parting } from './parting.ts';
+import type { Draft } from './readStep.ts';
+import type { Hand, Session } from './thisPage.ts';
+import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { TEXTS, unseenText } from './words.ts';
+import { isHandle } from './writeProperty.ts';
+
+export interface TellingParts {
+  readonly session: Session;
+  readonly hand: Hand;
+  readonly values: SharedValues;
+  readonly bringer: MapBringer;
+  readonly outgoing: Outgoing;
+  readonly parting: Parting;
+  readonly deleted: DeletedHere;
+}
+
+export function tellStep(step: OwnStep, parts: TellingParts): void {
+  const { bringer, deleted, outgoing, parting } = parts;
+  const { kind, changes, moved, returning } = step;
+  const fresh = step.fresh.map((draft) => overUnseen(draft, parts));
+  const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
+  // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
+  parting.notePlaced(new Set([...idsOf(moved), ...returning]));
+  // It asks what was known of the items before they were deleted.
+  deleted.note(fresh, step.records);
+
+  outgoing.write(fresh, kind, changes);
+  // New items have their age only now, and an order is told only where it differs from that.
+  outgoing.write(ordersOf(lists, step, bringer), kind);
+  // These places count from the deletion on, so they come after it.
+  outgoing.write(whereDeletedStood(changes, bringer), UNCHOSEN);
+
+  const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
+  // Others will have the map as the values say: so does this page, where its step has left it otherwise.
+  bringer.bring(kind, [...step.stale, ...otherwiseHere(fresh, made, parts)], { ...step, lists });
+  // Only now it is known where these have come to hang. In a circle, one of them will float.
+  const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
+  outgoing.write(bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
+
+  // These come back to where others may have put theirs.
+  const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
+  parting.afterWayBack(new Set([...placed, ...returning]));
+}
+
+/** Whoever has written takes the place of words that came meanwhile: both writers are told. */
+function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingParts): Draft {
+  const item = TEXTS.has(draft.aspect) && bringer.find(draft.id);
+  const unseen = item && unseenText(values, session.page, draft, hand.seenText?.(item));
+  if (!unseen) return draft;
+  session.onReplaced(unseen);
+  return { ...draft, content: { ...draft.content, isBlind: true } };
+}
+
+/** The order goes with the places: where those of somebody else stay, theirs does, too. */
+function ordersOf(lists: ReadonlySet<unknown>, { stale }: OwnStep, bringer: MapBringer): Draft[] {
+  const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
+  const orders = bringer.untoldOrders(lists);
+  return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
+}
+
+/** What others are just hanging on them will float there. */
+function whereDeletedStood(changes: readonly NotedChanges[], bringer: MapBringer): Draft[] {
+  const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
+  const topmost = [...deleted].filter((id) => !deleted.has(bringer.hostOf(id)));
+  return bringer.places.tellWhereStood(topmost);
+}
+
+/** What a step may have left otherwise than others will have it. */
+function otherwiseHere(
+  fresh: readonly Draft[],
+  made: ReadonlySet<GuidD>,
+  { bringer, parting, values }: TellingParts,
+): Thing[] {
+  // What others have never changed is new here as they will have it, or back as they have known it.
+  const isSettled = (id: GuidD) => {
+    const item = made.has(id) && !parting.isTouched(id) && bringer.find(id);
+    // There may be a central topic of somebody else by now.
+    return item && isTopic(item) && !item.isCentral;
+  };
+  // What was cut and is pasted has stood elsewhere before.
+  const rounded = fresh.filter((draft) => !isFinalOnce(draft) && (isPlace(draft) || !isSettled(draft.id)));
+  const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => values.aspectsOf(id));
+  return [...rounded, ...changed];
+}
+
+/**
+ * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others
+ * have added.
+ */
+const isFinalOnce = (thing: Thing) =>
+  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { createSettings } from '../../foundation/settings.ts';
+import { letSomeTopicBeSelected } from '../../model/live/selection.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { MindMapView } from '../../view2d/mapView.ts';
+import { createHandover } from './handover.ts';
+
+it.each([[[]], [['A']], [['A', 'B']]])(
+  'selects %j again on the map that takes the place of the open one',
+  (names) => {
+    const settings = createSettings();
+    const canvas = document.createElement('canvas');
+    const view = new MindMapView({ settings, canvas, page: { resized() {} } });
+    const machina = { isIt: () => false, seenText: () => undefined, go: () => false };
+    const frontEnd = { closeAllPanelsColorpickers() {} };
+    const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machina }) });
+    const [before, after] = [openTestMap('C\n  A\n  B').map, openTestMap('C\n  A\n  B').map];
+    view.activate(before);
+    select(before, ...names);
+
+    const takeUp = handover.putDown();
+    view.activate(after);
+    letSomeTopicBeSelected(after);
+    takeUp();
+    expect(after.selectedTopics.map(({ text }) => text.getValue())).toEqual(names);
+  },
+);
