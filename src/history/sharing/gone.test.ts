@@ -3,12 +3,15 @@ import { expect, test } from 'vitest';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
+import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import type { Written } from './replaced.ts';
@@ -381,6 +384,44 @@ test.each(['paste', 'undo'])(
     for (const { opened } of party.guests) {
       expect(opened.topic('A1').parent).toBe(opened.topic('A'));
       expect(differences(stateOf(map), stateOf(opened.map))).toEqual([]);
+    }
+  },
+);
+
+test.each([
+  { line: 'arrived', deletion: 'arrived', isSaved: false },
+  { line: 'arrived', deletion: 'arrived', isSaved: true },
+  { line: 'arrived', deletion: 'left behind', isSaved: false },
+  { line: 'arrived', deletion: 'left behind', isSaved: true },
+  { line: 'left behind', deletion: 'arrived', isSaved: false },
+])(
+  'the name of a line stays when somebody deletes a topic there who has not heard of it, also when both have left: %o',
+  ({ line, deletion, isSaved }) => {
+    const { party, ada, ben, cara } = meet();
+    const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const name = () => named?.textNode.text.changeValue('by Ada');
+    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    remove(ben, 'B');
+    for (const [{ document }, how] of [
+      [ada, line],
+      [ben, deletion],
+    ] as const)
+      if (how === 'arrived') party.room.take(document.since(party.room.state));
+    const left = [ada, ben].map((guest) => close(party, guest));
+    if (isSaved) {
+      cara.comeBack();
+      cara.shared.settle();
+      cara.comeBack();
+    }
+    const next = isSaved ? party.next(cara) : party;
+    const guests = left.map((work) => comeAgain(next, work));
+    next.settle();
+    for (const { map } of guests) {
+      const words = [
+        ...map.topics.map(({ text }) => text),
+        ...map.relationships.map((each) => each.textNode.text),
+      ];
+      expect(words.map((text) => text.getValue())).toContain('by Ada');
     }
   },
 );

@@ -5,6 +5,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
+import { hasUnknownLine } from './needed.ts';
 import type { Draft } from './readStep.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
@@ -62,7 +63,10 @@ export function sortLeftWork(
     if (!thing || !value) continue;
     // What was deleted without knowing what somebody had written on it.
     const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
-    const isMissed = unheard !== undefined && unheard.page !== me.page;
+    const isGoingToo = (line: GuidD) => written.has(keyOf({ id: line, aspect: ASPECT.is }));
+    const isMissed =
+      (unheard !== undefined && unheard.page !== me.page) ||
+      (isDeletion(key, text) && hasUnknownLine(bringer.find(thing.id), isGoingToo));
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
       if (isPlace(thing) && value.kind === UNCHOSEN) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
