@@ -36,10 +36,12 @@ export const wordsIn = (html: string): string[] =>
 
 const linksOf = ({ link }: PTopic) => readRows(link.getValue());
 
-export const wordsOnTopic = (topic: PTopic): string[] =>
-  [topic.text.getValue(), topic.note.html.getValue(), ...linksOf(topic).map(({ text }) => text)].flatMap(
-    wordsIn,
-  );
+/** Nobody has written an automatic text. */
+export function wordsOnTopic(topic: PTopic): string[] {
+  const { text, note } = topic;
+  const links = linksOf(topic).map((row) => row.text);
+  return [text.isAutomatic() ? '' : text.getValue(), note.html.getValue(), ...links].flatMap(wordsIn);
+}
 
 export function wordsOn({ topics, relationships }: PMapDocument): Set<string> {
   const labels = relationships.flatMap(({ textNode }) => wordsIn(textNode.text.getValue()));
