@@ -3,6 +3,7 @@
  * stays.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
 import { hasUnknownLine } from './needed.ts';
@@ -63,10 +64,10 @@ export function sortLeftWork(
     if (!thing || !value) continue;
     // What was deleted without knowing what somebody had written on it.
     const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
-    const isGoingToo = (line: GuidD) => written.has(keyOf({ id: line, aspect: ASPECT.is }));
     const isMissed =
       (unheard !== undefined && unheard.page !== me.page) ||
-      (isDeletion(key, text) && hasUnknownLine(bringer.find(thing.id), isGoingToo));
+      (isDeletion(key, text) &&
+        hasUnknownLine(bringer.find(thing.id), (line) => isGoing(line, written, values)));
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
       if (isPlace(thing) && value.kind === UNCHOSEN) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
@@ -92,6 +93,14 @@ export function sortLeftWork(
     work.things.push(thing);
   }
   return work;
+}
+
+/** The line was deleted, too, with the name that it has now. */
+function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
+  const { text, replaced } = written.get(keyOf({ id: line.guID, aspect: ASPECT.is })) ?? {};
+  const deletion = readValue(text);
+  const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.is);
+  return deletion !== undefined && !isNamedSince && !unheardWordsOn(values, line.guID, deletion);
 }
 
 function isChangedSince(

@@ -40,9 +40,9 @@ const isLeftTo = (company: Company, words: SharedValue | undefined): boolean =>
   words !== undefined && words.text !== '' && (words.page === company.page || !company.whoIs(words.page));
 
 /** Somebody has named a line there. Whoever deletes an item takes along all lines that they know there. */
-export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: GuidD) => boolean): boolean =>
+export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>
   isMapItem(item) &&
-  item.relationships.some(({ guID, textNode }) => textNode.text.getValue() !== '' && !isKnown(guID));
+  item.relationships.some((line) => line.textNode.text.getValue() !== '' && !isKnown(line));
 
 /** The ends of a line, as it was made; none of other items. */
 export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
