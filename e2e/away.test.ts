@@ -138,17 +138,18 @@ async function storePlan(): Promise<string> {
 }
 
 /** What happens to a page, its line, the map or the service after somebody has done something. */
-async function letHappen(person: Person, key: string, draw: Draw): Promise<string> {
-  const happening = draw.below(12);
-  if (happening < 2) person.line('hanging');
-  if (happening === 2) person.line('broken');
-  if (happening === 3) person.save();
-  if (happening === 4 || happening === 5) person.leave();
-  if (happening === 6 && draw.below(3) === 0) await post('/UserSpace/Delete', `map=${key}`);
-  if (happening === 7 && draw.below(4) === 0) await killService();
-  if (happening > 8) person.line('open');
-  return `${happening}`;
-}
+const HAPPENINGS: Readonly<Record<string, (person: Person, key: string) => unknown>> = {
+  'line hangs': (person) => person.line('hanging'),
+  'line breaks': (person) => person.line('broken'),
+  'line is back': (person) => person.line('open'),
+  saves: (person) => person.save(),
+  leaves: (person) => person.leave(),
+  'map deleted': (_, key) => post('/UserSpace/Delete', `map=${key}`),
+  'service killed': () => killService(),
+  nothing() {},
+};
+
+const OFTEN = ['line hangs', 'line is back', 'line is back', 'leaves', 'nothing'];
 
 async function play(seed: number, { expect }: TestContext): Promise<void> {
   const draw = new Draw(seed);
@@ -158,10 +159,12 @@ async function play(seed: number, { expect }: TestContext): Promise<void> {
   for (let turn = 0; turn < 25; turn++) {
     const person = draw.oneOf(people);
     const act = draw.oneOf(ALL_ACTS);
-    if (!person || !act) continue;
+    const happening = draw.oneOf(draw.below(4) ? OFTEN : Object.keys(HAPPENINGS));
+    if (!person || !act || !happening) continue;
     if (!person.desk) await person.join();
     person.act(act, draw);
-    story.push(`${person.name} ${act} ${await letHappen(person, key, draw)}`);
+    await HAPPENINGS[happening]?.(person, key);
+    story.push(`${person.name} ${act}, ${happening}`);
     await pause(draw.below(400));
   }
   for (const person of people) person.leave();
@@ -183,7 +186,7 @@ async function play(seed: number, { expect }: TestContext): Promise<void> {
       back: maps.flatMap((map) => map.topics.map(wordsOnTopic).filter(isGivenUp)),
     };
   };
-  await expect.poll(missing, { timeout: 60_000, message: story.join(', ') }).toEqual({ lost: [], back: [] });
+  await expect.poll(missing, { timeout: 60_000, message: story.join('; ') }).toEqual({ lost: [], back: [] });
   for (const person of people) person.leave();
 }
 
