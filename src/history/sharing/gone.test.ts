@@ -425,3 +425,20 @@ test.each([
     }
   },
 );
+
+test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
+  const { party, ada, ben, cara } = meet();
+  const made = createSubtopic(ada.opened.topic('A'));
+  changeText(made, 'new');
+  party.settle();
+  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopicByUID(made.guID));
+  ada.breakLine();
+  changeText(made, 'by Ada');
+  select(ada.map, made);
+  deleteSelected(ada.map);
+  ben.comeBack();
+  const [left = new Map()] = [ada, ben, cara].map((guest) => close(party, guest));
+  const { map } = comeAgain(party, left);
+  party.settle();
+  expect(map.topics.map(({ note }) => note.html.getValue())).toContain('<p>by Ben</p>');
+});

@@ -21,7 +21,7 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { bothWords, isWritten, lastWordsOn, unheardWordsOn } from './words.ts';
+import { allUnheardOn, bothWords, isWritten, lastWordsOn, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -63,9 +63,9 @@ export function sortLeftWork(
     const value = readValue(text);
     if (!thing || !value) continue;
     // What was deleted without knowing what somebody had written on it.
-    const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
+    const unheard = thing.aspect === ASPECT.is ? allUnheardOn(values, thing.id, value) : [];
     const isMissed =
-      (unheard !== undefined && unheard.page !== me.page) ||
+      unheard.some(({ page }) => page !== me.page) ||
       (isDeletion(key, text) &&
         hasUnknownLine(bringer.find(thing.id), (line) => isGoing(line, written, values)));
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {

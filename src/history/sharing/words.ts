@@ -102,11 +102,17 @@ export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
 export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
   wordsOn(values, id)[0];
 
-/** The last words on an item that whoever has deleted it did not know. Nobody misses an empty text. */
-export function unheardWordsOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue | undefined {
-  if (value.text !== undefined || value.known === undefined) return undefined;
-  return wordsOn(values, id).find(({ text, time }) => text && !wereKnown(value, time));
+/** The words on an item that whoever has deleted it did not know, the last first. Nobody misses an empty text. */
+export function allUnheardOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue[] {
+  if (value.text !== undefined || value.known === undefined) return [];
+  return wordsOn(values, id).filter(({ text, time }) => text && !wereKnown(value, time));
 }
+
+export const unheardWordsOn = (
+  values: SharedValues,
+  id: GuidD,
+  value: SharedValue,
+): SharedValue | undefined => allUnheardOn(values, id, value)[0];
 
 /** Somebody else has deleted an item that was deleted here, too: nobody misses the words that either of the two knew. */
 export function bothDeleted(
