@@ -232,16 +232,17 @@ test('the host of the documentation opens a map, takes texts beside their topics
   await page.mouse.dblclick(width / 2, height / 2);
   await field.waitFor();
   // When the view has glided there, the field lies on the topic.
-  await page.waitForTimeout(400);
-  const box = await field.boundingBox();
-  const [x, y] = box ? [box.x + box.width / 2, box.y + box.height / 2] : [0, 0];
-  const hit = await page
-    .frames()[1]
-    ?.evaluate(
-      (place) => Reflect.get(globalThis, 'orvella_backend_function')('hitTest', place),
-      `${Math.round(x)},${Math.round(y)}`,
-    );
-  expect(hit).toMatchObject({ itemType: 1 });
+  const hit = async () => {
+    const box = await field.boundingBox();
+    const [x, y] = box ? [box.x + box.width / 2, box.y + box.height / 2] : [0, 0];
+    return page
+      .frames()[1]
+      ?.evaluate(
+        (place) => Reflect.get(globalThis, 'orvella_backend_function')('hitTest', place),
+        `${Math.round(x)},${Math.round(y)}`,
+      );
+  };
+  await expect.poll(hit).toMatchObject({ itemType: 1 });
   await page.keyboard.type('Größe');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Save' }).click();

@@ -92,10 +92,12 @@ test('a picture that is dragged over the map to an open note becomes a part of t
   await drop(onMap, { x: x + 20, y: y + 20 });
   await page.locator('.jodit-wysiwyg img').waitFor();
   expect((await topics()).length).toBe(1);
-  // Dropped on the map, the next one becomes a topic there.
+  // Dropped on the map, the next one becomes a topic there, and the note is written on.
   await drop(onMap);
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
-  expect(await page.locator('#notes_panel').isVisible()).toBe(false);
+  await ready(page);
+  await page.keyboard.type('Our garden');
+  expect(await page.locator('.jodit-wysiwyg').innerText()).toContain('Our garden');
 });
 
 test('a picture that the service has lost is there again when somebody who has seen it comes back', async () => {

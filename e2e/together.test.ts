@@ -294,7 +294,7 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await expectAll([ada, ben], ['A', 'C', 'still here']);
 });
 
-test('words that gave way can be read until somebody has closed the message, also when the page is loaded anew', async () => {
+test('words that gave way can be read until somebody has closed the message, also when the map is opened anew', async () => {
   const key = await store('C\n  A');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
   await select(ada, 'A');
@@ -304,7 +304,7 @@ test('words that gave way can be read until somebody has closed the message, als
   await ada.keyboard.press('Enter');
   const message = ben.getByText('You had written: “by Ben”');
   await message.waitFor();
-  await ben.reload();
+  await ben.goto(`/UserSpace/Open/${key}`);
   await message.waitFor();
   await ben.getByRole('button', { name: 'Hide this message' }).click();
   await ben.reload();

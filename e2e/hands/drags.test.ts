@@ -155,14 +155,13 @@ test('an image takes the size to which its frame is dragged', async () => {
   const f = await map.placeOf('F');
   await page.mouse.click(f.x, f.y);
   const [group] = await call<{ items: { value: string }[] }[]>(page, 'getGroupedImages');
-  const picture = page.waitForResponse(/images/);
   await call(page, 'changeTopicImage', group?.items[0]?.value);
-  await picture;
-  // It fades in with the size that suits it.
-  await page.waitForTimeout(800);
+  // It comes with the size that suits it, and fades in.
+  await expect.poll(async () => (await map.topic('F')).imageSize).toBe('100,100');
+  await call(page, 'render');
   await page.mouse.dblclick(f.x + 40, f.y + 40);
   // The image glides to the middle of the window.
-  await page.waitForTimeout(400);
+  await call(page, 'render');
   await map.drag(new Point(690, 410), new Point(740, 420));
   expect((await map.topic('F')).imageSize).toBe('150,150');
   await map.undo();

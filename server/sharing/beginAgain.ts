@@ -5,7 +5,7 @@ import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
 import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
-import { holds, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
+import { holds, isOf, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
 
 /**
  * For a page whose room is gone. It tells how much it knows of that, brings the record from which everybody there had
@@ -23,7 +23,9 @@ export async function beginAgain(call: Call): Promise<unknown> {
   if (!key || !id) throw new Refusal(400, 'The request names no room of a map.');
   const opened = readRooms(said.opened).filter(({ room }) => room !== id);
   return turns.take(key, async () => {
-    const before = await maps.read(key);
+    const found = await maps.read(key);
+    // What the page knows is better than another map that somebody has put there.
+    const before = found && isOf(key, found) ? found : undefined;
     const map = readMapText(call.text.slice(end), (name) =>
       before?.isUnnamed ? '' : (before?.name ?? name),
     );

@@ -4,7 +4,7 @@ import { readCutMap } from '../store/cutMap.ts';
 import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readMapFile } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import type { MapText } from '../store/mapText.ts';
+import { isOf, type MapText } from '../store/mapText.ts';
 import { EMPTY, type FoundRoom, readRoom } from './updates.ts';
 import { mapForWords } from './wordsAlone.ts';
 
@@ -61,11 +61,10 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const hasWhole = found.some((map) => map && !map.isCut);
   const [map, beginning] = found.map((map) => (hasWhole && map?.isCut ? undefined : map));
 
-  const isOwn = (file: OfMap) => file.key === undefined || file.key === key;
   const [beginningVersion, valuesVersion] = files.map((file) => file && versionOf(file));
   const versions: Versions = {
-    beginning: beginning && isOwn(beginning) ? beginningVersion : undefined,
-    values: room?.isWhole && room.id && isOwn(room) ? valuesVersion : undefined,
+    beginning: beginning && isOf(key, beginning) ? beginningVersion : undefined,
+    values: room?.isWhole && room.id && isOf(key, room) ? valuesVersion : undefined,
   };
   // The map with which a room began is there as soon as anybody has written something.
   const isTorn = room ? !room.isWhole : files.some((file) => file);

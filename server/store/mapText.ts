@@ -37,6 +37,10 @@ export const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined
   !wanted ||
   rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
 
+/** Another map's file may have been put in the place of this one's. Earlier versions have not written whose they are. */
+export const isOf = (key: string, file: Pick<MapText, 'key'>): boolean =>
+  file.key === undefined || file.key === key;
+
 /** The names that a map has had when it goes by another one: pages that have it open still save it under one of them. */
 export const oldNamesOf = (
   { name, oldNames = [] }: Omit<MapText, 'record'>,

@@ -17,7 +17,7 @@ import {
   versionOf,
 } from './files.ts';
 import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
-import { type MapText, savedRooms } from './mapText.ts';
+import { isOf, type MapText, savedRooms } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
 
 export interface MapSummary extends FileSummary {
@@ -41,10 +41,6 @@ interface Known {
   readonly hash: string;
   readonly last: SavedRoom | undefined;
 }
-
-/** Another map's file may have been put in the place of this one's. Earlier versions have not written whose they are. */
-const isOf = (key: string, file: { readonly key?: string | undefined }) =>
-  file.key === undefined || file.key === key;
 
 const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest('base64');
 

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { someMap } from '../testing/service.ts';
 import { Turns } from './files.ts';
 import { MapStore } from './maps.ts';
@@ -35,6 +35,12 @@ test('maps that were deleted long ago go, and so do pictures that no map has nee
   await Promise.all([deleted, longDeleted].map((key) => maps.remove(key)));
   await age(maps.folderOf(deleted), 20);
   await age(maps.folderOf(longDeleted), 31);
+
+  // A clock that is wrong by a year removes nothing.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 400 * DAY });
+  await tidyUp(maps, pictures, new Turns());
+  vi.useRealTimers();
+  expect(await readdir(mapFolder)).toHaveLength(3);
 
   await tidyUp(maps, pictures, new Turns());
   expect((await readdir(mapFolder)).sort()).toEqual([open, deleted].sort());

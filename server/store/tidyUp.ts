@@ -25,6 +25,9 @@ async function* idsInFile(path: string): AsyncIterable<string> {
 
 export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: Turns): Promise<void> {
   const longAgo = Date.now() - KEPT;
+  const [latest] = await maps.changes();
+  // Nobody works here, or the clock is far ahead: either can wait.
+  if (latest && latest.changed.getTime() < longAgo) return;
   for (const key of await maps.keys()) await turns.take(key, () => maps.forgetDeleted(key, longAgo));
   const unneeded = await pictures.ids();
   if (unneeded.size === 0) return;

@@ -191,7 +191,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReady() {
       if (!controller.activeMap) return false;
       const { machina } = hands();
-      return (machina.isIt('IdleState') || handover.isTyping) && !machina.isGuided;
+      // Beside an open note, the map is blocked.
+      const isAtRest = machina.isIt('IdleState') || machina.isIt('BlockedState') || handover.isTyping;
+      return isAtRest && !machina.isGuided && !isForReading(settings);
     },
     pointOn(map, { pageX, pageY }) {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);

@@ -71,14 +71,15 @@ export function partSides(
     const free = pair.filter((topic) => topic !== host && !isGiven(topic));
     if (host || free.length === 2) for (const topic of free) yielding.add(topic);
   }
-  for (const side of sidesOf([...yielding, ...placed]))
-    for (const topic of keepOrder(side.filter((topic) => !isGiven(topic)))) placed.add(topic);
+  const { first, later } = siblingsIn(pairs.filter((pair) => !pair.some(isGiven)));
+  for (const side of sidesOf([...yielding, ...placed])) {
+    const free = side.filter((topic) => !isGiven(topic));
+    for (const topic of keepOrder(free, later)) placed.add(topic);
+  }
   const moved = new Set([...placed].flatMap(branchWithCallouts));
-  const changed = new Map<PTopic, RectF | undefined>(
-    Array.from([...yielding, ...placed], (topic) => [topic, undefined]),
-  );
+  const changed = new Map<PTopic, RectF | undefined>();
+  for (const topic of [...yielding, ...placed]) changed.set(topic, undefined);
   // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
-  const first = firstSiblings(pairs.filter((pair) => !pair.some(isGiven)));
   if (![...first].some((topic) => placed.has(topic)))
     for (const topic of first) changed.set(topic, boxOf(topic));
   const moves = changed.size > 0 ? makeRoom(map, changed) : new Map<PTopic, Point>();
@@ -100,8 +101,8 @@ export function partSides(
   return moved;
 }
 
-/** Of subtopics that lie on each other, those that come before the others. */
-function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
+/** Subtopics of one topic that lie on each other: those that come before all others there, and the rest. */
+function siblingsIn(pairs: readonly Pair[]): Record<'first' | 'later', ReadonlySet<PTopic>> {
   const first = new Set<PTopic>();
   const later = new Set<PTopic>();
   for (const pair of pairs) {
@@ -111,7 +112,8 @@ function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
     first.add(one);
     later.add(other);
   }
-  return new Set([...first].filter((topic) => !later.has(topic)));
+  for (const topic of later) first.delete(topic);
+  return { first, later };
 }
 
 /** The topics of the same side come together, once. */
@@ -128,17 +130,26 @@ function sidesOf(topics: Iterable<PTopic>): PTopic[][] {
 }
 
 /**
- * Two who type at the same time both push the same topics about, and some of them past others. These share out their
- * heights again as they stand in the list. Gives those that have moved.
+ * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
+ * stand as in the list again.
  */
-function keepOrder(side: readonly PTopic[]): PTopic[] {
-  const isUpset = side.some((topic, place) => {
-    const above = side[place - 1]?.box;
-    if (!above || above.center.y < topic.box.center.y) return false;
-    // People may have put them side by side.
-    return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
+function keepOrder(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+  if (!isUpset(side)) return [];
+  return isUpset(side.filter((topic) => !later.has(topic))) ? shareHeights(side) : goBehind(side, later);
+}
+
+/** Each of these goes just below the one before it, and the others stay. */
+function goBehind(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+  let above = 0;
+  return side.filter((topic) => {
+    const { x, y } = topic.box.center;
+    above = later.has(topic) ? above + 1 : y;
+    if (later.has(topic)) moveTo(topic, new Point(x, above), PMoveTypeEnum.withCallouts);
+    return later.has(topic);
   });
-  if (!isUpset) return [];
+}
+
+function shareHeights(side: readonly PTopic[]): PTopic[] {
   const heights = side.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
   return side.filter((topic, place) => {
@@ -152,6 +163,14 @@ function keepOrder(side: readonly PTopic[]): PTopic[] {
     return mustMove;
   });
 }
+
+const isUpset = (side: readonly PTopic[]): boolean =>
+  side.some((topic, place) => {
+    const above = side[place - 1]?.box;
+    if (!above || above.center.y < topic.box.center.y) return false;
+    // People may have put them side by side.
+    return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
+  });
 
 /** A subtopic may also stand above or below the text that has grown, apart from its siblings. */
 const strayPairs = ({ topics }: PMapDocument, sides: Sides): Pair[] =>

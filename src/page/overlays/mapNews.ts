@@ -1,7 +1,8 @@
-/** What others have done to the map and one's own words there. A page that is loaded anew still shows what nobody has closed. */
+/** What others have done to the map and one's own words there. Whoever opens it anew still sees what nobody has closed. */
+import { backend } from '../backend.ts';
 import { showNews } from './news.ts';
 
-const place = (): string => `news of ${location.pathname}`;
+const place = (): string => `news of ${backend.getActiveMapKey()}`;
 
 /** Some browsers keep nothing for a page. */
 function readUnclosed(): string[] {

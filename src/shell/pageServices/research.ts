@@ -7,12 +7,10 @@ import { sortText, typeOfFile } from './sortDrop.ts';
 const SURFACE = 'myCanvas';
 const TEXT_BOX = 'userInputHolder';
 /**
- * What stays open while something is dragged over the map: panels in which it can be dropped, too, and the text box, since
- * it may only pass by.
+ * Where something is written stays open while something is dragged over the map, and when it is dropped there: else the next
+ * letters would replace the text of a topic.
  */
 const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
-
-const isWriting = () => document.querySelector(`#${TEXT_BOX}:not([hidden])`) !== null;
 
 export interface DragSurroundings {
   readonly searchEngineHost: string;
@@ -84,8 +82,6 @@ export class Research {
     const [first] = all;
     if (!first) return;
     if (first.fileName !== undefined) event._fileName = first.fileName;
-    // Only now: without its panel the map may glide away from under the place of the drop. A text is written on.
-    if (!isWriting()) this.freeMap();
     this.onDroppedHandler(first.kind, first.value, first.imageType, event, all);
   }
 

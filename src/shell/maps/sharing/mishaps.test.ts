@@ -1,6 +1,6 @@
 /** Two people write while everything goes wrong that can go wrong at a real service. What follows for a page alone stands in `life.test`. */
 import { existsSync } from 'node:fs';
-import { cp, mkdir, mkdtemp, rename, rm, truncate } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readFile, rename, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -174,6 +174,16 @@ const MISHAPS: Readonly<Record<string, (scene: Scene) => Promise<unknown>>> = {
   'the map is lost': loseMap,
   'only what they wrote is left': ({ mapFolder }) =>
     Promise.all(['map.jsonl', 'room.jsonl'].map((name) => truncate(join(mapFolder, name)))),
+  'another map lies in its place': async ({ key, mapFolder }) => {
+    const file = join(mapFolder, 'map.jsonl');
+    const [head = '', record = ''] = (await readFile(file, 'utf8')).split('\n');
+    await rm(mapFolder, { recursive: true });
+    await mkdir(mapFolder);
+    const other = key.replaceAll(/\w/g, '1');
+    const { shared, ...rest } = JSON.parse(head);
+    const ofOther = { ...rest, key: other, shared: [{ ...shared[0], room: other }] };
+    await writeFile(file, `${JSON.stringify(ofOther)}\n${record.replace('early 0', 'of another map')}\n`);
+  },
   'an old copy comes back': (scene) => putBack(scene, scene.copies[1]),
   'a copy from before they came comes back': putOldestBack,
   'the map was deleted': ({ mapFolder }) =>
