@@ -2,21 +2,20 @@
  * The words that have stood on a map while it was open, and stand there no more. Who finds them on another copy of the map
  * knows that nobody has changed them there since.
  */
-
 import type { GuidD } from '../../foundation/guid.ts';
 import { IMapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { Draft } from './readStep.ts';
 import { readPresent } from './replaced.ts';
 import { keyOf, type Thing } from './values.ts';
-import { isWords, NOTE, TEXT, TEXTS } from './words.ts';
+import { isWords, TEXT, WORDS } from './words.ts';
 
 /** A longer note would be kept in thousands of versions while somebody writes it. */
 const LONG = 2000;
 
 /** All that people have written on an item. */
 export function wordsOn(item: IMapItem): Draft[] {
-  const words = [...TEXTS, NOTE].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
+  const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
   return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
 }
 
