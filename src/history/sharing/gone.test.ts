@@ -453,3 +453,15 @@ test('a note stays that somebody has written on a new topic, which another one h
   party.settle();
   expect(map.topics.map(({ note }) => note.html.getValue())).toContain('<p>by Ben</p>');
 });
+
+test('a link stays that comes later than the deletion of its topic, which a closed page has left behind', () => {
+  const { party, ada, ben } = meet();
+  for (const each of [ada, ben]) each.breakLine();
+  WRITINGS.link(ada.opened.topic('A'));
+  changeText(ben.opened.topic('A'), 'by Ben');
+  remove(ben, 'A');
+  comeAgain(party, close(party, ben));
+  party.settle();
+  for (const { map } of party.guests)
+    expect(map.topics.map(({ link }) => link.getValue())).toContain('http://ada.example;');
+});

@@ -21,7 +21,7 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { allUnheardOn, bothWords, isWritten, lastWordsOn, unheardWordsOn } from './words.ts';
+import { allUnheardOn, bothWords, isWritten, lastWordsOn, timesOfWords, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -86,7 +86,8 @@ export function sortLeftWork(
       page: me.page,
       time: values.nextTime(me.now()),
       known: known ?? value.known,
-      knownWords: undefined,
+      // Others may have written earlier, and come later.
+      knownWords: known === undefined ? undefined : timesOfWords(values, thing.id),
     };
     values.put(thing, repeated);
     work.again.set(key, textOfValue(repeated));

@@ -99,6 +99,12 @@ export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
 
+/** As a deletion tells which of them its writer knew. */
+export const timesOfWords = (values: SharedValues, id: GuidD): string =>
+  wordsOn(values, id)
+    .map(({ time }) => time)
+    .join(',');
+
 export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
   wordsOn(values, id)[0];
 
