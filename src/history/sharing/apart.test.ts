@@ -116,7 +116,7 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
   expectColumn();
 });
 
-test('what has gone aside for a pasted branch comes back when that is undone, also after others have written there', () => {
+test('what has gone aside for a pasted branch comes back as far when that is undone, also after others have written there', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const { map, stack } = ada.opened;
@@ -127,21 +127,24 @@ test('what has gone aside for a pasted branch comes back when that is undone, al
     changeText(topic, text);
     return topic.guID;
   });
-  const heights = () => map.central?.children.map(({ box }) => Math.round(box.center.y));
+  const gap = () => Math.round(budget.box.center.y - route.box.center.y);
   select(map, packing);
   cutSelected(map);
-  const before = heights();
+  const before = gap();
   select(map, budget);
   pasteSelected(map);
   party.settle();
   expectTidy(party, 10);
+  const pasted = gap();
   for (const id of below) {
     changeText(ben.opened.topic(id), `Boots${LONG}`);
     party.settle();
   }
+  const written = gap();
+  expect(written).toBeGreaterThan(pasted);
   stack.undo();
   party.settle();
-  expect(heights()).toEqual(before);
+  expect(written - gap()).toBe(pasted - before);
 });
 
 test('a topic that comes back for its words finds room where others have closed the gap', () => {

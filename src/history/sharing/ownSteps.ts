@@ -17,6 +17,7 @@ import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import type { Writer } from './outgoing.ts';
+import { readWay, textOfWay } from './places.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
@@ -96,7 +97,7 @@ export class OwnSteps {
     const stale = all.filter(isStale);
     if (places) {
       for (const place of places) {
-        const to = this.#placeOnWayBack(place);
+        const to = this.#placeOnWayBack(place, kind);
         if (to) fresh.push({ ...to, kind: UNCHOSEN });
         else stale.push(place.to);
       }
@@ -168,12 +169,18 @@ export class OwnSteps {
   }
 
   /** Nothing where somebody else has put the topic since. */
-  #placeOnWayBack({ to, from }: WayBack): Draft | undefined {
+  #placeOnWayBack({ to, from }: WayBack, kind: number): Draft | undefined {
     const value = this.values.get(to);
     if (!value) return to;
     if (value.page === this.writer.page && (from === undefined || value.text === from)) return to;
-    // What others have done since may have pushed it about. Room that they need is made anew.
-    return takesBranches(value.kind) ? undefined : to;
+    if (takesBranches(value.kind)) return undefined;
+    // What a hand has moved goes back, although it may have made room since: that is made there anew.
+    if (takesBranches(kind)) return to;
+    // What has only made room for others since goes back by as much as the step had moved it.
+    const [now, before, after] = [value.text, from, to.content.text].map(readWay);
+    if (!now || !before || !after) return undefined;
+    const way = { ...now, out: now.out + after.out - before.out, down: now.down + after.down - before.down };
+    return { ...to, content: { text: textOfWay(way) } };
   }
 }
 
