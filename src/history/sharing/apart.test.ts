@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
@@ -21,6 +23,8 @@ import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { idsText } from './values.ts';
+
+const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
 
 /** Adds a main topic, as the Tab key does. */
 function add({ opened }: Guest, text: string): PTopic {
@@ -112,6 +116,37 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
   expectColumn();
 });
 
+test('what has gone aside for a pasted branch comes back as far when that is undone, also after others have written there', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, stack } = ada.opened;
+  const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
+  for (let i = 0; i < 4; i++) changeText(createSubtopic(route), `Bus${LONG}`);
+  const below = ['Boots', 'Bags'].map((text) => {
+    const topic = createSubtopic(packing);
+    changeText(topic, text);
+    return topic.guID;
+  });
+  const gap = () => Math.round(budget.box.center.y - route.box.center.y);
+  select(map, packing);
+  cutSelected(map);
+  const before = gap();
+  select(map, budget);
+  pasteSelected(map);
+  party.settle();
+  expectTidy(party, 10);
+  const pasted = gap();
+  for (const id of below) {
+    changeText(ben.opened.topic(id), `Boots${LONG}`);
+    party.settle();
+  }
+  const written = gap();
+  expect(written).toBeGreaterThan(pasted);
+  stack.undo();
+  party.settle();
+  expect(written - gap()).toBe(pasted - before);
+});
+
 test('a topic that comes back for its words finds room where others have closed the gap', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
@@ -140,11 +175,17 @@ test('a topic that comes back for its words finds room where others have closed 
   expectTidy(party, 12);
 });
 
-test.each([false, true])(
-  'subtopics that two people add at the same time stay in order, and level with their topic; still typing: %s',
-  (isTyping) => {
+test.each([
+  { isTyping: false, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: true, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: true, more: LONG, heights: [-140, -82, -8, 66, 140] },
+])(
+  'subtopics that two people add at the same time stay in order, and level with their topic: %o',
+  ({ isTyping, more, heights }) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
+    // Hers are the places that hold.
+    for (const [at, { document }] of [ben, ada].entries()) document.doc.clientID = at + 1;
     const host = add(ada, 'Route');
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
@@ -161,13 +202,12 @@ test.each([false, true])(
       for (const { guest, topic } of added) guest.inHand = isTyping ? topic : undefined;
       if (isTyping) party.settle();
       for (const { guest, topic } of added) {
-        changeText(topic, `${round} by ${guest.name}`);
+        changeText(topic, `${round} by ${guest.name}${more}`);
         guest.inHand = undefined;
       }
       party.settle();
     }
-    const heights = host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y));
-    expect(heights).toEqual([-80, -40, 0, 40, 80]);
+    expect(host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y))).toEqual(heights);
   },
 );
 

@@ -6,7 +6,8 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
-import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { isSideLevel } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
 import { moveTo } from '../../model/live/commands/moveBranch.ts';
@@ -53,16 +54,20 @@ interface Rules {
   isInHand: IsInHand;
   /** Other pairs are left to others. */
   isMine?(pair: Pair): boolean;
+  /** Where nobody has put anything by hand, their columns become level again. */
+  readonly level?: Level;
 }
 
 /** Parts what the two sides have put on each other. */
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true }: Rules,
+  { isGiven, isInHand, isMine = () => true, level = new Set() }: Rules,
 ): Set<PTopic> {
   const strays = strayPairs(map, sides).filter(([, below]) => !isGiven(below));
-  const pairs = [...coveringPairs(map, sides), ...strays].filter(isMine);
+  const columns = sidesOf(level).filter((side) => !side.some(isGiven));
+  const uneven = columns.flatMap((column) => unevenPair(column, sides));
+  const pairs = [...coveringPairs(map, sides), ...strays, ...uneven].filter(isMine);
   const yielding = new Set<PTopic>();
   const placed = new Set<PTopic>();
   for (const pair of pairs) {
@@ -71,18 +76,17 @@ export function partSides(
     const free = pair.filter((topic) => topic !== host && !isGiven(topic));
     if (host || free.length === 2) for (const topic of free) yielding.add(topic);
   }
-  const { first, later } = siblingsIn(pairs.filter((pair) => !pair.some(isGiven)));
+  const later = laterSiblings(pairs.filter((pair) => !uneven.includes(pair) && !pair.some(isGiven)));
   for (const side of sidesOf([...yielding, ...placed])) {
     const free = side.filter((topic) => !isGiven(topic));
     for (const topic of keepOrder(free, later)) placed.add(topic);
   }
   const moved = new Set([...placed].flatMap(branchWithCallouts));
-  const changed = new Map<PTopic, RectF | undefined>();
-  for (const topic of [...yielding, ...placed]) changed.set(topic, undefined);
-  // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
-  if (![...first].some((topic) => placed.has(topic)))
-    for (const topic of first) changed.set(topic, boxOf(topic));
-  const moves = changed.size > 0 ? makeRoom(map, changed) : new Map<PTopic, Point>();
+  const changed = new Map<PTopic, RectF | undefined>(
+    Array.from([...yielding, ...placed], (topic) => [topic, undefined]),
+  );
+  const moves =
+    changed.size > 0 ? makeRoom(map, changed, new Map(), new Set(columns.flat())) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
@@ -101,19 +105,14 @@ export function partSides(
   return moved;
 }
 
-/** Subtopics of one topic that lie on each other: those that come before all others there, and the rest. */
-function siblingsIn(pairs: readonly Pair[]): Record<'first' | 'later', ReadonlySet<PTopic>> {
-  const first = new Set<PTopic>();
+/** Of subtopics of one topic that lie on each other, all but those that come before them. */
+function laterSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
   const later = new Set<PTopic>();
   for (const pair of pairs) {
     const siblings = pair[0].pTarent?.children.filter((each) => pair.includes(each)) ?? [];
-    const [one, other] = siblings;
-    if (!one || !other) continue;
-    first.add(one);
-    later.add(other);
+    if (siblings[1]) later.add(siblings[1]);
   }
-  for (const topic of later) first.delete(topic);
-  return { first, later };
+  return later;
 }
 
 /** The topics of the same side come together, once. */
@@ -178,6 +177,15 @@ const strayPairs = ({ topics }: PMapDocument, sides: Sides): Pair[] =>
     .filter(({ guID, isVisible, isFolded }) => isVisible && !isFolded && isConcerned(sides, guID))
     .flatMap((topic) => straysOf(topic).map((stray): Pair => [topic, stray]))
     .filter((pair) => areApart(sides, pair));
+
+/** Both sides have kept the column level, each with what it knew. */
+function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
+  const host = column[0]?.pTarent;
+  if (!host || isSideLevel(host, boxOf(host), column.map(boxOf))) return [];
+  const one = column.find(({ guID }) => mine.has(guID));
+  const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
+  return one && other ? [[one, other]] : [];
+}
 
 const nameOf = (pair: readonly PTopic[]) =>
   pair

@@ -178,7 +178,7 @@ export class OwnSteps {
     if (takesBranches(kind)) return to;
     // What has only made room for others since goes back by as much as the step had moved it.
     const [now, before, after] = [value.text, from, to.content.text].map(readWay);
-    if (value.kind !== UNCHOSEN || !now || !before || !after) return undefined;
+    if (!now || !before || !after) return undefined;
     const way = { ...now, out: now.out + after.out - before.out, down: now.down + after.down - before.down };
     return { ...to, content: { text: textOfWay(way) } };
   }

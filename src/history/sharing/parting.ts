@@ -3,6 +3,7 @@
  * a page makes room. It must be one page only for each two topics, or several would answer each other for ever.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import type { Level } from '../../model/live/clearance/makeRoom.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -10,9 +11,18 @@ import { branchWithCallouts } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
+import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
 import { Untold } from './untold.ts';
-import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
+import {
+  ASPECT,
+  MAP_ID,
+  placeBeside,
+  type SharedValue,
+  type SharedValues,
+  type Thing,
+  UNCHOSEN,
+} from './values.ts';
 
 interface Session {
   readonly page: string;
@@ -61,15 +71,21 @@ export class Parting {
     return this.#untold.ask(this.map);
   }
 
+  /** The subtopics in columns that are level with their topic, before the map shows what others have changed there. */
+  levelBefore(arrived: readonly Thing[]): Level {
+    const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id)));
+    return levelSidesOf(hosts.filter(isTopic));
+  }
+
   /** Others have placed these, and the map shows it now. */
-  afterArrival(placed: Ids): void {
+  afterArrival(placed: Ids, level: Level): void {
     this.#untold.note(this.#leftToMe(placed));
     const { ids } = this.#untold;
     const isMine = (pair: Pair) => {
       if (pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
       return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
     };
-    this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine);
+    this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, level);
   }
 
   /** These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. */
@@ -86,12 +102,12 @@ export class Parting {
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
+  part(sides: Sides, isMine?: (pair: Pair) => boolean, level?: Level): void {
     const { map, session, isInHand } = this;
     if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
     const moved = map.journal.during(UNCHOSEN, 'others', () =>
-      partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }) }),
+      partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }), ...(level && { level }) }),
     );
     if (moved.size === 0) return;
     const [ids, untold] = [idsOf(moved), this.#untold.ids];

@@ -14,7 +14,7 @@ export interface Session extends Writer {
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
   onReplaced(text: string): void;
-  /** These topics were deleted by somebody who did not know what was written there, and are back. */
+  /** These topics were deleted by somebody who did not know what others were doing there, and are back. */
   onReturned(texts: readonly string[]): void;
   /** Others have deleted or cut what was selected here. */
   onTakenAway(items: readonly MapItem[]): void;

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { showForNow } from './news.ts';
+import '../styles/page.css';
+import { showForNow, showNews } from './news.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -18,4 +19,12 @@ test('what a step has done can be read for eight seconds, also when an earlier o
   expect(shown()).toBe('Undone');
   vi.advanceTimersByTime(2000);
   expect(shown()).toBeUndefined();
+});
+
+test('the last of many messages can be read at once', () => {
+  document.body.innerHTML = '<div class="notes_beside"><div id="map_news"></div></div>';
+  for (let i = 0; i < 20; i++) showNews(`Two people have changed the same text at once, ${i}`);
+  const room = document.querySelector('.notes_beside')?.getBoundingClientRect();
+  const last = document.querySelector('.note:last-child')?.getBoundingClientRect();
+  expect(last?.bottom).toBeLessThanOrEqual(Math.ceil(room?.bottom ?? 0));
 });

@@ -23,6 +23,8 @@ export function showNews(text: string, onClosed = () => {}): void {
   // The keyboard stays in the text that is just being written.
   note.addEventListener('mousedown', (event) => event.preventDefault());
   byId('map_news').append(note);
+  // The ones before it may fill their room.
+  note.scrollIntoView({ block: 'nearest' });
 }
 
 /** It may not be true any more. */

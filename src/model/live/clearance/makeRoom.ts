@@ -41,9 +41,16 @@ export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
 /** Where subtopics stood that have been deleted or hang elsewhere now, by their former parents. */
 export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
 
+/** Subtopics whose side was level with their topic before others have changed it, too. */
+export type Level = ReadonlySet<PTopic>;
+
 /** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
-export const makeRoom = (map: PMapDocument, changed: Changed, left: Left = new Map()): Map<PTopic, Point> =>
-  new Arrangement(map, changed, left).moves();
+export const makeRoom = (
+  map: PMapDocument,
+  changed: Changed,
+  left: Left = new Map(),
+  level: Level = new Set(),
+): Map<PTopic, Point> => new Arrangement(map, changed, left, level).moves();
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -57,10 +64,11 @@ class Arrangement {
     map: PMapDocument,
     private readonly changed: Changed,
     private readonly left: Left,
+    level: Level,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
-    this.past = new Past(changed);
+    this.past = new Past(changed, level);
     for (const topic of [...changed.keys(), ...left.keys()]) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);

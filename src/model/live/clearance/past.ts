@@ -3,17 +3,23 @@ import type { PTopic } from '../items/topic.ts';
 import { branchesWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
-import type { Changed } from './makeRoom.ts';
+import type { Changed, Level } from './makeRoom.ts';
 import { type Space, spaceOf } from './space.ts';
 
 /** How far the middle of a side may lie from that of its topic, to count as level with it. */
 const LEVEL = { stood: 3, brought: 12 };
 
+export const isSideLevel = (topic: PTopic, host: RectF, side: readonly RectF[]): boolean =>
+  Math.abs(middleOfColumn(topic, side) - host.getCenter().y) <= LEVEL.stood;
+
 /** How a map was before it changed: what people have arranged stays so, and what nobody has touched stays in order. */
 export class Past {
   private readonly branches = new Map<PTopic, Space>();
 
-  constructor(private readonly changed: Changed) {}
+  constructor(
+    private readonly changed: Changed,
+    private readonly level: Level,
+  ) {}
 
   isNew(topic: PTopic): boolean {
     return this.changed.has(topic) && !this.changed.get(topic);
@@ -36,10 +42,11 @@ export class Past {
    * takes where subtopics stood that are gone.
    */
   levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
+    if (side.some((child) => this.level.has(child))) return 0;
     const offset = (boxes: readonly RectF[]) =>
       middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
     const former = [...side.filter((child) => !this.isNew(child)).map(this.boxOf), ...gone];
-    if (former.length > 0) return Math.abs(offset(former)) <= LEVEL.stood ? 0 : undefined;
+    if (former.length > 0) return isSideLevel(topic, this.boxOf(topic), former) ? 0 : undefined;
     const told = offset(side.map(this.boxOf));
     if (isRoot(topic)) return told;
     const isAt = (level: number) => Math.abs(told - level) <= LEVEL.brought;

@@ -57,7 +57,7 @@ interface RoomNews {
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
-const RETURNED = 'Somebody had deleted this without knowing what was written there. It is back:';
+const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
