@@ -1,4 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, type TestContext, test } from 'vitest';
+import {
+  ALL_ACTS,
+  type Desk,
+  Writer,
+  wordsIn,
+  wordsOn,
+  wordsOnTopic,
+} from '../src/history/sharing/testing/writer.ts';
 import { Draw } from '../src/history/testing/draw.ts';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
@@ -9,152 +17,222 @@ import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
 import { ServiceProcess } from './testing/service.ts';
 
 let service: ServiceProcess;
-let browser: BrowserOfPages;
 beforeAll(async () => {
   service = await ServiceProcess.start();
-  browser = new BrowserOfPages(service);
 });
 afterAll(() => service.stop());
 
-/** To look for rare faults, play more games: GAMES=1000-1300 */
+/** To look for rare faults, play more games, many at once: GAMES=1000-1300, --maxConcurrency=20 */
 const [first = 0, last = 4] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
-const post = (path: string, body: string) =>
+
+/** Once more when another game has just killed the service. */
+const post = (path: string, body: string): Promise<Response> =>
   fetch(service.address + path, {
     method: 'POST',
     body,
     redirect: 'manual',
     headers: { 'content-type': 'application/x-www-form-urlencoded' },
-  });
+  }).catch(() => pause(100).then(() => post(path, body)));
+
+let restarting: Promise<void> | undefined;
+function killService(): Promise<void> {
+  restarting ??= service
+    .kill()
+    .then(() => service.run())
+    .finally(() => {
+      restarting = undefined;
+    });
+  return restarting;
+}
 
 type Shell = ReturnType<BrowserOfPages['open']>;
 
-/** Somebody who writes topics of their own, in one page after the other. */
-class Writer {
+/** Words that have given way are told with their page; those that are back stand in the map. */
+const isLoss = (news: string) => !news.includes('It is back');
+
+const OUTLINE = 'C\n  A\n    A1\n  B\n    B1';
+
+/** Somebody with a browser, who opens one page after the other. */
+class Person extends Writer {
   #shell: Shell | undefined;
   #page = '';
   #pages = 0;
-  readonly texts: string[] = [];
+  /** What stood on the last page when it closed. */
+  seen: ReadonlySet<string> = new Set(wordsIn(OUTLINE));
 
   constructor(
-    private readonly name: string,
+    name: string,
     private readonly key: string,
-  ) {}
+    private readonly browser = new BrowserOfPages(service),
+  ) {
+    super(name);
+  }
 
   get map() {
     return this.#shell?.controller.activeMap;
   }
 
-  async open(): Promise<void> {
+  async join(): Promise<void> {
     this.#page = `${this.name}-${this.#pages++}`;
-    const shell = browser.open(this.#page, this.key);
+    const isInHand = (item: unknown) => item !== undefined && item === this.desk?.inHand;
+    const shell = this.browser.open(this.#page, this.key, {
+      hand: {
+        isBusy: () => false,
+        holds: isInHand,
+        seenText: (item) => (isInHand(item) ? this.desk?.seenText : undefined),
+      },
+      handover: {
+        isTyping: false,
+        isFree: () => true,
+        putDown: () => {
+          this.finish();
+          return () => {};
+        },
+      },
+    });
     await shell.web.beginFromQuery();
     // The list of maps, when it was deleted, or the service does not run.
-    this.#shell = shell.controller.activeMap ? shell : undefined;
-  }
-
-  write(): void {
-    const central = this.map?.central;
-    if (!central) return;
-    const text = `${this.name} ${this.texts.length}`;
-    changeText(createSubtopic(central), text);
-    this.texts.push(text);
+    if (!shell.controller.activeMap) return;
+    this.#shell = shell;
+    this.desk = {
+      get map() {
+        return shell.controller.activeMap as Desk['map'];
+      },
+      inHand: undefined,
+      seenText: undefined,
+      letGo: () => shell.handNotice.tell(),
+    };
   }
 
   line(state: 'open' | 'hanging' | 'broken'): void {
-    browser.setLine(this.#page, state);
+    this.browser.setLine(this.#page, state);
   }
 
   save(): void {
     void this.#shell?.saved.webSaveMap(false);
   }
 
-  close(): void {
-    browser.close(this.#page);
+  leave(): void {
+    this.finish();
+    this.listen();
+    if (this.map) this.seen = wordsOn(this.map);
+    this.browser.close(this.#page);
     this.#shell = undefined;
+    this.desk = undefined;
+  }
+
+  /** Reads what the page tells. */
+  listen(): void {
+    for (const news of this.#shell?.mapNews.filter(isLoss) ?? [])
+      for (const [, words = ''] of news.matchAll(/“([^”]*)”/g))
+        for (const word of wordsIn(words)) this.known.add(word);
   }
 }
 
 async function storePlan(): Promise<string> {
-  const plan = JSON.stringify(toJson(mapSchema, mapOf('C\n  A', { name: 'Plan' })));
+  const plan = JSON.stringify(toJson(mapSchema, mapOf(OUTLINE, { name: 'Plan' })));
   return (await (await post('/Editor/FirstSave?close=true', plan)).json()).mapKey;
 }
 
-async function play(seed: number): Promise<void> {
+/** What happens to a page, its line, the map or the service after somebody has done something. */
+const HAPPENINGS: Readonly<Record<string, (person: Person, key: string) => unknown>> = {
+  'line hangs': (person) => person.line('hanging'),
+  'line breaks': (person) => person.line('broken'),
+  'line is back': (person) => person.line('open'),
+  saves: (person) => person.save(),
+  leaves: (person) => person.leave(),
+  'map deleted': (_, key) => post('/UserSpace/Delete', `map=${key}`),
+  'service killed': () => killService(),
+  nothing() {},
+};
+
+const OFTEN = ['line hangs', 'line is back', 'line is back', 'leaves', 'nothing'];
+
+async function play(seed: number, { expect }: TestContext): Promise<void> {
   const draw = new Draw(seed);
-  const mapKey = await storePlan();
-  const writers = ['ada', 'ben'].map((name) => new Writer(`${name}${seed}`, mapKey));
-  for (const writer of writers) await writer.open();
+  const key = await storePlan();
+  const people = ['ada', 'ben', 'cara'].map((name) => new Person(name, key));
+  const story: string[] = [];
   for (let turn = 0; turn < 25; turn++) {
-    const writer = draw.oneOf(writers);
-    if (!writer) continue;
-    if (!writer.map) await writer.open();
-    writer.write();
-    const happening = draw.below(12);
-    if (happening < 2) writer.line('hanging');
-    if (happening === 2) writer.line('broken');
-    if (happening > 8) writer.line('open');
-    if (happening === 3) writer.save();
-    if (happening === 4 || happening === 5) writer.close();
-    if (happening === 6) await post('/UserSpace/Delete', `map=${mapKey}`);
-    if (happening === 7 && draw.below(3) === 0) {
-      await service.kill();
-      await service.run();
-    }
+    const person = draw.oneOf(people);
+    const act = draw.oneOf(ALL_ACTS);
+    const happening = draw.oneOf(draw.below(4) ? OFTEN : Object.keys(HAPPENINGS));
+    if (!person || !act || !happening) continue;
+    if (!person.desk) await person.join();
+    person.act(act, draw);
+    await HAPPENINGS[happening]?.(person, key);
+    story.push(`${person.name} ${act}, ${happening}`);
     await pause(draw.below(400));
   }
-  for (const writer of writers) writer.close();
-  await post('/UserSpace/Restore', `map=${mapKey}`);
-  const reader = new Writer(`reader${seed}`, mapKey);
-  const written = writers.flatMap(({ texts }) => texts).sort();
-  await expect
-    .poll(
-      async () => {
-        if (!reader.map) await reader.open();
-        const texts = reader.map?.topics.map(({ text }) => text.getValue()) ?? [];
-        return texts.filter((text) => !['A', 'C'].includes(text)).sort();
-      },
-      { timeout: 60_000 },
-    )
-    .toEqual(written);
-  reader.close();
+  for (const person of people) person.leave();
+  await post('/UserSpace/Restore', `map=${key}`);
+
+  const seen = new Set(people.flatMap((person) => [...person.seen]));
+  const isGivenUp = (words: readonly string[]) => words.length > 0 && !words.some((word) => seen.has(word));
+  const missing = async () => {
+    for (const person of people) {
+      if (!person.map) await person.join();
+      person.listen();
+    }
+    const maps = people.flatMap(({ map }) => map ?? []);
+    const found = new Set(maps.flatMap((map) => [...wordsOn(map)]));
+    const known = new Set(people.flatMap((person) => [...person.known]));
+    const typed = people.flatMap((person) => [...person.typed]);
+    return {
+      lost: typed.filter((word) => !found.has(word) && !known.has(word)),
+      back: maps.flatMap((map) => map.topics.map(wordsOnTopic).filter(isGivenUp)),
+    };
+  };
+  await expect.poll(missing, { timeout: 60_000, message: story.join('; ') }).toEqual({ lost: [], back: [] });
+  for (const person of people) person.leave();
 }
 
-test.each(seeds)('what was written is there in the end, whatever lines and pages do: seed %i', play);
+test.concurrent.for(seeds)(
+  'each word that somebody has typed is there in the end, or somebody knows why not: seed %i',
+  play,
+);
+
+/** Writes a topic of their own. */
+function write({ map }: Person, text: string): void {
+  if (map?.central) changeText(createSubtopic(map.central), text);
+}
 
 test('what a window wrote that closed without a line comes with another one that is still open', async () => {
   const mapKey = await storePlan();
-  const [closing, staying] = [new Writer('first', mapKey), new Writer('second', mapKey)];
+  const browser = new BrowserOfPages(service);
+  const [closing, staying] = [new Person('first', mapKey, browser), new Person('second', mapKey, browser)];
   for (const writer of [closing, staying]) {
-    await writer.open();
+    await writer.join();
     writer.line('broken');
   }
-  closing.write();
-  closing.close();
+  write(closing, 'first 0');
+  closing.leave();
   staying.line('open');
   await expect.poll(() => staying.map?.topics.map(({ text }) => text.getValue())).toContain('first 0');
-  staying.close();
+  staying.leave();
 });
 
 test('words that a closed window wrote on a topic which another one does not know yet find it there', async () => {
   const mapKey = await storePlan();
-  const [closing, staying] = [new Writer('one', mapKey), new Writer('other', mapKey)];
-  for (const writer of [closing, staying]) await writer.open();
+  const browser = new BrowserOfPages(service);
+  const [closing, staying] = [new Person('one', mapKey, browser), new Person('other', mapKey, browser)];
+  for (const writer of [closing, staying]) await writer.join();
   staying.line('broken');
-  closing.write();
+  write(closing, 'one 0');
   // The room has the topic by then.
   await pause(1000);
   closing.line('broken');
   const topic = closing.map?.topics.at(-1);
   if (topic) changeText(topic, 'written alone');
-  closing.close();
+  closing.leave();
   staying.line('open');
   const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
   await expect.poll(texts).toContain('written alone');
   // The topic itself may come only now.
   await pause(1000);
-  expect(texts()).toEqual(['A', 'C', 'written alone']);
-  staying.close();
+  expect(texts()).toEqual(['A', 'A1', 'B', 'B1', 'C', 'written alone']);
+  staying.leave();
 });

@@ -94,3 +94,9 @@ export function noteFromText(text: string): string {
   if (!/<[a-z!/][^<>]*>/i.test(text)) return htmlOfPlainText(text);
   return LINE_TAG.test(text) ? text : text.replace(/\r\n?|\n/g, '<br>');
 }
+
+/** The parts of a note below each other. */
+export function noteOfParts(...parts: readonly (string | undefined)[]): string | undefined {
+  const given = parts.filter(Boolean);
+  return given.length > 1 ? given.map((part) => `<div>${part}</div>`).join('') : given[0];
+}

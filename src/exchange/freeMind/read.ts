@@ -5,7 +5,7 @@ import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
 import type { FormatValues } from '../itemFormats.ts';
-import { bodyIn, htmlOfPlainText, markupIn, plainTextOf, plainTextOfHtml } from '../richText.ts';
+import { bodyIn, htmlOfPlainText, markupIn, noteOfParts, plainTextOf, plainTextOfHtml } from '../richText.ts';
 import { positionOf, readRoot } from '../xmlFile.ts';
 import { darker, endShapeOf, faceOf, fontSizeOf, penOf, shapeOf } from './values.ts';
 
@@ -122,9 +122,7 @@ function noteOf(element: XmlElement): string | undefined {
   const attributes = Array.from(elementsIn(element, 'attribute'), (each) =>
     htmlOfPlainText(`${attribute(each, 'NAME') ?? ''}: ${attribute(each, 'VALUE') ?? ''}`),
   );
-  const parts = [ownNoteOf(element), htmlIn(richContent(element, 'DETAILS')), attributes.join('<br>')];
-  const given = parts.filter(Boolean);
-  return given.length > 1 ? given.map((part) => `<div>${part}</div>`).join('') : given[0];
+  return noteOfParts(ownNoteOf(element), htmlIn(richContent(element, 'DETAILS')), attributes.join('<br>'));
 }
 
 /** Notes of older versions are plain text in the element of a plug-in. */

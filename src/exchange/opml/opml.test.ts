@@ -81,6 +81,14 @@ test('links get a scheme, and one name of the note counts before the other', () 
   expect(topic?.note.html.getValue()).toBe('<html><body>yes</body></html>');
 });
 
+test('what has no other place stands below the note', () => {
+  const outline =
+    '<outline text="C" _note="Call" category="Home" dueDate="5 May" created="x" description=""/>';
+  const [topic] = open(documentOf(outline)).topics;
+  const html = '<div>Call</div><div>category: Home<br>dueDate: 5 May</div>';
+  expect(topic?.note.html.getValue()).toBe(`<html><body>${html}</body></html>`);
+});
+
 test('floating topics keep their places as soon as one place is told', () => {
   const placesIn = (outlines: string) =>
     open(documentOf(outlines)).topics.map(({ box }) => String(box.position));

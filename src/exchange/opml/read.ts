@@ -2,7 +2,7 @@ import { Point } from '../../foundation/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignTopic } from '../foreignMap.ts';
-import { noteFromText } from '../richText.ts';
+import { htmlOfPlainText, noteFromText, noteOfParts } from '../richText.ts';
 import { positionOf, readRoot } from '../xmlFile.ts';
 import { plainTextOfInline } from './inlineHtml.ts';
 
@@ -29,7 +29,7 @@ export function readOpml(text: string): ForeignMap {
     const topic: ForeignTopic = {
       parent,
       text: holdsHtml ? plainTextOfInline(shown) : shown,
-      note: noteFromText(element.getAttribute('note') ?? element.getAttribute('_note') ?? ''),
+      note: noteOf(element),
       ...linksOf(element),
       position: positionOf(element) ?? (topics.length === 0 ? new Point() : new Point(10, 10)),
     };
@@ -38,6 +38,19 @@ export function readOpml(text: string): ForeignMap {
     pushReversed(waiting, below);
   }
   return { topics, spreadsFloats: !isPlaced };
+}
+
+/** What an outline says in other ways, or only to programs. */
+const NOT_IN_NOTE =
+  /^(text|title|_?note|(html|xml)?url|position|type|version|language|created|_status|isComment|isBreakpoint)$/i;
+
+/** The note; below it what this editor has no other place for, such as a date or a category. */
+function noteOf(element: XmlElement): string | undefined {
+  const besides = Array.from(element.attributes)
+    .filter(({ name, value }) => value.trim() !== '' && !NOT_IN_NOTE.test(name))
+    .map(({ name, value }) => htmlOfPlainText(`${name}: ${value}`));
+  const note = element.getAttribute('note') ?? element.getAttribute('_note') ?? '';
+  return noteOfParts(noteFromText(note), besides.join('<br>'));
 }
 
 /** Lists of feeds tell where the site is, and where its feed. */

@@ -8,7 +8,7 @@ import { isMethod, type TRMain } from '../changeRecords.ts';
 import { endsOf } from './needed.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
-import { isWords, lastWordsOn, NOTE } from './words.ts';
+import { isWords, lastWordsOn, TEXTS } from './words.ts';
 
 interface Session {
   readonly page: string;
@@ -70,8 +70,8 @@ export class DeletedHere {
     const { id, aspect } = thing;
     if (aspect === ASPECT.is) this.#hearOfItem(thing, outdone().map(readValue));
     if (!isWords(thing)) return;
-    // Of two notes both stay.
-    const values = [this.values.get(thing), ...(aspect === NOTE ? outdone().map(readValue) : [])];
+    // Of two notes or lists of links both stay.
+    const values = [this.values.get(thing), ...(TEXTS.has(aspect) ? [] : outdone().map(readValue))];
     for (const value of values) if (value && value.page !== this.session.page) this.#words.add({ id, value });
   }
 

@@ -71,11 +71,12 @@ export class EarlierWork {
     left: ReadonlyMap<string, Written>,
     wasHeard: (key: string, written: Written) => boolean = () => false,
   ): ReadonlyMap<string, Written> {
-    const { session, map, values, bringer } = this.parts;
+    const { session, map, values, bringer, former } = this.parts;
     const holds = ([key, { text }]: readonly [string, Written]) => values.has(key, text);
     // What others had before them, they have replaced or deleted knowingly.
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
-    const lost = takeLostWords(written, values, (id) => bringer.find(id) !== null);
+    const isThere = (id: GuidD) => bringer.find(id) !== null;
+    const lost = takeLostWords(written, values, isThere, (id) => former.lastTextOf(id));
     this.repeat(written);
     bringWords(map, lost);
     tellReturned(

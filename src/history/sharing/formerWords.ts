@@ -2,19 +2,20 @@
  * The words that have stood on a map while it was open, and stand there no more. Who finds them on another copy of the map
  * knows that nobody has changed them there since.
  */
+import type { GuidD } from '../../foundation/guid.ts';
 import { IMapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { Draft } from './readStep.ts';
 import { readPresent } from './replaced.ts';
 import { keyOf, type Thing } from './values.ts';
-import { isWords, NOTE, TEXTS } from './words.ts';
+import { isWords, TEXT, WORDS } from './words.ts';
 
 /** A longer note would be kept in thousands of versions while somebody writes it. */
 const LONG = 2000;
 
 /** All that people have written on an item. */
 export function wordsOn(item: IMapItem): Draft[] {
-  const words = [...TEXTS, NOTE].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
+  const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
   return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
 }
 
@@ -30,11 +31,21 @@ export class FormerWords {
   }
 
   #add(thing: Thing, words = ''): void {
-    if (isWords(thing) && words.length < LONG) this.#words.add(`${keyOf(thing)} ${words}`);
+    if (!isWords(thing) || words.length >= LONG) return;
+    const entry = `${keyOf(thing)} ${words}`;
+    // The last ones stand last, also when they have stood there before.
+    this.#words.delete(entry);
+    this.#words.add(entry);
   }
 
   has(thing: Thing, words: string): boolean {
     return this.#words.has(`${keyOf(thing)} ${words}`);
+  }
+
+  /** What a topic was called last that is gone. */
+  lastTextOf(id: GuidD): string | undefined {
+    const start = `${keyOf({ id, aspect: TEXT })} `;
+    return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
   }
 
   hasAllOn(item: IMapItem): boolean {

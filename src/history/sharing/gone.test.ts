@@ -3,12 +3,15 @@ import { expect, test } from 'vitest';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { writeNote } from '../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
+import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import type { Written } from './replaced.ts';
@@ -106,17 +109,39 @@ test.each(['one after the other', 'while apart'])(
   },
 );
 
-test.each(['text', 'note'])(
+const WRITINGS = {
+  text: (topic: PTopic) => changeText(topic, 'by Ada'),
+  note: (topic: PTopic) => writeNote(topic.map, '<p>by Ada</p>', topic),
+  link: (topic: PTopic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
+};
+
+test.each(Object.entries(WRITINGS))(
   'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
-  (kind) => {
+  (_, write) => {
     const { party, ada } = meet();
-    const { map, topic } = ada.opened;
     ada.breakLine();
-    if (kind === 'text') changeText(topic('A'), 'by Ada');
-    else writeNote(map, '<p>by Ada</p>', topic('A'));
+    write(ada.opened.topic('A'));
     remove(ada, 'A');
     comeAgain(party, close(party, ada));
     expect(texts(party)).toEqual([['B', 'C!']]);
+  },
+);
+
+test.each(['stays', 'has left', 'left without a line'])(
+  'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
+  (how) => {
+    const { party, ada, ben } = meet();
+    ben.breakLine();
+    if (how === 'left without a line') ada.breakLine();
+    WRITINGS.link(ada.opened.topic('A'));
+    remove(ben, 'A');
+    const left = how === 'stays' ? undefined : close(party, ada);
+    if (how === 'has left') party.room.take(ada.document.since(party.room.state));
+    party.settle();
+    if (left) comeAgain(party, left);
+    party.settle();
+    const links = party.guests.map(({ opened }) => opened.map.topics.map(({ link }) => link.getValue()));
+    for (const each of links) expect(each.filter(Boolean)).toEqual(['http://ada.example;']);
   },
 );
 
@@ -149,6 +174,17 @@ test('words that have come back on a topic of their own do so only once', () => 
   deleteSelected(again.opened.map);
   comeAgain(party, close(party, again));
   expect(texts(party)).toEqual([['B', 'C!']]);
+});
+
+test('a note that comes back on a topic of its own has the name of its topic, also one that nobody has changed', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+  const left = close(party, ada);
+  remove(ben, 'A');
+  party.settle();
+  expect(comeAgain(party, left).returned).toEqual(['A']);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!']]);
 });
 
 test.each([0, 1, 2])(
@@ -362,3 +398,70 @@ test.each(['paste', 'undo'])(
     }
   },
 );
+
+test.each([
+  { line: 'arrived', deletion: 'arrived', isSaved: false },
+  { line: 'arrived', deletion: 'arrived', isSaved: true },
+  { line: 'arrived', deletion: 'left behind', isSaved: false },
+  { line: 'arrived', deletion: 'left behind', isSaved: true },
+  { line: 'left behind', deletion: 'arrived', isSaved: false },
+])(
+  'the name of a line stays when somebody deletes a topic there who has not heard of it, also when both have left: %o',
+  ({ line, deletion, isSaved }) => {
+    const { party, ada, ben, cara } = meet();
+    const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const name = () => named?.textNode.text.changeValue('by Ada');
+    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    remove(ben, 'B');
+    for (const [{ document }, how] of [
+      [ada, line],
+      [ben, deletion],
+    ] as const)
+      if (how === 'arrived') party.room.take(document.since(party.room.state));
+    const left = [ada, ben].map((guest) => close(party, guest));
+    if (isSaved) {
+      cara.comeBack();
+      cara.shared.settle();
+      cara.comeBack();
+    }
+    const next = isSaved ? party.next(cara) : party;
+    const guests = left.map((work) => comeAgain(next, work));
+    next.settle();
+    for (const { map } of guests) {
+      const words = [
+        ...map.topics.map(({ text }) => text),
+        ...map.relationships.map((each) => each.textNode.text),
+      ];
+      expect(words.map((text) => text.getValue())).toContain('by Ada');
+    }
+  },
+);
+
+test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
+  const { party, ada, ben, cara } = meet();
+  const made = createSubtopic(ada.opened.topic('A'));
+  changeText(made, 'new');
+  party.settle();
+  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopicByUID(made.guID));
+  ada.breakLine();
+  changeText(made, 'by Ada');
+  select(ada.map, made);
+  deleteSelected(ada.map);
+  ben.comeBack();
+  const [left = new Map()] = [ada, ben, cara].map((guest) => close(party, guest));
+  const { map } = comeAgain(party, left);
+  party.settle();
+  expect(map.topics.map(({ note }) => note.html.getValue())).toContain('<p>by Ben</p>');
+});
+
+test('a link stays that comes later than the deletion of its topic, which a closed page has left behind', () => {
+  const { party, ada, ben } = meet();
+  for (const each of [ada, ben]) each.breakLine();
+  WRITINGS.link(ada.opened.topic('A'));
+  changeText(ben.opened.topic('A'), 'by Ben');
+  remove(ben, 'A');
+  comeAgain(party, close(party, ben));
+  party.settle();
+  for (const { map } of party.guests)
+    expect(map.topics.map(({ link }) => link.getValue())).toContain('http://ada.example;');
+});

@@ -3,8 +3,10 @@
  * stays.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
+import { hasUnknownLine } from './needed.ts';
 import type { Draft } from './readStep.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
@@ -19,7 +21,7 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { bothWords, isWritten, lastWordsOn, unheardWordsOn } from './words.ts';
+import { allUnheardOn, bothWords, isWritten, lastWordsOn, timesOfWords, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -61,8 +63,11 @@ export function sortLeftWork(
     const value = readValue(text);
     if (!thing || !value) continue;
     // What was deleted without knowing what somebody had written on it.
-    const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
-    const isMissed = unheard !== undefined && unheard.page !== me.page;
+    const unheard = thing.aspect === ASPECT.is ? allUnheardOn(values, thing.id, value) : [];
+    const isMissed =
+      unheard.some(({ page }) => page !== me.page) ||
+      (isDeletion(key, text) &&
+        hasUnknownLine(bringer.find(thing.id), (line) => isGoing(line, written, values)));
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
       if (isPlace(thing) && value.kind === UNCHOSEN) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
@@ -81,13 +86,22 @@ export function sortLeftWork(
       page: me.page,
       time: values.nextTime(me.now()),
       known: known ?? value.known,
-      knownWords: undefined,
+      // Others may have written earlier, and come later.
+      knownWords: known === undefined ? undefined : timesOfWords(values, thing.id),
     };
     values.put(thing, repeated);
     work.again.set(key, textOfValue(repeated));
     work.things.push(thing);
   }
   return work;
+}
+
+/** The line was deleted, too, with the name that it has now. */
+function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
+  const { text, replaced } = written.get(keyOf({ id: line.guID, aspect: ASPECT.is })) ?? {};
+  const deletion = readValue(text);
+  const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.is);
+  return deletion !== undefined && !isNamedSince && !unheardWordsOn(values, line.guID, deletion);
 }
 
 function isChangedSince(

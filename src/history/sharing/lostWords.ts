@@ -5,17 +5,18 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
-import { writeNote } from '../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { endsOf } from './needed.ts';
 import type { Written } from './replaced.ts';
 import { ASPECT, keyOf, readKey, readValue, type SharedValues, wereKnown } from './values.ts';
-import { LABEL, NOTE, TEXT } from './words.ts';
+import { LABEL, LINKS, NOTE, TEXT, WORDS } from './words.ts';
 
 interface Words {
   readonly text: string;
   readonly note: string;
+  readonly links: string;
 }
 
 /** Takes them out of what was written. */
@@ -23,16 +24,17 @@ export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
   isThere: (item: GuidD) => boolean,
+  formerTextOf: (topic: GuidD) => string | undefined,
 ): Words[] {
   const lost: Words[] = [];
   const isComing = (end: GuidD) => isThere(end) || written.has(keyOf({ id: end, aspect: ASPECT.is }));
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
     const leftOf = (aspect: string) => id && readValue(written.get(keyOf({ id, aspect }))?.text);
-    const [text, note] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE)];
+    const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
     // What was made then comes with its words, unless it is a line that has lost an end.
     const made = leftOf(ASPECT.is);
-    if (!id || !(text?.text || note?.text) || (made && endsOf(made).every(isComing))) continue;
+    if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
     const deletion = values.get({ id, aspect: ASPECT.is }) ?? {};
     // Of the words that the room never had, nobody knew, however late somebody else has written there.
     const isNews = (aspect: string) => {
@@ -41,19 +43,20 @@ export function takeLostWords(
         words?.text && (!wereKnown(deletion, words.time) || values.get({ id, aspect })?.time !== words.time)
       );
     };
-    if (isThere(id) || ![TEXT, LABEL, NOTE].some(isNews)) continue;
-    const earlier = values.get({ id, aspect: TEXT });
-    lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
-    for (const aspect of [ASPECT.is, TEXT, LABEL, NOTE]) written.delete(keyOf({ id, aspect }));
+    if (isThere(id) || ![...WORDS].some(isNews)) continue;
+    const name = (text ?? values.get({ id, aspect: TEXT }))?.text ?? formerTextOf(id) ?? '';
+    lost.push({ text: name, note: note?.text ?? '', links: links?.text ?? '' });
+    for (const aspect of [ASPECT.is, ...WORDS]) written.delete(keyOf({ id, aspect }));
   }
   return lost;
 }
 
 export function bringWords(map: PMapDocument, lost: readonly Words[]): void {
-  for (const { text, note } of lost)
+  for (const { text, note, links } of lost)
     group(map, () => {
       const topic = createFloatingInMiddle(map);
       changeText(topic, text);
       if (note) writeNote(map, note, topic);
+      if (links) changeLinks(map, links, [topic]);
     });
 }

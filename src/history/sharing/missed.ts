@@ -5,7 +5,7 @@ import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { ELayoutType } from '../../model/properties/enums.ts';
 import { newRecord, toJsonText } from '../../model/records/schema.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
-import { linesCutOff } from './needed.ts';
+import { endsCutOff, linesCutOff } from './needed.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, type SharedValues, type Thing } from './values.ts';
 import { type Company, unheardWordsOn } from './words.ts';
@@ -26,7 +26,8 @@ export function missedHere(
   changed: readonly Thing[],
 ): GuidD[] {
   const missed = changed.filter((thing) => isMissed(values, company, thing)).map(({ id }) => id);
-  return [...missed, ...linesCutOff(map, values, company.page).map(({ guID }) => guID)];
+  const lines = linesCutOff(map, values, company).map(({ guID }) => guID);
+  return [...missed, ...lines, ...endsCutOff(values, company, changed)];
 }
 
 /** A topic of which only the values are known. */

@@ -1,14 +1,14 @@
 /** What has to stay when something is written on an item. */
 import type { GuidD } from '../../foundation/guid.ts';
-import { isTopic, type MapItem } from '../../model/live/item.ts';
+import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { hangsOn } from '../../model/live/walks.ts';
+import { hangsOn, isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { relationshipSchema } from '../../model/records/lineRecords.ts';
 import { readStored } from '../readStored.ts';
-import type { SharedValue, SharedValues } from './values.ts';
-import { lastWordsOn } from './words.ts';
+import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { type Company, lastWordsOn } from './words.ts';
 
 /** The items themselves, and what lines cannot be without. Topics can float. */
 export function neededFor(items: Iterable<MapItem>): Set<MapItem> {
@@ -18,12 +18,31 @@ export function neededFor(items: Iterable<MapItem>): Set<MapItem> {
   return needed;
 }
 
-/** Lines with words of this page, of which others have deleted an end alone: they may not know of them. */
-export function linesCutOff(map: PMapDocument, values: SharedValues, page: string): PRelationship[] {
+/**
+ * Lines with words of which others have deleted an end alone: they may not know of them. The page where the words were written
+ * brings it back, or any other when their writer has left.
+ */
+export function linesCutOff(map: PMapDocument, values: SharedValues, company: Company): PRelationship[] {
   return map.relationships
-    .filter(({ guID }) => lastWordsOn(values, guID)?.page === page && !values.isDeleted(guID))
+    .filter(({ guID }) => isLeftTo(company, lastWordsOn(values, guID)) && !values.isDeleted(guID))
     .filter((line) => [...neededFor([line])].some(({ guID }) => values.isDeleted(guID)));
 }
+
+/** The same for lines that arrive together with the deletion: their ends. */
+export function endsCutOff(values: SharedValues, company: Company, changed: readonly Thing[]): GuidD[] {
+  return changed
+    .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(company, lastWordsOn(values, id)))
+    .flatMap((line) => endsOf(values.get(line) ?? {}))
+    .filter((end) => values.isDeleted(end));
+}
+
+const isLeftTo = (company: Company, words: SharedValue | undefined): boolean =>
+  words !== undefined && words.text !== '' && (words.page === company.page || !company.whoIs(words.page));
+
+/** Somebody has named a line there. Whoever deletes an item takes along all lines that they know there. */
+export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>
+  isMapItem(item) &&
+  item.relationships.some((line) => line.textNode.text.getValue() !== '' && !isKnown(line));
 
 /** The ends of a line, as it was made; none of other items. */
 export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {

@@ -139,9 +139,11 @@ export class Parting {
       const host = this.values.get({ id: this.bringer.hostOf(id), aspect: ASPECT.is });
       return host?.text === undefined && host?.page === this.session.page;
     };
+    // Others have changed it without knowing that it has gone aside.
+    const isAside = (id: GuidD) => this.#aside.has(id) && !this.isByHand(id);
     // Who has hung it there could not know where this page has taken the branch.
     const isAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some(({ guID }) => ids.has(guID));
-    return new Set([...placed].filter((id) => isForsaken(id) || isAlong(id)));
+    return new Set([...placed].filter((id) => isForsaken(id) || isAside(id) || isAlong(id)));
   }
 
   /**

@@ -26,7 +26,9 @@ export interface Written {
 /** What people have written on an item. A long note only counts as the one that it is. */
 function wordsOf(item: IMapItem): string {
   if (!isTopic(item)) return isRelationship(item) ? item.textNode.text.getValue() : '';
-  return item.text.getValue() + (item.hasNote ? ` ${GuidD.from(item.note.html.getValue())}` : '');
+  const links = item.link.getValue();
+  const note = item.hasNote ? GuidD.from(item.note.html.getValue()) : '';
+  return [item.text.getValue(), note, links].filter(Boolean).join(' ');
 }
 
 /** What stood in a list of items before any of the changes. */

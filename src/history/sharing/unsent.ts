@@ -4,7 +4,7 @@ import { readState, type SavedRoom } from './knowledge.ts';
 import type { Replaced, Written } from './replaced.ts';
 import { type SharedDocument, textOfPlace } from './sharedDocument.ts';
 import { ASPECT, keyOf, readKey, readValue, timeOf, wereKnown } from './values.ts';
-import { LABEL, NOTE, TEXT } from './words.ts';
+import { WORDS } from './words.ts';
 
 interface Room {
   readonly name: string;
@@ -50,7 +50,7 @@ export class Unsent {
       if (thing?.aspect !== ASPECT.is || !value || value.text !== undefined) continue;
       // Nobody misses words on something that both have deleted, or that somebody has deleted who knew them.
       const isDeletedHere = mine !== undefined && readValue(mine.text)?.text === undefined;
-      for (const aspect of [TEXT, LABEL, NOTE]) {
+      for (const aspect of WORDS) {
         const words = keyOf({ id: thing.id, aspect });
         const time = timeOf(this.#written.get(words)?.text);
         if (isDeletedHere || wereKnown(value, time)) this.#written.delete(words);

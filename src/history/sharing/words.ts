@@ -9,9 +9,11 @@ import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } fr
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
+export const LINKS = String(TRPropertyNameEnum.property_Change_Topic_link);
 export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
+export const WORDS: ReadonlySet<string> = new Set([...TEXTS, NOTE, LINKS]);
 
-export const isWords = ({ aspect }: Thing): boolean => aspect === NOTE || TEXTS.has(aspect);
+export const isWords = ({ aspect }: Thing): boolean => WORDS.has(aspect);
 
 export const isWritten = (thing: Thing): boolean => isWords(thing) || isList(thing);
 
@@ -66,7 +68,7 @@ export function whenTwoWrote(
   const isLeft = now !== undefined && !isMine && !company.whoIs(now.page);
   const isConcerned = (other: SharedValue) =>
     // What somebody has taken back is nobody's words any more.
-    !(other.isBack && isWords(thing)) &&
+    !(other.isBack && !isList(thing)) &&
     (other.page === page || isMine || (isLeft && !company.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
   const { joined, givenWay } = bothWords(thing, now ?? {}, rivals);
@@ -93,18 +95,30 @@ export function unseenText(
 
 /** What was written on an item, the last first. */
 export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
-  const words = [...TEXTS, NOTE].map((aspect) => values.get({ id, aspect }));
+  const words = [...WORDS].map((aspect) => values.get({ id, aspect }));
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
+
+/** As a deletion tells which of them its writer knew. */
+export const timesOfWords = (values: SharedValues, id: GuidD): string =>
+  wordsOn(values, id)
+    .map(({ time }) => time)
+    .join(',');
 
 export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
   wordsOn(values, id)[0];
 
-/** The last words on an item that whoever has deleted it did not know. Nobody misses an empty text. */
-export function unheardWordsOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue | undefined {
-  if (value.text !== undefined || value.known === undefined) return undefined;
-  return wordsOn(values, id).find(({ text, time }) => text && !wereKnown(value, time));
+/** The words on an item that whoever has deleted it did not know, the last first. Nobody misses an empty text. */
+export function allUnheardOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue[] {
+  if (value.text !== undefined || value.known === undefined) return [];
+  return wordsOn(values, id).filter(({ text, time }) => text && !wereKnown(value, time));
 }
+
+export const unheardWordsOn = (
+  values: SharedValues,
+  id: GuidD,
+  value: SharedValue,
+): SharedValue | undefined => allUnheardOn(values, id, value)[0];
 
 /** Somebody else has deleted an item that was deleted here, too: nobody misses the words that either of the two knew. */
 export function bothDeleted(

@@ -1,7 +1,7 @@
 /** Several pages of one browser without their windows: the real life of a map, on lines that hang and break. */
 import { WebSocket } from 'ws';
 import type { Browser } from '../maps/sharing/browser.ts';
-import { openShell } from './openShell.ts';
+import { openShell, type User } from './openShell.ts';
 
 export class Memory {
   getItem(name: string): string | null {
@@ -32,7 +32,7 @@ export class BrowserOfPages {
   #stateOf = (person: string): State => this.#states.get(person) ?? 'open';
 
   /** Whoever opens a map has one page, and another word for each. */
-  open(person: string, mapKey: string) {
+  open(person: string, mapKey: string, user?: User) {
     const fetch = async (path: unknown, init?: RequestInit) => {
       if (CALLS.has(this.#stateOf(person))) {
         const reply = await globalThis.fetch(this.service.address + String(path), init);
@@ -43,7 +43,7 @@ export class BrowserOfPages {
       if (this.#stateOf(person) === 'gone') await new Promise(() => {});
       throw new TypeError('Failed to fetch');
     };
-    const surroundings = { person, fetch, browser: this.#surround(person) };
+    const surroundings = { person, fetch, browser: this.#surround(person), user };
     return openShell(`/Editor/Edit/${mapKey}/${person}/UGxhbg__`, {}, undefined, surroundings);
   }
 

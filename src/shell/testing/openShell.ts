@@ -4,8 +4,10 @@ import type { Importer } from '../../exchange/foreignFormats.ts';
 import { Notice } from '../../foundation/notice.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
+import type { Hand } from '../../history/sharing/thisPage.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { ConstraintWarning } from '../../page/hooks.ts';
+import type { Handover } from '../maps/handover.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
 import { Importing } from '../maps/importing.ts';
 import { MainController } from '../maps/mainController.ts';
@@ -36,7 +38,19 @@ interface Surroundings {
   readonly person: string;
   readonly fetch?: typeof globalThis.fetch;
   readonly browser: Browser;
+  readonly user?: User | undefined;
 }
+
+/** What the user is doing on the map. */
+export interface User {
+  readonly hand: Hand;
+  readonly handover: Handover;
+}
+
+const NO_USER: User = {
+  hand: { isBusy: () => false, holds: () => false },
+  handover: { isTyping: false, isFree: () => true, putDown: () => () => {} },
+};
 
 export function openShell(
   path: string,
@@ -63,6 +77,7 @@ export function openShell(
   const visited: string[] = [];
   const progress: string[] = [];
   const warnings: ConstraintWarning[] = [];
+  const mapNews: string[] = [];
   const released: ServiceIds[] = [];
   let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
   const location = { href: ORIGIN + path, assign: (address: string) => void visited.push(address) };
@@ -83,8 +98,9 @@ export function openShell(
     onProgressStarting: (kind: string) => void progress.push(kind),
     onProgressFinishing: () => void progress.push('end'),
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
-    onBackendEvent: (name: string) => {
+    onBackendEvent(name: string, news?: unknown) {
       if (name === 'onStored') warnings.length = 0;
+      if (name === 'onMapNews') mapNews.push(String(news));
       return true;
     },
     onCollaborators: () => {},
@@ -114,9 +130,8 @@ export function openShell(
   const navigator = new AppNavigator(page, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
-  const hand = { isBusy: () => false, holds: () => false };
+  const { hand, handover } = real?.user ?? NO_USER;
   const handNotice = new Notice();
-  const handover = { isTyping: false, isFree: () => true, putDown: () => () => {} };
   const browser = real?.browser ?? NO_BROWSER;
   const sharing: Sharing = new Sharing({
     browser,
@@ -175,6 +190,9 @@ export function openShell(
     /** The messages of progress as they began, each "end" for one that was taken away. */
     progress,
     warnings,
+    /** What the page tells beside the map. */
+    mapNews,
+    handNotice,
     released,
     /** Whether the browser asks before the page is left. */
     asksBeforeLeaving(): boolean {

@@ -106,6 +106,10 @@ export class Guest {
     });
   }
 
+  get map(): PMapDocument {
+    return this.opened.map;
+  }
+
   /** What would be left behind if the page closed now. */
   get unsent(): ReadonlyMap<string, Written> {
     return this.work.all;

@@ -3,6 +3,23 @@ import type { Written } from '../../../history/sharing/replaced.ts';
 import { thisBrowser } from './browser.ts';
 import { LeftBehind } from './leftBehind.ts';
 
+it('gives what two windows have left one after the other, also where both wrote the same thing', async () => {
+  for (const page of ['one', 'two']) {
+    const window = new LeftBehind(thisBrowser(), 'both', page);
+    window.note(new Map([['note', `by ${page}`]]));
+    window.close();
+  }
+  const taken: string[] = [];
+  const next = new LeftBehind(thisBrowser(), 'both', 'three');
+  const takeUp = () =>
+    next.takeUp((left) => {
+      taken.push(...Array.from(left.values(), ({ text }) => text));
+      return new Map();
+    });
+  await expect.poll(async () => (await takeUp()) ?? taken.toSorted()).toEqual(['by one', 'by two']);
+  next.close();
+});
+
 it('gives the next page what one has left, and still knows what stood there before', async () => {
   const written = ['text', 'found by the map', 'map style'].map((key) => [key, 'new'] as const);
   const first = new LeftBehind(thisBrowser(), 'map', 'one');

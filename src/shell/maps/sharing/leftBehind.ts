@@ -30,6 +30,8 @@ function read(text: string | null): Entries {
   ]);
 }
 
+const lastTimeIn = (entries: Entries) => Math.max(...entries.map(([, { text }]) => timeOf(text)));
+
 /** One page's own. */
 export class LeftBehind {
   readonly #unsent = new Unsent();
@@ -130,11 +132,11 @@ export class LeftBehind {
     const living = new Set([this.#name, ...held.map(({ name }) => name)]);
     try {
       const names = Object.keys(storage).filter((name) => name.startsWith(this.#start) && !living.has(name));
-      const entries = names
-        .flatMap((name) => read(storage.getItem(name)))
-        .sort(([, a], [, b]) => timeOf(a.text) - timeOf(b.text));
+      const pages = names.map((name) => read(storage.getItem(name))).filter(({ length }) => length > 0);
+      // One after the other: two windows may have written the same thing, or one has deleted what the other wrote on.
       // Now it is this page's own, also what has arrived: the room's disk may be full. Both at once may not find room.
-      if (entries.length > 0) this.#unsent.keep(work(new Map(entries)));
+      for (const entries of pages.sort((a, b) => lastTimeIn(a) - lastTimeIn(b)))
+        this.#unsent.keep(work(new Map(entries)));
       for (const name of names) storage.removeItem(name);
       this.write();
     } catch (error) {
