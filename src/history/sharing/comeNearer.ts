@@ -28,6 +28,8 @@ export function comeNearer(
   return Array.from(boxes, ([topic, before]) => {
     const missing = topic.box.rect.width - before.width;
     if (missing > -1 || !isAlive(topic)) return [];
+    // A new map style, say, has moved all of thousands.
+    if (topic.children.every(({ guID }) => settled.has(guID))) return [];
     const changed = drafts.filter(({ id }) => id === topic.guID).map((draft) => values.get(draft)?.time ?? 0);
     // The undo of a new map style has changed nothing of the topic itself.
     const grownAt = changed.length > 0 ? Math.max(...changed) : Number.POSITIVE_INFINITY;

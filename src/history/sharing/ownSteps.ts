@@ -87,14 +87,14 @@ export class OwnSteps {
       ...readItems(this.map, returning),
     ].filter(isNews);
 
-    const before = propertiesBefore(records);
-    const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft, before.get(keyOf(draft)));
+    const before = propertiesBefore(wayBack ? records : []);
+    const stale = wayBack ? all.filter((draft) => this.#isKept(draft, before)) : [];
+    const staying = new Set(stale);
     const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const isBack = wayBack ? true : undefined;
     const fresh: Draft[] = all
-      .filter((draft) => !isStale(draft))
+      .filter((draft) => !staying.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
-    const stale = all.filter(isStale);
     if (places) {
       for (const place of places) {
         const to = this.#placeOnWayBack(place, kind);
@@ -146,9 +146,10 @@ export class OwnSteps {
    * What somebody else has changed stays theirs, unless they have taken it back to how one's own step had left it `before`.
    * Recorded views and entries of lists come and go beside those of others.
    */
-  #isKept(draft: Draft, before?: string): boolean {
+  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>): boolean {
     const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
-    if (!value || (value.isBack && before !== undefined && value.text === before)) return false;
+    if (!value) return false;
+    if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
     return value.page !== this.writer.page || value.kind === UNCHOSEN;
   }
 
