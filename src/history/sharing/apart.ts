@@ -4,7 +4,6 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { isSideLevel } from '../../model/live/clearance/past.ts';
@@ -82,11 +81,10 @@ export function partSides(
     for (const topic of keepOrder(free, later)) placed.add(topic);
   }
   const moved = new Set([...placed].flatMap(branchWithCallouts));
-  const changed = new Map<PTopic, RectF | undefined>(
-    Array.from([...yielding, ...placed], (topic) => [topic, undefined]),
-  );
+  // As if they were new there: where they stood before counts no more.
+  const news = new Map([...yielding, ...placed].map((topic) => [topic, undefined]));
   const moves =
-    changed.size > 0 ? makeRoom(map, changed, new Map(), new Set(columns.flat())) : new Map<PTopic, Point>();
+    news.size > 0 ? makeRoom(map, news, { level: new Set(columns.flat()) }) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
