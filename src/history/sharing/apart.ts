@@ -4,7 +4,6 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { isSideLevel } from '../../model/live/clearance/past.ts';
@@ -65,9 +64,12 @@ export function partSides(
   { isGiven, isInHand, isMine = () => true, level = new Set() }: Rules,
 ): Set<PTopic> {
   const strays = strayPairs(map, sides).filter(([, below]) => !isGiven(below));
-  const columns = sidesOf(level).filter((side) => !side.some(isGiven));
+  const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   const pairs = [...coveringPairs(map, sides), ...strays, ...uneven].filter(isMine);
+
+  // Subtopics come out from under their own topic. Any other two make room for each other below, unless a hand has put one
+  // of them there: then the other one goes aside at the end.
   const yielding = new Set<PTopic>();
   const placed = new Set<PTopic>();
   for (const pair of pairs) {
@@ -77,17 +79,19 @@ export function partSides(
     if (host || free.length === 2) for (const topic of free) yielding.add(topic);
   }
   const later = laterSiblings(pairs.filter((pair) => !uneven.includes(pair) && !pair.some(isGiven)));
-  for (const side of sidesOf([...yielding, ...placed])) {
-    const free = side.filter((topic) => !isGiven(topic));
+  for (const column of columnsOf([...yielding, ...placed])) {
+    const free = column.filter((topic) => !isGiven(topic));
     for (const topic of keepOrder(free, later)) placed.add(topic);
   }
   const moved = new Set([...placed].flatMap(branchWithCallouts));
-  const changed = new Map<PTopic, RectF | undefined>(
-    Array.from([...yielding, ...placed], (topic) => [topic, undefined]),
-  );
+
+  // The map makes room for them as if they were new there: where they stood before counts no more.
+  const news = new Map([...yielding, ...placed].map((topic) => [topic, undefined]));
   const moves =
-    changed.size > 0 ? makeRoom(map, changed, new Map(), new Set(columns.flat())) : new Map<PTopic, Point>();
+    news.size > 0 ? makeRoom(map, news, { level: new Set(columns.flat()) }) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
+
+  // What lies on each other already, and is left to others, stays so.
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
@@ -115,32 +119,34 @@ function laterSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
   return later;
 }
 
-/** The topics of the same side come together, once. */
-function sidesOf(topics: Iterable<PTopic>): PTopic[][] {
-  const sides: PTopic[][] = [];
+/** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
+function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
+  const columns: PTopic[][] = [];
   const seen = new Set<PTopic>();
   for (const topic of topics) {
     if (seen.has(topic)) continue;
-    const side = sideOf(topic);
-    for (const each of side) seen.add(each);
-    sides.push(side);
+    const column = sideOf(topic);
+    for (const each of column) seen.add(each);
+    columns.push(column);
   }
-  return sides;
+  return columns;
 }
 
 /**
  * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
  * stand as in the list again.
  */
-function keepOrder(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
-  if (!isUpset(side)) return [];
-  return isUpset(side.filter((topic) => !later.has(topic))) ? shareHeights(side) : goBehind(side, later);
+function keepOrder(column: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+  if (!isUpset(column)) return [];
+  return isUpset(column.filter((topic) => !later.has(topic)))
+    ? shareHeights(column)
+    : goBehind(column, later);
 }
 
 /** Each of these goes just below the one before it, and the others stay. */
-function goBehind(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+function goBehind(column: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
   let above = 0;
-  return side.filter((topic) => {
+  return column.filter((topic) => {
     const { x, y } = topic.box.center;
     above = later.has(topic) ? above + 1 : y;
     if (later.has(topic)) moveTo(topic, new Point(x, above), PMoveTypeEnum.withCallouts);
@@ -148,10 +154,10 @@ function goBehind(side: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[]
   });
 }
 
-function shareHeights(side: readonly PTopic[]): PTopic[] {
-  const heights = side.map(({ box }) => box.center.y).sort((a, b) => a - b);
+function shareHeights(column: readonly PTopic[]): PTopic[] {
+  const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
-  return side.filter((topic, place) => {
+  return column.filter((topic, place) => {
     const { x, y } = topic.box.center;
     // Of two at the same height it would be open which one is the upper one.
     last = Math.max(heights[place] ?? y, last + 1);
@@ -163,9 +169,9 @@ function shareHeights(side: readonly PTopic[]): PTopic[] {
   });
 }
 
-const isUpset = (side: readonly PTopic[]): boolean =>
-  side.some((topic, place) => {
-    const above = side[place - 1]?.box;
+const isUpset = (column: readonly PTopic[]): boolean =>
+  column.some((topic, place) => {
+    const above = column[place - 1]?.box;
     if (!above || above.center.y < topic.box.center.y) return false;
     // People may have put them side by side.
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;

@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { MapBringer } from './bringMap.ts';
-import { type FormerWords, wordsOn } from './formerWords.ts';
+import { type FormerWords, presentWordsOn } from './formerWords.ts';
 import { isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
@@ -74,7 +74,7 @@ export function workFrom(
 function besideItems({ map, bringer }: Copy, here: Copy): Draft[] {
   const present = map.allMapItems.filter(({ guID }) => here.bringer.find(guID));
   const pictures = readPictures(map, (id) => here.bringer.isKnown(id));
-  const all = [...present.flatMap(wordsOn), ...pictures, ...bringer.views.all];
+  const all = [...present.flatMap(presentWordsOn), ...pictures, ...bringer.views.all];
   return all.filter((draft) => !here.values.get(draft));
 }
 

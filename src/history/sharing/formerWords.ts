@@ -14,7 +14,7 @@ import { isWords, TEXT, WORDS } from './words.ts';
 const LONG = 2000;
 
 /** All that people have written on an item. */
-export function wordsOn(item: IMapItem): Draft[] {
+export function presentWordsOn(item: IMapItem): Draft[] {
   const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
   return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
 }
@@ -27,7 +27,8 @@ export class FormerWords {
       const item = owner.ancestor ?? owner;
       if (item instanceof IMapItem) this.#add({ id: item.guID, aspect: String(field.id) }, String(value));
     }
-    for (const item of deleted) for (const draft of wordsOn(item)) this.#add(draft, draft.content.text);
+    for (const item of deleted)
+      for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
   }
 
   #add(thing: Thing, words = ''): void {
@@ -49,6 +50,6 @@ export class FormerWords {
   }
 
   hasAllOn(item: IMapItem): boolean {
-    return wordsOn(item).every((draft) => this.has(draft, draft.content.text ?? ''));
+    return presentWordsOn(item).every((draft) => this.has(draft, draft.content.text ?? ''));
   }
 }

@@ -88,33 +88,45 @@ export class OwnSteps {
     ].filter(isNews);
 
     const before = propertiesBefore(wayBack ? records : []);
-    const stale = wayBack ? all.filter((draft) => this.#isKept(draft, before)) : [];
-    const staying = new Set(stale);
-    const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
+    const staying = new Set(wayBack ? all.filter((draft) => this.#isKept(draft, before)) : []);
     const isBack = wayBack ? true : undefined;
-    const fresh: Draft[] = all
+    const changed = all
       .filter((draft) => !staying.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
-    if (places) {
-      for (const place of places) {
-        const to = this.#placeOnWayBack(place, kind);
-        if (to) fresh.push({ ...to, kind: UNCHOSEN });
-        else stale.push(place.to);
-      }
-      for (const each of changes) fresh.push(...comeNearer(this.values, each, drafts, places));
-      // What had only lost its parent may come back as one that floats.
-      const back = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
-      fresh.push(...this.bringer.places.tell(back));
-    } else {
-      const told = this.bringer.places.read(moved);
-      if (!wayBack) this.#stepPlaces.note(records, this.#exchanges(told));
-      fresh.push(
-        ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN })),
-      );
+
+    const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
+    const places = restored
+      ? this.#restorePlaces(restored, { kind, changes, moved }, drafts)
+      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
+    const fresh = this.#onLists([...changed, ...places.fresh], changes);
+    const stale = [...staying, ...places.stale];
+    return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
+  }
+
+  /** Where a step has left its topics. Of an edit, undo will have to know the places from before. */
+  #readPlaces(moved: ReadonlySet<PTopic>, kind: number, edits: readonly TRMain[] | undefined): Draft[] {
+    const told = this.bringer.places.read(moved);
+    if (edits) this.#stepPlaces.note(edits, this.#exchanges(told));
+    return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN }));
+  }
+
+  /** The places from before a step, except where others have put a topic elsewhere since: those are stale here. */
+  #restorePlaces(
+    restored: readonly WayBack[],
+    { kind, changes, moved }: Pick<OwnStep, 'kind' | 'changes' | 'moved'>,
+    drafts: readonly Draft[],
+  ): Pick<OwnStep, 'fresh' | 'stale'> {
+    const [fresh, stale]: [Draft[], Draft[]] = [[], []];
+    for (const place of restored) {
+      const to = this.#placeOnWayBack(place, kind);
+      if (to) fresh.push({ ...to, kind: UNCHOSEN });
+      else stale.push(place.to);
     }
-    const isWayBack = wayBack !== undefined;
-    const told = this.#onLists(fresh, changes);
-    return { kind, isWayBack, changes, records, fresh: told, stale, moved, hung, returning };
+    for (const each of changes) fresh.push(...comeNearer(this.values, each, drafts, restored));
+    // What had only lost its parent may come back as one that floats.
+    const unknown = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
+    fresh.push(...this.bringer.places.tell(unknown));
+    return { fresh, stale };
   }
 
   /** A step changes lists as they are for everybody. */

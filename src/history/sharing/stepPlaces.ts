@@ -7,6 +7,7 @@ import type { TRMain } from '../changeRecords.ts';
 import type { Draft } from './readStep.ts';
 import { keyOf, type Thing } from './values.ts';
 
+/** A place that a step of one's own has changed. */
 export interface Exchange {
   readonly place: Thing;
   /** As texts; nothing where nobody knew a place yet, or where it follows from the others. */
@@ -14,10 +15,10 @@ export interface Exchange {
   readonly after: string | undefined;
 }
 
-/** A place that a step of one's own has changed. */
+/** Where the undo or redo of such a step brings a topic. */
 export interface WayBack {
   readonly to: Draft;
-  /** As a text, if it is known. */
+  /** Where the step had left it, as a text, if that is known. */
   readonly from: string | undefined;
 }
 

@@ -124,7 +124,7 @@ export class Clearance {
     this.#left.clear();
     this.#taken.clear();
     this.#held.clear();
-    return changed.size + left.size > 0 ? makeRoom(this.map, changed, left) : new Map();
+    return changed.size + left.size > 0 ? makeRoom(this.map, changed, { left }) : new Map();
   }
 }
 

@@ -44,12 +44,16 @@ export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
 
+interface Besides {
+  readonly left?: Left;
+  readonly level?: Level;
+}
+
 /** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
 export const makeRoom = (
   map: PMapDocument,
   changed: Changed,
-  left: Left = new Map(),
-  level: Level = new Set(),
+  { left = new Map(), level = new Set() }: Besides = {},
 ): Map<PTopic, Point> => new Arrangement(map, changed, left, level).moves();
 
 class Arrangement {

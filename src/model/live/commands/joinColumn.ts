@@ -32,7 +32,7 @@ export function joinColumn(
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const gaps = arrived.map((topic) => boxAt(topic, before.get(topic) ?? topic.box.center));
-    for (const [each, way] of makeRoom(held.map, changed, new Map([[held.pTarent, gaps]])))
+    for (const [each, way] of makeRoom(held.map, changed, { left: new Map([[held.pTarent, gaps]]) }))
       shift(step, each, way, onlyMe);
   }
 }
