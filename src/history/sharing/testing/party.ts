@@ -246,15 +246,17 @@ export class Party {
     host?.shared.takeOver(this.stored);
   }
 
-  join(): Guest {
-    return this.#let(openWithHistory(this.stored));
+  join(person?: string): Guest {
+    return this.#let(openWithHistory(this.stored), person);
   }
 
   /** The page closes, and is opened again with what it has left behind. */
-  reload(guest: Guest): void {
+  reload(guest: Guest): Guest {
     guest.letGo();
     this.guests.splice(this.guests.indexOf(guest), 1);
-    this.join().takeUp(guest.unsent);
+    const next = this.join(guest.name.split(' ')[0]);
+    next.takeUp(guest.unsent);
+    return next;
   }
 
   /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
@@ -274,9 +276,9 @@ export class Party {
     return new Party(storedRecord(opened.map), undefined, [...this.room.earlier, this.room.held]);
   }
 
-  #let(map: MapWithHistory): Guest {
+  #let(map: MapWithHistory, person = `guest${guestsSoFar}`): Guest {
     const isHere = (page: string) => this.guests.some(({ name }) => name === page);
-    const guest = new Guest(map, this.room, `guest ${++guestsSoFar}`, () => ++now, isHere);
+    const guest = new Guest(map, this.room, `${person} ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);
     return guest;
   }
