@@ -97,6 +97,17 @@ export function unseenText(
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
 }
 
+/** In milliseconds. Whoever deletes a text that is younger can hardly have read it. */
+const TIME_TO_READ = 3000;
+
+/** The text that this page has written on a deleted item, when whoever has deleted it can hardly have read it. */
+export function unreadText(values: SharedValues, page: string, id: GuidD): string | undefined {
+  const deletion = values.get({ id, aspect: ASPECT.is });
+  if (!deletion || deletion.text !== undefined || deletion.page === page) return undefined;
+  const texts = [...TEXTS].map((aspect) => values.get({ id, aspect }));
+  return texts.find((value) => value?.page === page && deletion.time - value.time < TIME_TO_READ)?.text;
+}
+
 /** What was written on an item, the last first. */
 export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
   const words = [...WORDS].map((aspect) => values.get({ id, aspect }));

@@ -57,6 +57,8 @@ export class Guest {
   readonly replaced: string[] = [];
   /** Texts of topics that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** One's own texts that others have deleted at once. */
+  readonly deletedUnread: string[] = [];
   /** Selected items that others have taken away. */
   readonly takenAway: GuidD[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
@@ -88,6 +90,7 @@ export class Guest {
         onGivenWay: (texts) => this.givenWay.push(...texts),
         onReplaced: (text) => this.replaced.push(text),
         onReturned: (texts) => this.returned.push(...texts),
+        onDeletedUnread: (texts) => this.deletedUnread.push(...texts),
         onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
       },
       {
@@ -281,6 +284,10 @@ export class Party {
     const guest = new Guest(map, this.room, `${person} ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);
     return guest;
+  }
+
+  letTimePass(milliseconds: number): void {
+    now += milliseconds;
   }
 
   handOn(updates: readonly Uint8Array[], from: Guest): void {

@@ -58,6 +58,7 @@ const BROUGHT_BACK = 'The server had lost some of the work on this map. It is ba
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
+const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
@@ -174,6 +175,10 @@ export class SharingSession implements Session {
 
   onReturned(texts: readonly string[]): void {
     this.#tellWords(RETURNED, texts);
+  }
+
+  onDeletedUnread(texts: readonly string[]): void {
+    this.#tellWords(DELETED_UNREAD, texts);
   }
 
   /** It may be back in a moment, so nobody has to close the message. */
