@@ -16,6 +16,7 @@ import {
   statOf,
   versionOf,
 } from './files.ts';
+import { forgetStored, type LastStored, noteStored, readLastStored } from './lastStored.ts';
 import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
 import { isOf, type MapText, savedRooms } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
@@ -36,10 +37,9 @@ function unlessMissing(error: unknown): undefined {
   if (!isMissing(error)) throw error;
 }
 
-interface Known {
-  readonly version: string | undefined;
-  readonly hash: string;
-  readonly last: SavedRoom | undefined;
+interface Known extends LastStored {
+  /** Not known after a restart. */
+  readonly version?: string | undefined;
 }
 
 const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest('base64');
@@ -82,24 +82,33 @@ export class MapStore {
   }
 
   async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
-    await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld });
-    await this.know(key, map);
+    const atLast = () => forgetStored(this.folderOf(key));
+    await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld, atLast });
+    await noteStored(this.folderOf(key), await this.know(key, map));
   }
 
-  /** The map's own file is right as it is now. */
-  async know(key: string, map: MapText): Promise<void> {
+  /** The map's own file holds this work. It is right as it is now, unless it was put there by hand and nobody sees it. */
+  async know(key: string, map: MapText, { isUnseen = false } = {}): Promise<Known> {
     const last = savedRooms(map).at(-1);
-    this.#known.set(key, { version: await this.versionOf(key), hash: hashOf(map), last });
+    const known = isUnseen
+      ? { hash: '', last }
+      : { version: await this.versionOf(key), hash: hashOf(map), last };
+    this.#known.set(key, known);
+    return known;
+  }
+
+  async #knownOf(key: string): Promise<Known | undefined> {
+    return this.#known.get(key) ?? readLastStored(this.folderOf(key));
   }
 
   /** The last work that the map's own file was known to hold. */
-  lastKnown(key: string): SavedRoom | undefined {
-    return this.#known.get(key)?.last;
+  async lastKnown(key: string): Promise<SavedRoom | undefined> {
+    return (await this.#knownOf(key))?.last;
   }
 
   /** Whether somebody has put something else there by hand since then. */
   async isForeign(key: string): Promise<boolean> {
-    const known = this.#known.get(key);
+    const known = await this.#knownOf(key);
     const version = known && (await this.versionOf(key));
     if (version === undefined || version === known?.version) return false;
     const map = await readMapFile(this.fileOf(key));
