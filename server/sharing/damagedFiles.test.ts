@@ -301,7 +301,8 @@ const repair: Change = async (folder) => {
 };
 
 interface Circumstances {
-  isRunning?: boolean;
+  /** Or else the service is stopped meanwhile. */
+  when?: 'it runs' | 'it is about to stop';
   isCopied?: boolean;
   isNeverSaved?: boolean;
   told?: string;
@@ -309,9 +310,10 @@ interface Circumstances {
 }
 
 test.each<[string, Change, Circumstances]>([
-  ['a backup, while the service runs', putBack, { isRunning: true, told: 'an earlier copy', kept: 1 }],
   ['a backup', putBack, { told: 'an earlier copy', kept: 1 }],
-  ['a file mended by hand, while the service runs', repair, { isRunning: true, kept: 1 }],
+  ['a backup, while the service runs', putBack, { when: 'it runs', told: 'an earlier copy', kept: 1 }],
+  ['a backup, before a stop', putBack, { when: 'it is about to stop', told: 'an earlier copy', kept: 1 }],
+  ['a file mended by hand, while the service runs', repair, { when: 'it runs', kept: 1 }],
   ['a file mended by hand', repair, { kept: 1 }],
   ['a file mended by hand, before anybody has saved', repair, { isNeverSaved: true, kept: 1 }],
   ['the same file', async () => {}, {}],
@@ -321,7 +323,7 @@ test.each<[string, Change, Circumstances]>([
 ])(
   '%s in the place of a map takes no later work; what was put there is kept, and only a backup told of',
   async (_, change, how) => {
-    const { isRunning, isCopied, isNeverSaved, told, kept = 0 } = how;
+    const { when, isCopied, isNeverSaved, told, kept = 0 } = how;
     let data = await mkdtemp(join(tmpdir(), 'tessaly-'));
     let service = await runService(data);
     const mapKey = String((await service.call('/Editor/FirstSave?close=true', someMap('first'))).mapKey);
@@ -333,14 +335,15 @@ test.each<[string, Change, Circumstances]>([
     await page.write(SAVED);
     await save('third');
     await page.write(UNSAVED);
-    if (!isRunning) await service.stop();
+    if (!when) await service.stop();
     if (isCopied) {
       await cp(data, `${data} copy`, { recursive: true });
       await rm(data, { recursive: true });
       data = `${data} copy`;
     }
     await change(folderOf(data, mapKey), backup);
-    if (!isRunning) service = await runService(data);
+    if (when === 'it is about to stop') await service.stop();
+    if (when !== 'it runs') service = await runService(data);
     const next = await new Page(service, mapKey).open();
     expect(next).toMatchObject({ shows: ALL, told: told && expect.stringContaining(told) });
     await next.write(`${MAP_ID} 1004`);

@@ -125,7 +125,8 @@ export class Rooms {
     const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isOlder ? map : beginning;
     if (!latest) return undefined;
-    if (isTorn) this.#news.set(key, TORN);
+    const news = isTorn ? TORN : await this.maps.takeNews(key);
+    if (news) this.#news.set(key, news);
     const there = values.length === 0 && this.#roomIn(key, remains);
     if (map) await this.#judge(key, map, there || undefined);
     // After a restart everybody comes back.
@@ -281,10 +282,14 @@ export class Rooms {
 
   /** The service stops; whoever is there comes back when it runs again. */
   async close(): Promise<void> {
+    const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
     const keep = async ([key, open]: [string, OpenRoom]) =>
       (await open.file.isForeign()) ? this.#lookAgain(key, open) : isKept(open);
     await Promise.all([...this.#open].map(keep));
     await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
+    // What was found only now has reached nobody.
+    const isUntold = ([key, news]: [string, string]) => news !== told.get(key);
+    await Promise.all([...this.#news].filter(isUntold).map(([key, news]) => this.maps.leaveNews(key, news)));
   }
 }
 

@@ -9,6 +9,7 @@ import { EMPTY } from '../sharing/updates.ts';
 import {
   fewAtATime,
   flushFolder,
+  ifWritable,
   isMissing,
   moveFile,
   readOrNothing,
@@ -113,6 +114,17 @@ export class MapStore {
     if (version === undefined || version === known?.version) return false;
     const map = await readMapFile(this.fileOf(key));
     return !map || hashOf(map) !== known?.hash;
+  }
+
+  /** For whoever opens the map after a restart. */
+  async leaveNews(key: string, news: string): Promise<void> {
+    await writeFile(this.newsOf(key), news).catch(() => {});
+  }
+
+  async takeNews(key: string): Promise<string | undefined> {
+    const news = await readOrNothing(this.newsOf(key));
+    if (news) await ifWritable(rm(this.newsOf(key)));
+    return news?.toString();
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
@@ -295,6 +307,10 @@ export class MapStore {
   /** What people have written in the room. */
   valuesOf(key: string): string {
     return join(this.folderOf(key), 'room.values');
+  }
+
+  private newsOf(key: string): string {
+    return join(this.folderOf(key), 'news.txt');
   }
 
   private deletedFileOf(key: string): string {
