@@ -183,11 +183,12 @@ test.each<[Name[], Page['shows']]>([
   },
 );
 
-test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing'>>, string | undefined]>([
-  ['its own words', { map: 'foreign' }, 'Trip'],
-  ['what is left of its own words', { map: 'cut', beginning: 'foreign' }, 'Trip'],
-  ['the words that people wrote there', { map: 'foreign', beginning: 'missing' }, undefined],
-])('a map in whose place somebody has put another one opens with %s', async (_, damages, text) => {
+test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing' | 'no topic'>>, string, string?]>([
+  ['its own words', { map: 'foreign' }, 'Trip', 'Trip'],
+  ['what is left of its own words', { map: 'cut', beginning: 'foreign' }, 'Trip', 'Trip'],
+  ['the words that people wrote there', { map: 'foreign', beginning: 'missing' }, 'MyMap'],
+  ['those words and its own name', { map: 'no topic', beginning: 'foreign' }, 'Trip'],
+])('a map in whose place somebody has put another one opens with %s', async (_, damages, name, text) => {
   const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
   let service = await runService(data);
   const create = async (name: string) => {
@@ -202,12 +203,13 @@ test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing'>>, string 
   for (const [name, how] of Object.entries(damages)) {
     const path = join(folderOf(data, own), FILES[name as Name]);
     if (how === 'missing') await rm(path);
-    else await writeFile(path, how === 'foreign' ? good : (await readFile(path)).subarray(0, -5));
+    else if (how === 'foreign') await writeFile(path, good);
+    else await writeFile(path, (await readFile(path)).subarray(0, how === 'cut' ? -5 : 30));
   }
 
   service = await runService(data);
   const page = await new Page(service, own).open();
-  expect([page.name, page.topics[0]?.text, page.shows.saved]).toEqual([text ?? 'MyMap', text, true]);
+  expect([page.name, page.topics[0]?.text, page.shows.saved]).toEqual([name, text, true]);
   await service.stop();
   await rm(data, { recursive: true });
 });
