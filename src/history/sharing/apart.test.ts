@@ -116,6 +116,30 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
   expectColumn();
 });
 
+test.each([1, 2])(
+  'a text that grows while somebody writes below its subtopics has these beside it: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    const topic = createSubtopic(add(ada, 'Guests'));
+    const below = [createSubtopic(topic), createSubtopic(topic)];
+    for (const each of [topic, ...below]) changeText(each, 'Family');
+    party.settle();
+    for (const guest of party.guests) {
+      // As when it is drawn.
+      expect(coveredTopics(guest.map)).toEqual([]);
+      guest.breakLine();
+    }
+    changeText(ben.opened.topic(topic.guID), 'Family and friends of all');
+    for (const each of below) for (let i = 0; i < 3; i++) createSubtopic(each);
+    party.settle();
+    expectTidy(party, 11);
+    for (const { box } of below) expect(box.rect.left).toBeGreaterThan(topic.box.rect.right);
+  },
+);
+
 test('what has gone aside for a pasted branch comes back as far when that is undone, also after others have written there', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];

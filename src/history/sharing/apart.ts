@@ -46,24 +46,30 @@ export interface Sides {
 
 export type Pair = readonly [PTopic, PTopic];
 
-interface Rules {
+/** How subtopics stood before the map showed what others have changed there. */
+export interface Before {
+  /** Their columns were level with their topic, and become so again where nobody has put anything by hand. */
+  readonly level?: Level;
+  /** They were beside their topic, and not in its width. */
+  readonly beside?: ReadonlySet<PTopic>;
+}
+
+interface Rules extends Before {
   /** What a hand has put there stays. */
   isGiven(topic: PTopic): boolean;
   /** This one stays even when hands have put both topics there. */
   isInHand: IsInHand;
   /** Other pairs are left to others. */
   isMine?(pair: Pair): boolean;
-  /** Where nobody has put anything by hand, their columns become level again. */
-  readonly level?: Level;
 }
 
 /** Parts what the two sides have put on each other. */
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true, level = new Set() }: Rules,
+  { isGiven, isInHand, isMine = () => true, level = new Set(), beside = new Set() }: Rules,
 ): Set<PTopic> {
-  const strays = strayPairs(map, sides).filter(([, below]) => !isGiven(below));
+  const strays = strayPairs(map, sides, beside).filter(([, below]) => !isGiven(below));
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   const pairs = [...coveringPairs(map, sides), ...strays, ...uneven].filter(isMine);
@@ -178,10 +184,10 @@ const isUpset = (column: readonly PTopic[]): boolean =>
   });
 
 /** A subtopic may also stand above or below the text that has grown, apart from its siblings. */
-const strayPairs = ({ topics }: PMapDocument, sides: Sides): Pair[] =>
+const strayPairs = ({ topics }: PMapDocument, sides: Sides, wereBeside: ReadonlySet<PTopic>): Pair[] =>
   topics
     .filter(({ guID, isVisible, isFolded }) => isVisible && !isFolded && isConcerned(sides, guID))
-    .flatMap((topic) => straysOf(topic).map((stray): Pair => [topic, stray]))
+    .flatMap((topic) => straysOf(topic, wereBeside).map((stray): Pair => [topic, stray]))
     .filter((pair) => areApart(sides, pair));
 
 /** Both sides have kept the column level, each with what it knew. */

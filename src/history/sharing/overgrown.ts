@@ -46,6 +46,21 @@ export function bringOut(topic: PTopic): PTopic[] {
   });
 }
 
-/** The subtopics that stand in their topic's width although their siblings are beside it. */
-export const straysOf = (topic: PTopic): PTopic[] =>
-  sidesOf(topic).flatMap(({ inside, areAll }) => (areAll ? [] : inside));
+/** The subtopics of these that stand beside their topic, and not in its width. */
+export function besideOf(topics: Iterable<PTopic>): ReadonlySet<PTopic> {
+  const beside = new Set<PTopic>();
+  for (const topic of new Set(topics)) {
+    for (const child of topic.children) beside.add(child);
+    for (const { inside } of sidesOf(topic)) for (const child of inside) beside.delete(child);
+  }
+  return beside;
+}
+
+/**
+ * The subtopics that stand in their topic's width although their siblings are beside it, or they themselves were before. All
+ * others have been put there.
+ */
+export const straysOf = (topic: PTopic, wereBeside: ReadonlySet<PTopic>): PTopic[] =>
+  sidesOf(topic).flatMap(({ inside, areAll }) =>
+    areAll ? inside.filter((child) => wereBeside.has(child)) : inside,
+  );

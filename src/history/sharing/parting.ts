@@ -3,16 +3,16 @@
  * a page makes room. It must be one page only for each two topics, or several would answer each other for ever.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import type { Level } from '../../model/live/clearance/makeRoom.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
-import { idsOf, type Pair, partSides, type Sides } from './apart.ts';
+import { type Before, idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
+import { besideOf } from './overgrown.ts';
 import { Untold } from './untold.ts';
 import {
   ASPECT,
@@ -71,21 +71,23 @@ export class Parting {
     return this.#untold.ask(this.map);
   }
 
-  /** The subtopics in columns that are level with their topic, before the map shows what others have changed there. */
-  levelBefore(arrived: readonly Thing[]): Level {
-    const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id)));
-    return levelSidesOf(hosts.filter(isTopic));
+  /** To be asked before the map shows what others have changed. */
+  before(arrived: readonly Thing[]): Before {
+    const topics = arrived.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+    const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id))).filter(isTopic);
+    // A topic whose text has changed may have grown over its subtopics.
+    return { level: levelSidesOf(hosts), beside: besideOf([...topics, ...hosts]) };
   }
 
   /** Others have placed these, and the map shows it now. */
-  afterArrival(placed: Ids, level: Level): void {
+  afterArrival(placed: Ids, before: Before): void {
     this.#untold.note(this.#leftToMe(placed));
     const { ids } = this.#untold;
     const isMine = (pair: Pair) => {
       if (pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
       return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
     };
-    this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, level);
+    this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
   }
 
   /** These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. */
@@ -102,12 +104,12 @@ export class Parting {
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  part(sides: Sides, isMine?: (pair: Pair) => boolean, level?: Level): void {
+  part(sides: Sides, isMine?: (pair: Pair) => boolean, before?: Before): void {
     const { map, session, isInHand } = this;
     if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
     const moved = map.journal.during(UNCHOSEN, 'others', () =>
-      partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }), ...(level && { level }) }),
+      partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }), ...before }),
     );
     if (moved.size === 0) return;
     const [ids, untold] = [idsOf(moved), this.#untold.ids];

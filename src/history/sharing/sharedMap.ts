@@ -160,12 +160,12 @@ export class SharedMap implements SharingChannel {
 
     const present = arrived.filter(({ id }) => this.#bringer.find(id)).map(({ id }) => id);
     const [first] = arrived;
-    const level = this.#parting.levelBefore(arrived);
+    const before = this.#parting.before(arrived);
     const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
     const seen = arrived.filter((thing) => !isPlace(thing) || this.#parting.isByHand(thing.id));
     stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
     // Last, when everything stands where the others see it.
-    this.#parting.afterArrival(placed, level);
+    this.#parting.afterArrival(placed, before);
     tellReturned(
       this.session,
       this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
