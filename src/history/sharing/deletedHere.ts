@@ -64,6 +64,12 @@ export class DeletedHere {
     for (const words of this.#words) if (deleted.has(words.id)) this.#words.delete(words);
   }
 
+  /** These are about to go, since an earlier page has deleted them. */
+  keep(items: Iterable<Draft>): void {
+    for (const { id, aspect, content } of items)
+      if (aspect === ASPECT.is && content.text) this.#records.set(id, content.text);
+  }
+
   /** Others have written this. `outdone` tells what two people have written there without knowing of each other. */
   hear(thing: Thing, outdone: () => readonly unknown[]): void {
     if (this.#records.size === 0) return;

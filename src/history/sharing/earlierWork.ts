@@ -4,18 +4,21 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { idsOf } from './apart.ts';
+import type { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { Parting } from './parting.ts';
+import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import { type Session, tellReturned } from './thisPage.ts';
-import { type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, type Thing, UNCHOSEN } from './values.ts';
 
 interface Parts extends Copy {
   readonly session: Session;
   readonly outgoing: Outgoing;
+  readonly deleted: DeletedHere;
   readonly parting: Parting;
 }
 
@@ -36,9 +39,12 @@ export class EarlierWork {
   }
 
   #repeat(written: ReadonlyMap<string, Written>): void {
-    const { session, values, bringer, parting, outgoing } = this.parts;
+    const { deleted, map, session, values, bringer, parting, outgoing } = this.parts;
     const work = sortLeftWork(written, values, bringer, session);
     if (work.again.size > 0) session.send(work.again, work.replaced);
+    const items = work.things.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
+    const going = items.filter((id) => values.isDeleted(id));
+    deleted.keep(readItems(map, going));
     // On a page that has just opened, nothing was measured before it grew.
     const placed = bringer.bring(0, work.things);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);

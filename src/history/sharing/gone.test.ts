@@ -451,6 +451,25 @@ test.each([
   },
 );
 
+test('the name of a line stays that arrives after a room has ended, where an end was deleted before that', () => {
+  const { party, ada, ben, cara } = meet();
+  const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const name = (text: string) =>
+    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
+  name('draft');
+  party.settle();
+  for (const each of [ada, ben]) each.breakLine();
+  name('by Ada');
+  remove(ben, 'B');
+  const next = party.reopen(cara);
+  const [writer, saving] = next.guests as [Guest, Guest];
+  next.room.take(writer.document.since(next.room.state));
+  saving.comeBack();
+  saving.shared.settle();
+  const { map } = next.next(saving).join();
+  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
 test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
   const { party, ada, ben, cara } = meet();
   const made = createSubtopic(ada.opened.topic('A'));

@@ -62,8 +62,9 @@ export class SharedMap implements SharingChannel {
       bringer: this.#bringer,
       outgoing: this.#outgoing,
       parting: this.#parting,
+      deleted: this.#deleted,
     };
-    this.#telling = { ...shared, hand, deleted: this.#deleted };
+    this.#telling = { ...shared, hand };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
     map.eventTopicGrew.add(this.#onGrown);
