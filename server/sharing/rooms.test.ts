@@ -610,6 +610,18 @@ test('work on a map that somebody has deleted meanwhile brings it back, in the s
   expect(await load(ids)).toMatchObject({ error: 0 });
 });
 
+test('the service stops also when pages come back meanwhile', async () => {
+  const ids = await create();
+  const comeBack = async (): Promise<unknown> => (await new Visitor(ids).ended) !== 0 && comeBack();
+  const pages = Array.from({ length: 5 }, comeBack);
+  await new Visitor(ids).write(KEY, 'new');
+  // Something for it to do.
+  await writeFile(join(service.dataFolder, 'maps', ids.mapKey, 'map.jsonl'), '');
+  await service.stop();
+  await Promise.all(pages);
+  service = await runService();
+});
+
 test('a map that nobody has open leaves no files of its room behind', async () => {
   const ids = await create();
   await callFirst(ids);

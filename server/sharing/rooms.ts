@@ -75,6 +75,7 @@ export class Rooms {
   /** Somebody has put other files there by hand, which may hold more: the map begins anew with that and all that is here. */
   async #lookAgain(key: string, there: OpenRoom): Promise<void> {
     const { file, room } = there;
+    await room.heard;
     try {
       await file.keepMap();
     } catch {
@@ -283,10 +284,12 @@ export class Rooms {
   /** The service stops; whoever is there comes back when it runs again. */
   async close(): Promise<void> {
     const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
-    const keep = async ([key, open]: [string, OpenRoom]) =>
-      (await open.file.isForeign()) ? this.#lookAgain(key, open) : isKept(open);
-    await Promise.all([...this.#open].map(keep));
-    await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
+    const close = async (key: string) => {
+      const open = this.#open.get(key);
+      if (open) await ((await open.file.isForeign()) ? this.#lookAgain(key, open) : isKept(open));
+      await this.#close(key);
+    };
+    await Promise.all([...this.#open.keys()].map((key) => this.turns.take(key, () => close(key))));
     // What was found only now has reached nobody.
     const isUntold = ([key, news]: [string, string]) => news !== told.get(key);
     await Promise.all([...this.#news].filter(isUntold).map(([key, news]) => this.maps.leaveNews(key, news)));

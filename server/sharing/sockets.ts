@@ -51,6 +51,8 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
   const pulse = keepPulse(pages);
   app.addHook('preClose', async () => {
     clearInterval(pulse);
+    // Pages come back at once. Whoever got in now would keep the service from ending.
+    app.server.removeAllListeners('upgrade');
     for (const page of pages.clients) page.terminate();
     await service.rooms.close();
   });
