@@ -215,10 +215,19 @@ test('without a service, a map keeps the pictures that are dropped on it, also w
 
 test('the host of the documentation opens a map, takes texts beside their topics, and keeps it', async () => {
   const { page } = product;
-  const body = await readFile('docs/host.html', 'utf8');
-  await page.route('**/myHost.html', (route) => route.fulfill({ contentType: 'text/html', body }));
+  // As if the files stood beside the editor's own ones: with the same limits to what they may do.
+  const { 'content-security-policy': policy = '' } = (await page.request.get('/host.html')).headers();
+  await page.route('**/smallestHost.*', async (route) => {
+    const file = new URL(route.request().url()).pathname;
+    const contentType = file.endsWith('.js') ? 'text/javascript' : 'text/html';
+    const body = await readFile(`docs${file}`, 'utf8');
+    await route.fulfill({
+      headers: { 'content-type': contentType, 'content-security-policy': policy },
+      body,
+    });
+  });
   const texts = async () => {
-    await page.goto('/myHost.html');
+    await page.goto('/smallestHost.html');
     const editor = page.frameLocator('#editor');
     await editor.locator('body[data-ready=true]').waitFor();
     const frame = page.frames()[1];

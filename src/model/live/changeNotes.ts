@@ -25,11 +25,10 @@ export class ChangeNotes implements CellNotes {
   ) {}
 
   cell(cell: Property<unknown>): void {
-    // Some fonts and notes are made when they are first read. They stay, and with them what they are made with. New items
-    // were nothing before.
-    const isMade = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
-    const isNew = isMade && cell.isAutomatic() && !cell.isPolished();
-    if (!isNew && !this.cells.has(cell)) this.cells.set(cell, cell.state);
+    // What is being made had no value before: a new item, or a font or note, which are made when they are first read.
+    const mayBeNew = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
+    const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isPolished();
+    if (!hadNoValue && !this.cells.has(cell)) this.cells.set(cell, cell.state);
     this.onChange();
   }
 

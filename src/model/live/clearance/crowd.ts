@@ -12,7 +12,10 @@ interface Run<T> {
   readonly members: T[];
 }
 
-/** What has found its place. Who comes mostly stands beside the last one, so runs of them are passed over as one. */
+/**
+ * Things on a map, to be found by their place. Each mostly stands beside the one that was added before it, so that whole runs
+ * of them can be passed over.
+ */
 export class Crowd<T extends Standing> {
   private readonly runs: Run<T>[] = [];
 

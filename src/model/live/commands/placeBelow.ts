@@ -4,7 +4,7 @@ import { isLeftOf } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
 import { putInOrder, sideOf } from './followHeights.ts';
 
-/** Whether other subtopics follow. Behind the last one, new topics have places that are told. */
+/** Whether other subtopics follow. What comes behind the last one goes where all new topics go (see `placement.ts`). */
 export const hasNext = (topic: PTopic): boolean =>
   topic.isNormalTopic && topic.pTarent?.children.at(-1) !== topic;
 

@@ -116,7 +116,7 @@ function placeBelowSiblings(topic: PTopic): void {
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
   const places = inColumn.map(({ rect }) => heightBelow(pTarent, rect, height));
-  // Main topics have places that are told.
+  // Main topics keep to their rows beside the parent.
   if (isRoot(pTarent)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
 }

@@ -170,8 +170,9 @@ const stretches = new WeakMap<TopicTie, RectF[]>();
 
 function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
   const { tie } = topic.box;
-  const known = tie && stretches.get(tie);
-  if (!tie || known) return known ?? [];
+  if (!tie) return [];
+  const known = stretches.get(tie);
+  if (known) return known;
   const stored = { ...tie, from: tie.from.plus(wayToStored(parent)), to: tie.to.plus(wayToStored(topic)) };
   const made = tiePath(tie.shape, stored, 1)?.boxesAlong(STRETCHES) ?? [];
   stretches.set(tie, made);

@@ -1,6 +1,6 @@
 /**
- * Places are stored in whole units. Where the map is opened again, lines have to run as they do here, so that they look for
- * their way as if their topics stood there already.
+ * Places are stored in whole units. Relationships have to run the same when the map is opened again, so they look for their
+ * way as if their topics stood on these places already.
  */
 import { wholePart } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';

@@ -1,0 +1,59 @@
+const [frame, save, text] = ['editor', 'save', 'text'].map((id) => document.getElementById(id));
+const editor = (name, ...values) => frame.contentWindow[`orvella_backend_${name}`](...values);
+
+/** Android hosts send maps as URL-safe Base64 of their UTF-8 text. Hosts on Qt, iOS and Windows send the text itself. */
+function encoded(map) {
+  const bytes = Array.from(new TextEncoder().encode(map), (byte) => String.fromCharCode(byte));
+  return btoa(bytes.join('')).replaceAll('+', '-').replaceAll('/', '_');
+}
+
+const answers = {
+  onProgramReady() {
+    const kept = localStorage.getItem('map');
+    const id = editor('getNewGuid');
+    if (kept) editor('coreLoadMap', '{}', id, '', encoded(kept));
+    else editor('coreNewMap', '{}', id, 'My map');
+  },
+  /** The editor asks for a text. The host's own text field stands over the topic, whose middle comes to x and y. */
+  doShowUserInputMenu(x, y, value, selectsAll) {
+    text.style.left = `${x}px`;
+    text.style.top = `${y}px`;
+    text.value = value;
+    text.hidden = false;
+    text.focus();
+    if (selectsAll) text.select();
+  },
+};
+// The editor calls each notice of `src/shell/hostNotifier.ts`; this host has no use for the others.
+const host = new Proxy(answers, { get: (all, name) => all[name] ?? (() => {}) });
+
+/** Without a value the topic keeps its text. */
+function closeText(...value) {
+  if (text.hidden) return;
+  text.hidden = true;
+  editor('submitText', ...value);
+  frame.contentWindow.focus();
+}
+text.addEventListener('blur', () => closeText(text.value));
+text.addEventListener('keydown', (event) => {
+  if (event.key === 'Escape') closeText();
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+  event.preventDefault();
+  closeText(text.value);
+});
+
+save.addEventListener('click', () => {
+  closeText(text.value);
+  localStorage.setItem('map', editor('coreSaveMap', 'false'));
+});
+
+// The host's object has to be there before the editor's own scripts.
+fetch('/host.html')
+  .then((page) => page.text())
+  .then((page) => {
+    frame.contentWindow.externalAndroid = host;
+    const { contentDocument } = frame;
+    contentDocument.open();
+    contentDocument.write(page);
+    contentDocument.close();
+  });
