@@ -118,10 +118,9 @@ export class OwnSteps {
     drafts: readonly Draft[],
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const [fresh, stale]: [Draft[], Draft[]] = [[], []];
-    const taken = new Set(restored.map(({ to }) => to.id));
-    for (const { parents } of changes) for (const { guID } of parents.keys()) taken.add(guID);
-    // What hangs on these has only gone along with them.
-    const wentAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some(({ guID }) => taken.has(guID));
+    const hung = new Set(changes.flatMap(({ parents }) => [...parents.keys()]));
+    // Below these, only the texts are of other sizes.
+    const wentAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some((host) => hung.has(host));
     const isByHand = (id: GuidD) => takesBranches(kind) && !wentAlong(id);
     for (const place of restored) {
       const to = this.#placeOnWayBack(place, isByHand);
