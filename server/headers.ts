@@ -47,7 +47,8 @@ const NEVER_CHANGES = /^\/(?:assets\/|scripts\/[^?]+\?)/;
 
 export async function addHeaders({ url }: FastifyRequest, reply: FastifyReply): Promise<void> {
   reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
-  if (!reply.hasHeader('content-security-policy')) {
+  // Whoever asks whether a page is still the same keeps what was told with it.
+  if (reply.statusCode !== 304 && !reply.hasHeader('content-security-policy')) {
     const isPage = String(reply.getHeader('content-type')).startsWith('text/html');
     reply.header('content-security-policy', isPage ? POLICIES.editor : POLICIES.other);
   }

@@ -25,7 +25,7 @@ export const OUTDATED = { error: 4 };
 export const DONE = { error: 0 };
 
 const SET_ASIDE =
-  'Somebody had put another copy of this map on the server while it was open. That copy is kept beside the map as it is saved now.';
+  'Somebody had put another copy of this map on the server. That copy is kept beside the map as it is saved now.';
 
 /** The page lacks something that the stored map has: it goes on when it has got that. */
 export const NOT_YET = { error: 0, again: true };

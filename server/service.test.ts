@@ -17,3 +17,19 @@ test('a page that was open before an update still gets the scripts of its own ve
   await service.stop();
   await rm(builtFolder, { recursive: true });
 });
+
+test('a page that a browser has kept, and that is still the same, may go on running its scripts', async () => {
+  const builtFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  await mkdir(join(builtFolder, 'page'));
+  await writeFile(join(builtFolder, 'page', 'host.html'), '<script src="/scripts/core.js"></script>');
+  const service = await runService(undefined, { builtFolder });
+  const policyOf = ({ headers }: Response) => headers.get('content-security-policy');
+  const page = await service.get('/host.html');
+  expect(policyOf(page)).toContain("default-src 'self'");
+  const again = await service.get('/host.html', {
+    headers: { 'if-none-match': page.headers.get('etag') ?? '', 'cache-control': 'max-age=0' },
+  });
+  expect([again.status, policyOf(again)]).toEqual([304, null]);
+  await service.stop();
+  await rm(builtFolder, { recursive: true });
+});

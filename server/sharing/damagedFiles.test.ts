@@ -1,4 +1,4 @@
-import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -183,11 +183,12 @@ test.each<[Name[], Page['shows']]>([
   },
 );
 
-test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing'>>, string | undefined]>([
-  ['its own words', { map: 'foreign' }, 'Trip'],
-  ['what is left of its own words', { map: 'cut', beginning: 'foreign' }, 'Trip'],
-  ['the words that people wrote there', { map: 'foreign', beginning: 'missing' }, undefined],
-])('a map in whose place somebody has put another one opens with %s', async (_, damages, text) => {
+test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing' | 'no topic'>>, string, string?]>([
+  ['its own words', { map: 'foreign' }, 'Trip', 'Trip'],
+  ['what is left of its own words', { map: 'cut', beginning: 'foreign' }, 'Trip', 'Trip'],
+  ['the words that people wrote there', { map: 'foreign', beginning: 'missing' }, 'MyMap'],
+  ['those words and its own name', { map: 'no topic', beginning: 'foreign' }, 'Trip'],
+])('a map in whose place somebody has put another one opens with %s', async (_, damages, name, text) => {
   const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
   let service = await runService(data);
   const create = async (name: string) => {
@@ -202,12 +203,13 @@ test.each<[string, Partial<Record<Name, 'cut' | 'foreign' | 'missing'>>, string 
   for (const [name, how] of Object.entries(damages)) {
     const path = join(folderOf(data, own), FILES[name as Name]);
     if (how === 'missing') await rm(path);
-    else await writeFile(path, how === 'foreign' ? good : (await readFile(path)).subarray(0, -5));
+    else if (how === 'foreign') await writeFile(path, good);
+    else await writeFile(path, (await readFile(path)).subarray(0, how === 'cut' ? -5 : 30));
   }
 
   service = await runService(data);
   const page = await new Page(service, own).open();
-  expect([page.name, page.topics[0]?.text, page.shows.saved]).toEqual([text ?? 'MyMap', text, true]);
+  expect([page.name, page.topics[0]?.text, page.shows.saved]).toEqual([name, text, true]);
   await service.stop();
   await rm(data, { recursive: true });
 });
@@ -292,19 +294,65 @@ test('a file that is put there while people write is known from the one before, 
   await rm(data, { recursive: true });
 });
 
-test('a backup that is put back while the room is still there replaces no later work, and people are told', async () => {
-  const service = await runService();
-  const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));
-  const file = join(folderOf(service.dataFolder, String(mapKey)), FILES.map);
-  const page = await new Page(service, String(mapKey)).open();
-  await page.write(`${MAP_ID} 1003`);
-  await page.save('second');
-  const backup = await readFile(file);
-  await page.write(SAVED);
-  await page.save('third');
-  await writeFile(file, backup);
-  const next = await new Page(service, String(mapKey)).open();
-  expect(next).toMatchObject({ shows: { saved: true }, told: expect.stringContaining('an earlier copy') });
-  await expectBeside(join(file, '..'), { map: backup });
-  await service.stop();
-});
+/** What somebody does with a map's files while its room has work that nobody has saved. */
+type Change = (folder: string, backup: Buffer) => Promise<unknown>;
+const putBack: Change = (folder, backup) => writeFile(join(folder, FILES.map), backup);
+const repair: Change = async (folder) => {
+  const file = join(folder, FILES.map);
+  await writeFile(file, (await readFile(file, 'utf8')).replace(/first|third/g, 'repaired'));
+};
+
+interface Circumstances {
+  /** Or else the service is stopped meanwhile. */
+  when?: 'it runs' | 'it is about to stop';
+  isCopied?: boolean;
+  isNeverSaved?: boolean;
+  told?: string;
+  kept?: number;
+}
+
+test.each<[string, Change, Circumstances]>([
+  ['a backup', putBack, { told: 'an earlier copy', kept: 1 }],
+  ['a backup, while the service runs', putBack, { when: 'it runs', told: 'an earlier copy', kept: 1 }],
+  ['a backup, before a stop', putBack, { when: 'it is about to stop', told: 'an earlier copy', kept: 1 }],
+  ['a file mended by hand, while the service runs', repair, { when: 'it runs', kept: 1 }],
+  ['a file mended by hand', repair, { kept: 1 }],
+  ['a file mended by hand, before anybody has saved', repair, { isNeverSaved: true, kept: 1 }],
+  ['the same file', async () => {}, {}],
+  ['the same file of another time', (folder) => utimes(join(folder, FILES.map), 1, 1), {}],
+  ['one stored just before a crash, or an update', (folder) => rm(join(folder, 'stored.json')), {}],
+  ['one from a copy that was made while people saved', putBack, { isCopied: true }],
+])(
+  '%s in the place of a map takes no later work; what was put there is kept, and only a backup told of',
+  async (_, change, how) => {
+    const { when, isCopied, isNeverSaved, told, kept = 0 } = how;
+    let data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+    let service = await runService(data);
+    const mapKey = String((await service.call('/Editor/FirstSave?close=true', someMap('first'))).mapKey);
+    const page = await new Page(service, mapKey).open();
+    await page.write(`${MAP_ID} 1003`);
+    const save = async (text: string) => isNeverSaved || page.save(text);
+    await save('second');
+    const backup = await readFile(join(folderOf(data, mapKey), FILES.map));
+    await page.write(SAVED);
+    await save('third');
+    await page.write(UNSAVED);
+    if (!when) await service.stop();
+    if (isCopied) {
+      await cp(data, `${data} copy`, { recursive: true });
+      await rm(data, { recursive: true });
+      data = `${data} copy`;
+    }
+    await change(folderOf(data, mapKey), backup);
+    if (when === 'it is about to stop') await service.stop();
+    if (when !== 'it runs') service = await runService(data);
+    const next = await new Page(service, mapKey).open();
+    expect(next).toMatchObject({ shows: ALL, told: told && expect.stringContaining(told) });
+    await next.write(`${MAP_ID} 1004`);
+    await next.save('fourth');
+    const aside = (await readdir(folderOf(data, mapKey))).filter((name) => name.endsWith('.aside'));
+    expect(aside).toHaveLength(kept);
+    await service.stop();
+    await rm(data, { recursive: true });
+  },
+);

@@ -2,7 +2,7 @@
 // missing, damaged, older than the others, or another map's. This tells what is left, and belongs together.
 import { readCutMap } from '../store/cutMap.ts';
 import { readOrNothing, statOf, versionOf } from '../store/files.ts';
-import { readMapFile } from '../store/mapLines.ts';
+import { readMapFile, readSummary } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { isOf, type MapText } from '../store/mapText.ts';
 import { EMPTY, type FoundRoom, readRoom } from './updates.ts';
@@ -41,6 +41,12 @@ function keyOfMost(
   return keys.includes(key) || words?.key === key ? key : keys[0];
 }
 
+/** The name stands first in a file, so it is there when little else is. */
+async function nameLeft(paths: readonly string[]): Promise<string | undefined> {
+  const files = await Promise.all(paths.map((path) => readSummary(path).catch(() => undefined)));
+  return files.find((file) => file?.isDamaged && file.name)?.name;
+}
+
 export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
   const paths = [maps.fileOf(key), maps.beginningOf(key)] as const;
   const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesOf(key))]);
@@ -69,6 +75,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   // The map with which a room began is there as soon as anybody has written something.
   const isTorn = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isTorn };
-  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? mapForWords(room?.updates ?? []) ?? stored ?? begun;
+  const words = mapForWords(room?.updates ?? [], await nameLeft(paths));
+  const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? words ?? stored ?? begun;
   return { map, beginning: rest, room, versions, isTorn: true };
 }

@@ -46,7 +46,7 @@ export class RoomFile {
     if (version !== undefined && version === this.#version) return false;
     const map = await readMapFile(this.maps.fileOf(this.key));
     const isOwn = map && (map.key === undefined || [this.key, this.begun.key].includes(map.key));
-    const wanted = [this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
+    const wanted = [await this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
     const isRight = isOwn && wanted.every((room) => holds(savedRooms(map), room));
     if (!isRight) await this.maps.putRight(this.key, this.begun);
     this.#version = await this.maps.versionOf(this.key);

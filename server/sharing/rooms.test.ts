@@ -615,7 +615,8 @@ test('a map that nobody has open leaves no files of its room behind', async () =
   await callFirst(ids);
   const ada = await new Visitor(ids).catchUp();
   await ada.leave();
-  await expect.poll(() => readdir(join(service.dataFolder, 'maps', ids.mapKey))).toEqual(['map.jsonl']);
+  const files = () => readdir(join(service.dataFolder, 'maps', ids.mapKey));
+  await expect.poll(async () => (await files()).sort()).toEqual(['map.jsonl', 'stored.json']);
 });
 
 test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {

@@ -1,7 +1,13 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { knows, readState, type SavedRoom, type State } from '../../src/history/sharing/knowledge.ts';
+import {
+  knows,
+  readState,
+  type SavedRoom,
+  type State,
+  textOfState,
+} from '../../src/history/sharing/knowledge.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
@@ -119,17 +125,25 @@ export class Rooms {
     const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isOlder ? map : beginning;
     if (!latest) return undefined;
-    if (isTorn) this.#news.set(key, TORN);
+    const news = isTorn ? TORN : await this.maps.takeNews(key);
+    if (news) this.#news.set(key, news);
     const there = values.length === 0 && this.#roomIn(key, remains);
-    const last = this.maps.lastKnown(key);
-    const hasMore = there && there.room.id === last?.room && knows(there.room.state, readState(last.state));
-    // One that somebody has put there since is an earlier copy then: the room keeps that beside its own.
-    if (map && (!hasMore || holds(savedRooms(map), last))) await this.maps.know(key, map);
+    if (map) await this.#judge(key, map, there || undefined);
     // After a restart everybody comes back.
     if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
     if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
     const updates = [...values, ...(stored?.updates ?? [])];
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
+  }
+
+  /** Finds out whether the stored map is one that somebody has put there by hand, and whether the room goes on without it. */
+  async #judge(key: string, map: MapText, there?: Pick<OpenRoom, 'room' | 'file'>): Promise<void> {
+    const last = await this.maps.lastKnown(key);
+    const inRoom = there ? [{ room: there.room.id, state: textOfState(there.room.state) }] : [];
+    // An earlier copy: the room keeps it beside its own.
+    if (there && holds(inRoom, last) && !holds(savedRooms(map), last)) return;
+    const isUnseen = there && there.file.beginning !== map.record && (await this.maps.isForeign(key));
+    await this.maps.know(key, map, { isUnseen });
   }
 
   /**
@@ -268,10 +282,14 @@ export class Rooms {
 
   /** The service stops; whoever is there comes back when it runs again. */
   async close(): Promise<void> {
+    const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
     const keep = async ([key, open]: [string, OpenRoom]) =>
       (await open.file.isForeign()) ? this.#lookAgain(key, open) : isKept(open);
     await Promise.all([...this.#open].map(keep));
     await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
+    // What was found only now has reached nobody.
+    const isUntold = ([key, news]: [string, string]) => news !== told.get(key);
+    await Promise.all([...this.#news].filter(isUntold).map(([key, news]) => this.maps.leaveNews(key, news)));
   }
 }
 

@@ -11,7 +11,7 @@ import { salvage } from './salvage.ts';
 const TEXT = '1001';
 
 /** Nothing when nobody has written anything. */
-export function mapForWords(updates: readonly Uint8Array[]): MapText | undefined {
+export function mapForWords(updates: readonly Uint8Array[], mapName = ''): MapText | undefined {
   const doc = new Doc();
   applyUpdate(doc, salvage(updates, []));
   /** Those that come with the values. */
@@ -33,5 +33,5 @@ export function mapForWords(updates: readonly Uint8Array[]): MapText | undefined
     guid,
     topicType: at === 0 ? ETopicType.centralElement : ETopicType.floatingElement,
   }));
-  return { ...readMapText(JSON.stringify({ name: '', topics })), isCut: true };
+  return { ...readMapText(JSON.stringify({ name: mapName, topics })), isCut: true };
 }

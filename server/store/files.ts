@@ -8,12 +8,13 @@ const DRAFT = /\.[0-9a-f-]{36}\.part$/;
 
 /**
  * Writes beside the old file, flushes, and moves the new one over it.
- * A reader, or whoever comes after a crash, finds the old content or the new one, whole.
+ * A reader, or whoever comes after a crash, finds the old content or the new one, whole. `atLast` is done just before
+ * the old content goes.
  */
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { keepsOld = false } = {},
+  { keepsOld = false, atLast }: { keepsOld?: boolean; atLast?: () => Promise<void> } = {},
 ): Promise<void> {
   const draft = `${path}.${randomUUID()}.part`;
   try {
@@ -26,6 +27,7 @@ export async function replaceFile(
     }
     // Not before: on a full disk this is tried again and again.
     if (keepsOld) await keepBeside(path);
+    await atLast?.();
     await rename(draft, path);
   } catch (error) {
     await rm(draft, { force: true });

@@ -9,6 +9,7 @@ import { EMPTY } from '../sharing/updates.ts';
 import {
   fewAtATime,
   flushFolder,
+  ifWritable,
   isMissing,
   moveFile,
   readOrNothing,
@@ -16,6 +17,7 @@ import {
   statOf,
   versionOf,
 } from './files.ts';
+import { forgetStored, type LastStored, noteStored, readLastStored } from './lastStored.ts';
 import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
 import { isOf, type MapText, savedRooms } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
@@ -36,10 +38,9 @@ function unlessMissing(error: unknown): undefined {
   if (!isMissing(error)) throw error;
 }
 
-interface Known {
-  readonly version: string | undefined;
-  readonly hash: string;
-  readonly last: SavedRoom | undefined;
+interface Known extends LastStored {
+  /** Not known after a restart. */
+  readonly version?: string | undefined;
 }
 
 const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest('base64');
@@ -82,28 +83,48 @@ export class MapStore {
   }
 
   async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
-    await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld });
-    await this.know(key, map);
+    const atLast = () => forgetStored(this.folderOf(key));
+    await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld, atLast });
+    await noteStored(this.folderOf(key), await this.know(key, map));
   }
 
-  /** The map's own file is right as it is now. */
-  async know(key: string, map: MapText): Promise<void> {
+  /** The map's own file holds this work. It is right as it is now, unless it was put there by hand and nobody sees it. */
+  async know(key: string, map: MapText, { isUnseen = false } = {}): Promise<Known> {
     const last = savedRooms(map).at(-1);
-    this.#known.set(key, { version: await this.versionOf(key), hash: hashOf(map), last });
+    const known = isUnseen
+      ? { hash: '', last }
+      : { version: await this.versionOf(key), hash: hashOf(map), last };
+    this.#known.set(key, known);
+    return known;
+  }
+
+  async #knownOf(key: string): Promise<Known | undefined> {
+    return this.#known.get(key) ?? readLastStored(this.folderOf(key));
   }
 
   /** The last work that the map's own file was known to hold. */
-  lastKnown(key: string): SavedRoom | undefined {
-    return this.#known.get(key)?.last;
+  async lastKnown(key: string): Promise<SavedRoom | undefined> {
+    return (await this.#knownOf(key))?.last;
   }
 
   /** Whether somebody has put something else there by hand since then. */
   async isForeign(key: string): Promise<boolean> {
-    const known = this.#known.get(key);
+    const known = await this.#knownOf(key);
     const version = known && (await this.versionOf(key));
     if (version === undefined || version === known?.version) return false;
     const map = await readMapFile(this.fileOf(key));
     return !map || hashOf(map) !== known?.hash;
+  }
+
+  /** For whoever opens the map after a restart. */
+  async leaveNews(key: string, news: string): Promise<void> {
+    await writeFile(this.newsOf(key), news).catch(() => {});
+  }
+
+  async takeNews(key: string): Promise<string | undefined> {
+    const news = await readOrNothing(this.newsOf(key));
+    if (news) await ifWritable(rm(this.newsOf(key)));
+    return news?.toString();
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
@@ -286,6 +307,10 @@ export class MapStore {
   /** What people have written in the room. */
   valuesOf(key: string): string {
     return join(this.folderOf(key), 'room.values');
+  }
+
+  private newsOf(key: string): string {
+    return join(this.folderOf(key), 'news.txt');
   }
 
   private deletedFileOf(key: string): string {

@@ -507,24 +507,34 @@ test('of two texts that people write on one topic while apart, whoever has writt
   );
 });
 
-test('whoever writes over a text that came while the box was open is told, and so is its writer', () => {
-  const party = new Party(mapOf(OUTLINE));
-  const [ada, ben] = [party.join(), party.join()];
-  const topic = ada.opened.topic('A');
-  Object.assign(ada, { inHand: topic, seenText: 'A' });
-  for (const text of ['draft', 'by Ben']) {
-    changeText(ben.opened.topic('A'), text);
+test.each(['is there', 'has reloaded the page'])(
+  'whoever writes over a text that came while the box was open is told, and so is its writer, who %s',
+  (how) => {
+    const party = new Party(mapOf(OUTLINE));
+    const ada = party.join();
+    let ben = party.join();
+    const topic = ada.opened.topic('A');
+    Object.assign(ada, { inHand: topic, seenText: 'A' });
+    for (const text of ['draft', 'by Ben']) {
+      changeText(ben.opened.topic('A'), text);
+      party.settle();
+    }
+    if (how !== 'is there') ben = party.reload(ben);
+    changeText(topic, 'by Ada');
+    // Later on she knows what she changes.
+    ada.inHand = undefined;
     party.settle();
-  }
-  changeText(topic, 'by Ada');
-  // Later on she knows what she changes.
-  ada.inHand = undefined;
-  party.settle();
-  changeText(topic, 'by Ada again');
-  party.settle();
-  expect(ben.opened.topic('A').text.getValue()).toBe('by Ada again');
-  expect([ada.replaced, ada.givenWay, ben.replaced, ben.givenWay]).toEqual([['by Ben'], [], [], ['by Ben']]);
-});
+    changeText(topic, 'by Ada again');
+    party.settle();
+    expect(ben.opened.topic('A').text.getValue()).toBe('by Ada again');
+    expect([ada.replaced, ada.givenWay, ben.replaced, ben.givenWay]).toEqual([
+      ['by Ben'],
+      [],
+      [],
+      ['by Ben'],
+    ]);
+  },
+);
 
 test('nobody is told of words that somebody has taken back while the box was open', () => {
   const party = new Party(mapOf(OUTLINE));

@@ -71,7 +71,7 @@ export function createScene(parts: SceneParts) {
   };
   const bringPictures = async () => {
     const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
-    // An open panel may wait for them.
+    // An open panel may wait for them. It looks again when the page is told of the history, which the next frame does.
     toldReach = undefined;
     view.redraw();
     return laterPictures();

@@ -130,13 +130,18 @@ export function createHands({
         import('../view2d/tour/tourVeil.ts'),
         frontEnd.loadTour(),
       ]);
-      const makeTour = () => {
+      if (!tour) {
         const veil = new TourVeil(tourCanvas);
         input.watch(tourCanvas);
-        const [page, prepareQuickTour] = [tourPage(frontEnd, settings), () => view.prepareQuickTour(veil)];
-        return new QuickTour({ machina, mapVC, veil, page, memory: tourMemory, prepareQuickTour });
-      };
-      tour ??= makeTour();
+        tour = new QuickTour({
+          machina,
+          mapVC,
+          veil,
+          page: tourPage(frontEnd, settings),
+          memory: tourMemory,
+          prepareQuickTour: () => view.prepareQuickTour(veil),
+        });
+      }
       tour.maybeBeginQuickTour();
     } catch (error) {
       console.error(error);

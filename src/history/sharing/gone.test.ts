@@ -12,6 +12,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
 import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import type { Written } from './replaced.ts';
@@ -372,6 +373,19 @@ test('what others take away is selected again when it comes back, unless one has
   stack.undo();
   party.settle();
   expect(selected()).toEqual([]);
+});
+
+test('words are told that others delete before they can have read them', () => {
+  const { party, ada, ben } = meet();
+  changeText(ada.opened.topic('B'), 'read');
+  party.letTimePass(5000);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  select(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  for (const name of ['A', 'B']) remove(ben, name);
+  party.settle();
+  expect(ada.deletedUnread).toEqual(['by Ada']);
+  expect(ada.takenAway).toEqual([idOf('B')]);
 });
 
 test.each(['paste', 'undo'])(

@@ -14,9 +14,9 @@ import {
 import {
   messageYjsSyncStep2 as ANSWERS,
   messageYjsSyncStep1 as ASKS,
+  messageYjsUpdate as UPDATES,
   writeSyncStep1,
   writeSyncStep2,
-  writeUpdate,
 } from 'y-protocols/sync';
 import type { Doc } from 'yjs';
 
@@ -66,7 +66,18 @@ export function answer(doc: Doc, state: Uint8Array): Uint8Array {
   return told;
 }
 
-export const update = (values: Uint8Array) => message(VALUES, (encoder) => writeUpdate(encoder, values));
+/** Put together by hand: the engine copies what it is given several times, and the undo of a large deletion has megabytes. */
+export function update(values: Uint8Array): Uint8Array {
+  const head = message(VALUES, (encoder) => {
+    writeVarUint(encoder, UPDATES);
+    writeVarUint(encoder, values.length);
+  });
+  const whole = new Uint8Array(head.length + values.length);
+  whole.set(head);
+  whole.set(values, head.length);
+  return whole;
+}
+
 export const people = (states: Uint8Array) =>
   message(PEOPLE, (encoder) => writeVarUint8Array(encoder, states));
 export const keeping = (isKept: boolean) =>

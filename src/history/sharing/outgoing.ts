@@ -7,7 +7,7 @@ import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfV
 import { wordsOn } from './words.ts';
 
 export interface Writer {
-  /** Names this page among all that have the map open. */
+  /** Names this page among all that have the map open: the person, a space, and a word for the page. */
   readonly page: string;
   /** Milliseconds since 1970. */
   now(): number;

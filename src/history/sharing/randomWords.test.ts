@@ -19,7 +19,7 @@ class Person extends Writer {
   seen: ReadonlySet<string> = new Set();
 
   join(party: Party): Guest {
-    const guest = party.join();
+    const guest = party.join(this.name);
     this.goOn(guest);
     guest.takeUp(this.#left);
     this.#left = new Map();

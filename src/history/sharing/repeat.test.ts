@@ -42,6 +42,7 @@ function open(record: DMapDocument, page: string, now: number) {
     onGivenWay: (texts) => givenWay.push(...texts),
     onReplaced() {},
     onReturned() {},
+    onDeletedUnread() {},
     onTakenAway() {},
   });
   opened.stack.channel = shared;

@@ -28,6 +28,7 @@ import { stamp } from './stamp.ts';
 import { type TellingParts, tellStep } from './tellStep.ts';
 import { type Hand, NO_HAND, type Session, tellReturned } from './thisPage.ts';
 import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { unreadText } from './words.ts';
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
@@ -157,6 +158,7 @@ export class SharedMap implements SharingChannel {
     if (missed.length > 0) this.tell(missed);
     const returned = new Set([...back.map(({ id }) => id), ...missed, ...this.#deleted.takeReturned()]);
 
+    const present = arrived.filter(({ id }) => this.#bringer.find(id)).map(({ id }) => id);
     const [first] = arrived;
     const before = this.#parting.before(arrived);
     const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
@@ -168,8 +170,18 @@ export class SharedMap implements SharingChannel {
       this.session,
       this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
     );
-    const gone = this.#bringer.selection.takeGone();
-    if (gone.length > 0) this.session.onTakenAway(gone);
+    this.#tellGone(present.filter((id) => !this.#bringer.find(id)));
+  }
+
+  #tellGone(gone: readonly GuidD[]): void {
+    const unread = new Map<GuidD, string>();
+    for (const id of gone) {
+      const text = unreadText(this.#values, this.session.page, id);
+      if (text) unread.set(id, text);
+    }
+    if (unread.size > 0) this.session.onDeletedUnread([...unread.values()]);
+    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.has(guID));
+    if (selected.length > 0) this.session.onTakenAway(selected);
   }
 
   /** When it is urgent, nobody is waited for who could bring something back. */

@@ -6,7 +6,7 @@ import { type SharedDocument, textOfPlace } from './sharedDocument.ts';
 import { ASPECT, keyOf, readKey, readValue, timeOf, wereKnown } from './values.ts';
 import { WORDS } from './words.ts';
 
-interface Room {
+export interface Room {
   readonly name: string;
   readonly document: SharedDocument;
 }

@@ -52,9 +52,12 @@ interface TwoWrote extends BothWords {
   readonly replaced: string[];
 }
 
+const personOn = (page: string) => page.split(' ')[0];
+
 /**
- * The same when a value has arrived. Each page speaks for what was written there; either of the two joins them, or tells of
- * what gives way, since the other one may have left. When both have left, whoever is there does it.
+ * The same when a value has arrived. Each page speaks for what was written there, or by the same person on a page that is
+ * gone; either of the two joins them, or tells of what gives way, since the other one may have left. When both have left,
+ * whoever is there does it.
  */
 export function whenTwoWrote(
   values: SharedValues,
@@ -66,13 +69,14 @@ export function whenTwoWrote(
   const { page } = company;
   const isMine = now?.page === page;
   const isLeft = now !== undefined && !isMine && !company.whoIs(now.page);
+  const isOwn = (other: SharedValue) =>
+    other.page === page || (personOn(other.page) === personOn(page) && !company.whoIs(other.page));
   const isConcerned = (other: SharedValue) =>
     // What somebody has taken back is nobody's words any more.
-    !(other.isBack && !isList(thing)) &&
-    (other.page === page || isMine || (isLeft && !company.whoIs(other.page)));
+    !(other.isBack && !isList(thing)) && (isOwn(other) || isMine || (isLeft && !company.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
   const { joined, givenWay } = bothWords(thing, now ?? {}, rivals);
-  const own = new Set(rivals.filter((other) => other.page === page).map(({ text }) => text));
+  const own = new Set(rivals.filter(isOwn).map(({ text }) => text));
   return {
     joined,
     givenWay: isMine ? [] : givenWay.filter((text) => own.has(text)),
@@ -91,6 +95,17 @@ export function unseenText(
   // What stands there again after an undo is nobody's words.
   const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen && !now?.isBack;
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
+}
+
+/** In milliseconds. Whoever deletes a text that is younger can hardly have read it. */
+const TIME_TO_READ = 3000;
+
+/** The text that this page has written on a deleted item, when whoever has deleted it can hardly have read it. */
+export function unreadText(values: SharedValues, page: string, id: GuidD): string | undefined {
+  const deletion = values.get({ id, aspect: ASPECT.is });
+  if (!deletion || deletion.text !== undefined || deletion.page === page) return undefined;
+  const texts = [...TEXTS].map((aspect) => values.get({ id, aspect }));
+  return texts.find((value) => value?.page === page && deletion.time - value.time < TIME_TO_READ)?.text;
 }
 
 /** What was written on an item, the last first. */

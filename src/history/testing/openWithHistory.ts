@@ -67,6 +67,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       onGivenWay() {},
       onReplaced() {},
       onReturned() {},
+      onDeletedUnread() {},
       onTakenAway() {},
     });
     people.push({ opened, shared });

@@ -50,7 +50,7 @@ export class LinksPanel {
     // When the panel closes on a phone, nothing takes the focus from the field.
     panels.whenWritten('link_panel', handIn);
     this.holder.addEventListener('focusout', handIn);
-    // These name a row by its place.
+    // The answers to these name a row by its place, which others may have changed.
     for (const type of ['click', 'paste']) this.holder.addEventListener(type, () => this.follow(), true);
     this.holder.addEventListener('keydown', (event) => this.press(event));
     this.holder.addEventListener('paste', (event) => this.paste(event));

@@ -57,6 +57,8 @@ export class Guest {
   readonly replaced: string[] = [];
   /** Texts of topics that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** One's own texts that others have deleted at once. */
+  readonly deletedUnread: string[] = [];
   /** Selected items that others have taken away. */
   readonly takenAway: GuidD[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
@@ -88,6 +90,7 @@ export class Guest {
         onGivenWay: (texts) => this.givenWay.push(...texts),
         onReplaced: (text) => this.replaced.push(text),
         onReturned: (texts) => this.returned.push(...texts),
+        onDeletedUnread: (texts) => this.deletedUnread.push(...texts),
         onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
       },
       {
@@ -246,15 +249,17 @@ export class Party {
     host?.shared.takeOver(this.stored);
   }
 
-  join(): Guest {
-    return this.#let(openWithHistory(this.stored));
+  join(person?: string): Guest {
+    return this.#let(openWithHistory(this.stored), person);
   }
 
   /** The page closes, and is opened again with what it has left behind. */
-  reload(guest: Guest): void {
+  reload(guest: Guest): Guest {
     guest.letGo();
     this.guests.splice(this.guests.indexOf(guest), 1);
-    this.join().takeUp(guest.unsent);
+    const next = this.join(guest.name.split(' ')[0]);
+    next.takeUp(guest.unsent);
+    return next;
   }
 
   /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
@@ -274,11 +279,15 @@ export class Party {
     return new Party(storedRecord(opened.map), undefined, [...this.room.earlier, this.room.held]);
   }
 
-  #let(map: MapWithHistory): Guest {
+  #let(map: MapWithHistory, person = `guest${guestsSoFar}`): Guest {
     const isHere = (page: string) => this.guests.some(({ name }) => name === page);
-    const guest = new Guest(map, this.room, `guest ${++guestsSoFar}`, () => ++now, isHere);
+    const guest = new Guest(map, this.room, `${person} ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);
     return guest;
+  }
+
+  letTimePass(milliseconds: number): void {
+    now += milliseconds;
   }
 
   handOn(updates: readonly Uint8Array[], from: Guest): void {

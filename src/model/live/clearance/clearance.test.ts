@@ -259,3 +259,18 @@ test('where a picture has gone, the neighbours come together again', async () =>
   changeTopicImage(map, GuidD.empty);
   expect(placesOf(topic('T').children)).toEqual(before);
 });
+
+test('subtopics that went aside for the picture of their topic come back when that has gone', async () => {
+  const { map, topic, pictures, frames } = openWithHistory('C\n  T\n    A');
+  const [T, A] = [topic('T').box, topic('A').box];
+  const gap = () => A.rect.left - T.rect.right;
+  A.setPosition(new Point(T.rect.right + 36, T.position.y));
+  select(map, 'T');
+  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  await pictures.arrive();
+  frames.run(700);
+  expect(gap()).toBeGreaterThanOrEqual(30);
+  changeTopicImage(map, GuidD.empty);
+  expect(gap()).toBeGreaterThanOrEqual(30);
+  expect(gap()).toBeLessThan(40);
+});

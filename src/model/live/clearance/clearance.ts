@@ -17,6 +17,8 @@ export class Clearance {
   readonly #needing = new Map<PTopic, RectF | undefined>();
   /** Where subtopics stood that have left their parent, to no other place or to another one. */
   readonly #left = new Map<PTopic, RectF[]>();
+  /** The topics that have lost their picture. */
+  readonly #bared = new Set<PTopic>();
   /** Where topics stood that a hand had taken before it gave them another parent. */
   readonly #taken = new Map<PTopic, RectF>();
   readonly #held = new Set<MapItem>();
@@ -82,9 +84,11 @@ export class Clearance {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
       const before = changes.boxes.get(owner) ?? owner.getRefRect();
       need(owner, before);
-      // The picture has gone: its neighbours come nearer, as if the topic had left and come back without it.
+      if (!GuidD.isEmpty(owner.imageId.getValue())) continue;
+      this.#bared.add(owner);
+      // Its neighbours come nearer, as if the topic had left and come back without the picture.
       const parent = owner.isNormalTopic ? owner.pTarent : null;
-      if (parent && GuidD.isEmpty(owner.imageId.getValue())) this.#leave(parent, before);
+      if (parent) this.#leave(parent, before);
     }
     for (const [topic, shown] of changes.boxes) {
       const before = withComingImage(topic, shown);
@@ -120,11 +124,9 @@ export class Clearance {
   #moves(): Moves {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
     const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
-    this.#needing.clear();
-    this.#left.clear();
-    this.#taken.clear();
-    this.#held.clear();
-    return changed.size + left.size > 0 ? makeRoom(this.map, changed, { left }) : new Map();
+    const bared = new Set(this.#bared);
+    for (const notes of [this.#needing, this.#left, this.#bared, this.#taken, this.#held]) notes.clear();
+    return changed.size + left.size > 0 ? makeRoom(this.map, changed, { left, bared }) : new Map();
   }
 }
 

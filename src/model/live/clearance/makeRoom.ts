@@ -22,6 +22,9 @@ import { Change, MARGIN, marginOf, Space } from './space.ts';
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
 
+/** Subtopics that are farther from the edge of their topic have been put there by somebody. */
+const MOST_APART = 45;
+
 /** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
 const ROUND_TREES = ['down', 'up'] as const;
 const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
@@ -44,17 +47,21 @@ export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
 
+/** Topics that have lost their picture. */
+export type Bared = ReadonlySet<PTopic>;
+
 interface Besides {
   readonly left?: Left;
   readonly level?: Level;
+  readonly bared?: Bared;
 }
 
 /** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
 export const makeRoom = (
   map: PMapDocument,
   changed: Changed,
-  { left = new Map(), level = new Set() }: Besides = {},
-): Map<PTopic, Point> => new Arrangement(map, changed, left, level).moves();
+  { left = new Map(), level = new Set(), bared = new Set() }: Besides = {},
+): Map<PTopic, Point> => new Arrangement(map, changed, left, level, bared).moves();
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -69,6 +76,7 @@ class Arrangement {
     private readonly changed: Changed,
     private readonly left: Left,
     level: Level,
+    private readonly bared: Bared,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
@@ -172,7 +180,8 @@ class Arrangement {
       const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
       if (side.length === 0) continue;
       const level = this.past.levelOf(topic, side, gone);
-      this.keepBeside(topic, side, isLeft);
+      if (this.bared.has(topic)) this.comeBack(topic, side, isLeft);
+      else this.keepBeside(topic, side, isLeft);
       if (level !== undefined) {
         const standing = side.map((child) => ({
           before: this.past.boxOf(child),
@@ -223,7 +232,7 @@ class Arrangement {
 
   /** Subtopics go aside when their topic grows towards them, all on that side by the same. */
   private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
-    const gap = (host: RectF, child: RectF) => (isLeft ? host.left - child.right : child.left - host.right);
+    const gap = isLeft ? gapAtLeft : gapAtRight;
     const host = this.branchOf(topic).first;
     let missing = 0;
     const beside: Space[] = [];
@@ -239,6 +248,16 @@ class Arrangement {
     }
     const way = new Point((isLeft ? -1 : 1) * Math.ceil(missing), 0);
     for (const branch of beside) branch.moveBy(way);
+  }
+
+  /** Subtopics that stood beside the picture of their topic come nearer when that has gone. */
+  private comeBack(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
+    const gap = isLeft ? gapAtLeft : gapAtRight;
+    const [before, host] = [this.past.boxOf(topic), this.branchOf(topic).first];
+    const nearest = Math.min(...side.map((child) => gap(before, this.past.boxOf(child))));
+    if (nearest < 0 || nearest > MOST_APART) return;
+    const way = new Point(isLeft ? host.left - before.left : host.right - before.right, 0);
+    for (const child of side) this.branchOf(child).moveBy(way);
   }
 
   /**
@@ -389,6 +408,9 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
     standing.push(callout);
   }
 }
+
+const gapAtLeft = (host: RectF, child: RectF) => host.left - child.right;
+const gapAtRight = (host: RectF, child: RectF) => child.left - host.right;
 
 const middleOf = (box: RectF) => box.getCenter();
 const wayFrom = (middle: Space, { first }: Space) =>

@@ -286,7 +286,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   ): void {
     const stored = storedHandle(polar.getNullableValue(), offset.getNullableValue());
     if (stored && 'fromCentre' in stored) this.setCP(cp, center.plus(stored.fromCentre));
-    else this.setCPP(cp, stored?.polar);
+    else if (stored) this.setCPP(cp, stored.polar);
     this.setCPAutomatic(cp, !stored);
   }
 

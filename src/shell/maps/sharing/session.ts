@@ -58,6 +58,7 @@ const BROUGHT_BACK = 'The server had lost some of the work on this map. It is ba
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
+const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
@@ -74,7 +75,7 @@ export class SharingSession implements Session {
   /** Written while the service was being given the map. */
   readonly #early = new Unsent();
   readonly life = new Life((now, before) => this.#turn(now, before));
-  #room = '';
+  #roomName = '';
   /** With what the page began, and whose work that held. */
   #beginning: { readonly record: Blob; readonly opened: unknown } | undefined;
   /** The service's time when the page began. Before there is a room, time begins with the page. */
@@ -176,6 +177,10 @@ export class SharingSession implements Session {
     this.#tellWords(RETURNED, texts);
   }
 
+  onDeletedUnread(texts: readonly string[]): void {
+    this.#tellWords(DELETED_UNREAD, texts);
+  }
+
   /** It may be back in a moment, so nobody has to close the message. */
   onTakenAway(items: readonly MapItem[]): void {
     this.#tellWords(TAKEN_AWAY, items.map(nameOf), 'onStepNews');
@@ -195,7 +200,7 @@ export class SharingSession implements Session {
     const { id, values, saved, now, rooms: opened, told } = news as RoomNews;
     if (told) this.parts.frontEnd.onBackendEvent('onMapNews', told);
     const { mapKey } = this.parts.identity;
-    this.#room = id;
+    this.#roomName = id;
     this.#beginning = { record: new Blob([record]), opened };
     this.#hearClock(now);
     // It may have to bring something back at once.
@@ -223,7 +228,7 @@ export class SharingSession implements Session {
     for (const [key, written] of this.#early.all)
       if (written.replaced !== undefined) replaced.set(key, written.replaced);
     const texts = Array.from(this.#early.all, ([key, { text }]) => [key, text] as const);
-    this.#leftBehind?.note(new Map(texts), replaced, this.#place);
+    this.#leftBehind?.note(new Map(texts), replaced, this.#room);
     this.#early.clear();
   }
 
@@ -279,15 +284,15 @@ export class SharingSession implements Session {
     if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
   }
 
-  get #place() {
-    return { name: this.#room, document: this.#document };
+  get #room() {
+    return { name: this.#roomName, document: this.#document };
   }
 
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
     const { hand, handNotice } = this.parts;
     await handNotice.until(() => !hand.isBusy());
-    const wasHeard = heardBefore(this.#place, readRooms(this.#beginning?.opened));
+    const wasHeard = heardBefore(this.#room, readRooms(this.#beginning?.opened));
     await this.#leftBehind?.takeUp((left) => this.#shared.earlierWork.takeUp(left, wasHeard));
     // What has arrived is not said again, so nothing else would soon ask for it.
     if (this.unsent.size > 0) void this.#exchange?.catchUp();
@@ -320,7 +325,7 @@ export class SharingSession implements Session {
     if (this.readOnly) return;
     this.#document.write(values);
     if (this.#leftBehind) {
-      this.#leftBehind.note(values, replaced, this.#place);
+      this.#leftBehind.note(values, replaced, this.#room);
       return;
     }
     this.#early.note(values, replaced);
@@ -364,7 +369,7 @@ export class SharingSession implements Session {
 
   /** What the map holds now, as a save names it to the service. */
   get held(): SavedRoom {
-    return { room: this.#room, state: toBase64(this.#document.state) };
+    return { room: this.#roomName, state: toBase64(this.#document.state) };
   }
 
   /** The map has been stored as it was then. */
