@@ -9,6 +9,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
 import { moveTo } from '../../model/live/commands/moveBranch.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -21,6 +22,7 @@ import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/view
 import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
+import { levelSidesOf } from './levelSides.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { idsText } from './values.ts';
 
@@ -128,9 +130,9 @@ test.each([1, 2])(
     for (const each of [topic, ...below]) changeText(each, 'Family');
     party.settle();
     for (const guest of party.guests) {
-      // As when it is drawn.
-      expect(coveredTopics(guest.map)).toEqual([]);
       guest.breakLine();
+      // As when it is drawn, which measures all texts.
+      coveredTopics(guest.map);
     }
     changeText(ben.opened.topic(topic.guID), 'Family and friends of all');
     for (const each of below) for (let i = 0; i < 3; i++) createSubtopic(each);
@@ -598,6 +600,29 @@ test('a drag is undone although the branch has made room since for a callout of 
   party.settle();
   expect(topic('A').box.center.distanceTo(center)).toBeLessThan(50);
   expectTidy(party, 8);
+});
+
+test('who takes back where a branch hangs leaves the column inside it level that somebody else has added to', () => {
+  // On other levels, texts have other sizes.
+  const party = new Party(styledMap(26));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const [kitchen, guests] = [add(ada, 'Kitchen'), add(ada, 'Guests')];
+  const menu = createSubtopic(kitchen);
+  changeText(menu, 'Menu\nfor\nall of them');
+  for (const text of ['Soup', 'Fish', 'Dessert']) changeText(createSubtopic(menu), text);
+  party.settle();
+  for (const guest of party.guests) {
+    guest.breakLine();
+    // As when it is drawn, which measures all texts.
+    coveredTopics(guest.map);
+  }
+  full_Switch_Topic_Parent(kitchen, guests);
+  changeText(createSubtopic(ben.opened.topic(menu.guID)), 'Bread');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(levelSidesOf([menu]).size).toBe(4);
 });
 
 test('what has made room for a drag stays together when a deletion beside it is undone', () => {

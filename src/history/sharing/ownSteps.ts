@@ -17,6 +17,7 @@ import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import type { Writer } from './outgoing.ts';
+import { hostsOf } from './parting.ts';
 import { readWay, textOfWay } from './places.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
@@ -117,8 +118,12 @@ export class OwnSteps {
     drafts: readonly Draft[],
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const [fresh, stale]: [Draft[], Draft[]] = [[], []];
+    const hung = new Set(changes.flatMap(({ parents }) => [...parents.keys()]));
+    // Below these, only the texts are of other sizes.
+    const wentAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some((host) => hung.has(host));
+    const isByHand = (id: GuidD) => takesBranches(kind) && !wentAlong(id);
     for (const place of restored) {
-      const to = this.#placeOnWayBack(place, kind);
+      const to = this.#placeOnWayBack(place, isByHand);
       if (to) fresh.push({ ...to, kind: UNCHOSEN });
       else stale.push(place.to);
     }
@@ -182,13 +187,13 @@ export class OwnSteps {
   }
 
   /** Nothing where somebody else has put the topic since. */
-  #placeOnWayBack({ to, from }: WayBack, kind: number): Draft | undefined {
+  #placeOnWayBack({ to, from }: WayBack, isByHand: (id: GuidD) => boolean): Draft | undefined {
     const value = this.values.get(to);
     if (!value) return to;
     if (value.page === this.writer.page && (from === undefined || value.text === from)) return to;
     if (takesBranches(value.kind)) return undefined;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
-    if (takesBranches(kind)) return to;
+    if (isByHand(to.id)) return to;
     // What has only made room for others since goes back by as much as the step had moved it.
     const [now, before, after] = [value.text, from, to.content.text].map(readWay);
     if (!now || !before || !after) return undefined;

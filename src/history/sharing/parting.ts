@@ -166,7 +166,8 @@ export class Parting {
   }
 }
 
-function hostsOf(topic: PTopic | null): PTopic[] {
+/** All topics that it hangs on, the nearest first. */
+export function hostsOf(topic: PTopic | null): PTopic[] {
   const hosts: PTopic[] = [];
   for (let host = topic?.pTarent; host; host = host.pTarent) hosts.push(host);
   return hosts;
