@@ -78,7 +78,9 @@ export class DeletedHere {
     if (!isWords(thing)) return;
     // Of two notes or lists of links both stay.
     const values = [this.values.get(thing), ...(TEXTS.has(aspect) ? [] : outdone().map(readValue))];
-    for (const value of values) if (value && value.page !== this.session.page) this.#words.add({ id, value });
+    // Nobody misses an empty text.
+    for (const value of values)
+      if (value?.text && value.page !== this.session.page) this.#words.add({ id, value });
   }
 
   takeReturned(): GuidD[] {

@@ -128,6 +128,16 @@ test.each(Object.entries(WRITINGS))(
   },
 );
 
+test('a deleted topic that somebody else has emptied meanwhile stays gone when the map is saved', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  remove(ada, 'A');
+  changeText(ben.opened.topic('A'), '');
+  party.settle();
+  ada.shared.settle();
+  expect(texts(party)).toEqual([['B', 'C!']]);
+});
+
 test.each(['stays', 'has left', 'left without a line'])(
   'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
   (how) => {
