@@ -21,7 +21,7 @@ export class RoomFile {
   /** An update could not be added, and what comes later builds on it. */
   #isBehind = false;
   /** The file of the stored map as it was when that was right. */
-  #version: string | undefined;
+  #rightVersion: string | undefined;
   /** Another map, or an old copy, lay in the place of the stored one. */
   hasOverruled = false;
 
@@ -43,13 +43,13 @@ export class RoomFile {
    */
   async keepMap(): Promise<boolean> {
     const version = await this.maps.versionOf(this.key);
-    if (version !== undefined && version === this.#version) return false;
+    if (version !== undefined && version === this.#rightVersion) return false;
     const map = await readMapFile(this.maps.fileOf(this.key));
     const isOwn = map && (map.key === undefined || [this.key, this.begun.key].includes(map.key));
     const wanted = [await this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
     const isRight = isOwn && wanted.every((room) => holds(savedRooms(map), room));
     if (!isRight) await this.maps.putRight(this.key, this.begun);
-    this.#version = await this.maps.versionOf(this.key);
+    this.#rightVersion = await this.maps.versionOf(this.key);
     const isOverruled = !isRight && map !== undefined;
     this.hasOverruled ||= isOverruled;
     return isOverruled;
