@@ -274,3 +274,22 @@ test('subtopics that went aside for the picture of their topic come back when th
   expect(gap()).toBeGreaterThanOrEqual(30);
   expect(gap()).toBeLessThan(40);
 });
+
+test('a main topic that went up for its picture comes down when that has gone', async () => {
+  const { map, topic, pictures, frames } = openWithHistory('C');
+  pictures.picture = { naturalWidth: 100, naturalHeight: 100 };
+  const typeOn = (parent: PTopic, count: number) => {
+    select(map, parent);
+    return Array.from({ length: count }, () => createTopicByUser(map, child));
+  };
+  const [first] = typeOn(topic('C'), 3).map((main) => main && [main, ...typeOn(main, 4)][0]);
+  if (!first) throw new Error('No main topic');
+  const before = first.box.rect.getCenter().y;
+  select(map, first);
+  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  await pictures.arrive();
+  frames.run(700);
+  expect(first.box.rect.height).toBeGreaterThan(100);
+  changeTopicImage(map, GuidD.empty);
+  expect(Math.abs(first.box.center.y - before)).toBeLessThan(10);
+});

@@ -132,7 +132,16 @@ class Arrangement {
     const before = this.changed.get(topic);
     // A topic grows away from its parent.
     if (before && growsLeft(topic, this.past.boxOf)) box.x += Math.round(before.right - box.right);
+    // What stands above its parent had gone up for its picture.
+    if (before && this.bared.has(topic) && this.stoodAbove(topic))
+      box.y += Math.round(before.getCenter().y - box.getCenter().y);
     return new Space(box, this.changeOf(topic), marginOf(topic));
+  }
+
+  private stoodAbove(topic: PTopic): boolean {
+    const { pTarent: parent, isNormalTopic } = topic;
+    if (!parent || !isNormalTopic) return false;
+    return this.past.boxOf(topic).getCenter().y < this.past.boxOf(parent).getCenter().y;
   }
 
   private changeOf(topic: PTopic): Change {
