@@ -50,6 +50,8 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
 test('undo leaves no half of a word, however long somebody looked for the rest of it', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   await userEvent.keyboard(' and corre');
+  // The borrowed editor tells of a change a moment later, and on a busy machine that would count from there.
+  await expect.poll(() => document.querySelector('.jodit-toolbar-button_undo [disabled]')).toBeNull();
   vi.advanceTimersByTime(9999);
   await userEvent.keyboard('ct it');
   vi.useRealTimers();
