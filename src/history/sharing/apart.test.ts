@@ -237,6 +237,25 @@ test.each([
   },
 );
 
+test('where a text has more lines on one page than on another, nobody levels its column for ever', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const { measurer } = ben.opened.map.ports;
+  const measureTextWithFont = (text: string, font: string) => 1.25 * measurer.measureTextWithFont(text, font);
+  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureTextWithFont } });
+  const host = add(ada, 'Route');
+  const [first] = [0, 1, 2].map(() => createSubtopic(host));
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  if (first) changeText(first, 'some words '.repeat(3));
+  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.guID) as PTopic);
+  select(cara.opened.map, itemOf(cara.opened.map, first?.guID ?? ''));
+  createTopicByUser(cara.opened.map, PUserWantedTopicType.sibling);
+  for (const guest of party.guests) guest.comeBack();
+  expect(() => party.settle()).not.toThrow();
+});
+
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {

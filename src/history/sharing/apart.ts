@@ -46,6 +46,8 @@ export interface Sides {
 
 export type Pair = readonly [PTopic, PTopic];
 
+export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
+
 /** How subtopics stood before the map showed what others have changed there. */
 export interface Before {
   /** Their columns were level with their topic, and become so again where nobody has put anything by hand. */
@@ -59,8 +61,8 @@ interface Rules extends Before {
   isGiven(topic: PTopic): boolean;
   /** This one stays even when hands have put both topics there. */
   isInHand: IsInHand;
-  /** Other pairs are left to others. */
-  isMine?(pair: Pair): boolean;
+  /** Other pairs are left to others. Some lie on each other, of others only the column is not level any more. */
+  isMine?: IsMine;
 }
 
 /** Parts what the two sides have put on each other. */
@@ -72,7 +74,10 @@ export function partSides(
   const strays = strayPairs(map, sides, beside).filter(([, below]) => !isGiven(below));
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
-  const pairs = [...coveringPairs(map, sides), ...strays, ...uneven].filter(isMine);
+  const pairs = [
+    ...[...coveringPairs(map, sides), ...strays].filter((pair) => isMine(pair, false)),
+    ...uneven.filter((pair) => isMine(pair, true)),
+  ];
 
   // Subtopics come out from under their own topic. Any other two make room for each other below, unless a hand has put one
   // of them there: then the other one goes aside at the end.

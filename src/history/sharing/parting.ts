@@ -8,7 +8,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
-import { type Before, idsOf, type Pair, partSides, type Sides } from './apart.ts';
+import { type Before, type IsMine, idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
@@ -83,8 +83,9 @@ export class Parting {
   afterArrival(placed: Ids, before: Before): void {
     this.#untold.note(this.#leftToMe(placed));
     const { ids } = this.#untold;
-    const isMine = (pair: Pair) => {
-      if (pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
+    const isMine = (pair: Pair, isOnlyUneven: boolean) => {
+      // Where a text has more lines on one page than on another, its column is never level on both.
+      if (!isOnlyUneven && pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
       return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
     };
     this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
@@ -104,7 +105,7 @@ export class Parting {
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  part(sides: Sides, isMine?: (pair: Pair) => boolean, before?: Before): void {
+  part(sides: Sides, isMine?: IsMine, before?: Before): void {
     const { map, session, isInHand } = this;
     if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
