@@ -252,18 +252,31 @@ it('a finger beside everything takes away the menu that the mouse has brought up
   expect(isMenuShown(hands)).toBe(false);
 });
 
-it('the menu of a finger goes along with its topic when somebody takes that elsewhere, and goes when it is deleted', () => {
-  const hands = open();
-  const { click, topic, map } = hands;
-  click('F', FINGER);
-  const before = map.overlays.quickMenu;
+describe('the menu of a finger', () => {
   const way = new Point(0, 50);
-  map.journal.during(0, 'others', () =>
-    moveTo(topic('F'), topic('F').box.center.plus(way), PMoveTypeEnum.onlyMe),
-  );
-  expect(before && map.overlays.quickMenu?.minus(before)).toEqual(way);
-  map.journal.during(0, 'others', () => removeItem(topic('F')));
-  expect(isMenuShown(hands)).toBe(false);
+  const takeElsewhere = ({ map, topic }: Opened) =>
+    map.journal.during(0, 'others', () =>
+      moveTo(topic('F'), topic('F').box.center.plus(way), PMoveTypeEnum.onlyMe),
+    );
+
+  it('goes along with its topic when somebody takes that elsewhere, and goes when it is deleted', () => {
+    const hands = open();
+    const { click, topic, map } = hands;
+    click('F', FINGER);
+    const before = map.overlays.quickMenu;
+    takeElsewhere(hands);
+    expect(before && map.overlays.quickMenu?.minus(before)).toEqual(way);
+    map.journal.during(0, 'others', () => removeItem(topic('F')));
+    expect(isMenuShown(hands)).toBe(false);
+  });
+
+  it('does not come back with a topic that is no longer selected', () => {
+    const hands = open();
+    hands.click('F', FINGER);
+    selectionClear(hands.map);
+    takeElsewhere(hands);
+    expect(isMenuShown(hands)).toBe(false);
+  });
 });
 
 it('the quick menu gives way to a pointer that was on its way to the topic, and stays for one that has rested', () => {

@@ -44,7 +44,8 @@ export class IdleState extends IdleBaseState {
 
   /** Others may delete what carries a menu, or take it elsewhere: it must not look as if the menu were another one's. */
   #followItems(): void {
-    const item = this.#menuItem;
+    // Whatever clears the selection has hidden the menu, too.
+    const item = this.map.overlays.quickMenu && this.#menuItem;
     const { actionWasFinger, actionDown } = this.settings;
     if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
     // The mouse is on its menu already.
