@@ -28,7 +28,7 @@ import { stamp } from './stamp.ts';
 import { type TellingParts, tellStep } from './tellStep.ts';
 import { type Hand, NO_HAND, type Session, tellReturned } from './thisPage.ts';
 import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
-import { unreadText } from './words.ts';
+import { unreadWords } from './words.ts';
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
@@ -175,13 +175,10 @@ export class SharedMap implements SharingChannel {
   }
 
   #tellGone(gone: readonly GuidD[]): void {
-    const unread = new Map<GuidD, string>();
-    for (const id of gone) {
-      const text = unreadText(this.#values, this.session.page, id);
-      if (text) unread.set(id, text);
-    }
-    if (unread.size > 0) this.session.onDeletedUnread([...unread.values()]);
-    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.has(guID));
+    const unread = new Map(gone.map((id) => [id, unreadWords(this.#values, this.session.page, id)]));
+    const words = [...unread.values()].flat();
+    if (words.length > 0) this.session.onDeletedUnread(words);
+    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.get(guID)?.length);
     if (selected.length > 0) this.session.onTakenAway(selected);
   }
 

@@ -100,12 +100,14 @@ export function unseenText(
 /** In milliseconds. Whoever deletes a text that is younger can hardly have read it. */
 const TIME_TO_READ = 3000;
 
-/** The text that this page has written on a deleted item, when whoever has deleted it can hardly have read it. */
-export function unreadText(values: SharedValues, page: string, id: GuidD): string | undefined {
+/** What this page has written on a deleted item, when whoever has deleted it can hardly have read that. Notes are HTML. */
+export function unreadWords(values: SharedValues, page: string, id: GuidD): string[] {
   const deletion = values.get({ id, aspect: ASPECT.is });
-  if (!deletion || deletion.text !== undefined || deletion.page === page) return undefined;
-  const texts = [...TEXTS].map((aspect) => values.get({ id, aspect }));
-  return texts.find((value) => value?.page === page && deletion.time - value.time < TIME_TO_READ)?.text;
+  if (!deletion || deletion.text !== undefined || deletion.page === page) return [];
+  const isUnread = (words: SharedValue) => words.page === page && deletion.time - words.time < TIME_TO_READ;
+  return wordsOn(values, id)
+    .filter(isUnread)
+    .flatMap(({ text }) => text || []);
 }
 
 /** What was written on an item, the last first. */

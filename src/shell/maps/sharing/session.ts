@@ -3,6 +3,7 @@
  * service, or stores there.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
+import { plainTextOfHtml } from '../../../exchange/richText.ts';
 import { personColors } from '../../../foundation/personColor.ts';
 import { notShared } from '../../../history/channel.ts';
 import {
@@ -177,7 +178,8 @@ export class SharingSession implements Session {
     this.#tellWords(RETURNED, texts);
   }
 
-  onDeletedUnread(texts: readonly string[]): void {
+  onDeletedUnread(words: readonly string[]): void {
+    const texts = words.map((text) => (text.startsWith('<html>') ? plainTextOfHtml(text) : text));
     this.#tellWords(DELETED_UNREAD, texts);
   }
 
