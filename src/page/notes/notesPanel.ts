@@ -16,7 +16,7 @@ const BOTH_WROTE = [
 const NO_EDITOR =
   'The note can only be read: its editor could not be loaded. Open it again to try once more, or reload the page.';
 const NO_TOOLS =
-  'The tools for notes could not be loaded. Open the note again to try once more, or reload the page.';
+  'The tools for notes could not be loaded. You can write without them; open the note again to try once more.';
 
 /** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
 const LONGEST_UNWRITTEN = 15_000;
