@@ -58,6 +58,15 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   // "Undo" has the focus.
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Plan B');
+
+  const other = await product.context.newPage();
+  await other.goto('/');
+  await other.getByRole('link', { name: 'Plan B' }).click();
+  await ready(other);
+  await openMenu('Plan B');
+  for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
+  await page.getByText('Plan B is open somewhere.').waitFor();
+  await expect.poll(focused).toBe('Plan B');
 });
 
 test('the link on the card of a damaged map gives its file', async () => {

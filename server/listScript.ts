@@ -136,11 +136,14 @@ function enliven(listed: number): void {
   document.addEventListener('focusin', ({ target }) => {
     for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
   });
+  /** The map that the news are about, as long as the address says so. */
+  const newsOf = location.search.split('=')[1] ?? '';
   // The browser may show the page as it was when one left it.
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
-    // Whoever has just renamed a map or brought it back goes on there. Before, the browser takes the focus away again.
-    const map = document.getElementById(location.hash.slice(1));
+    // Whoever has just renamed a map, brought it back or could not delete it goes on there. Before, the browser takes the
+    // focus away again.
+    const map = document.getElementById(location.hash.slice(1) || newsOf);
     setTimeout(() => map?.querySelector('a')?.focus({ preventScroll: true }));
   });
   const tour = document.getElementById('tour');

@@ -34,7 +34,7 @@ const FOR_NOW = 8000;
 let lastForNow = '';
 let isOver: ReturnType<typeof setTimeout> | undefined;
 
-/** The next step makes it old, and so does a while. */
+/** The next step makes it old, and so do a while and slides that begin. */
 export function showForNow(text: string): void {
   takeBackNews(lastForNow);
   lastForNow = text;
@@ -43,3 +43,5 @@ export function showForNow(text: string): void {
   clearTimeout(isOver);
   isOver = setTimeout(() => takeBackNews(text), FOR_NOW);
 }
+
+export const takeBackForNow = (): void => takeBackNews(lastForNow);

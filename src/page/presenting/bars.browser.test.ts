@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
+import { showForNow } from '../overlays/news.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { openPage } from '../testing/openPage.ts';
 
@@ -52,6 +53,15 @@ test('the panel that reads aloud leaves the arrows to the map, and goes with its
     await click(end);
     expect(isOpen('speech_panel')).toBe(false);
   }
+});
+
+test('what was undone just before the slides begin does not cover them', async () => {
+  openPage();
+  await click('icon_presentation');
+  await click('icon_2d_presentation');
+  showForNow('Undone, view removed');
+  await click('icon_play_presentation_2d');
+  expect(byId('map_news').textContent).toBe('');
 });
 
 test('the buttons show what runs, and one way of presenting ends the other', async () => {

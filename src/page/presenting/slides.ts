@@ -1,6 +1,7 @@
 /** The bar that records views of the map and plays them as slides. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
+import { takeBackForNow } from '../overlays/news.ts';
 import { flash, showBar, showPlaying } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
@@ -44,6 +45,8 @@ export const clearSlides = afterStop(() => {
 });
 
 export function playSlides(): void {
+  // It would cover a part of the first slides.
+  takeBackForNow();
   showSlides(true);
   backend.presentationPlay();
 }

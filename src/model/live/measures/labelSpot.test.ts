@@ -167,6 +167,26 @@ test('a label stands beside the lines to topics, however they bend', () => {
   expect(liesOnTie(line)).toBe(false);
 });
 
+test('a label stays beside its short line when a branch grows there', () => {
+  const { map, topic } = openTestMap('M\n  A\n  B\n  C');
+  changeText(topic('M'), 'Choir trip');
+  topic('M').box.setCenter(new Point(115, 140));
+  changeText(topic('B'), 'Hotel');
+  changeText(topic('C'), 'Concert');
+  const line = createRelation(map, topic('B'), topic('C'));
+  if (!line) throw new Error('No relationship');
+  write(line, 'park near it');
+  for (const text of ['Hotel A', 'Hotel B', 'Deposit']) {
+    selectOnly(map, topic('C'));
+    createTopicByUser(map, PUserWantedTopicType.child);
+    const made = topic('C').children.at(-1);
+    if (made) changeText(made, text);
+  }
+  const center = RectF.around(...(line.label.area() as [Point])).getCenter();
+  expect(center.y).toBeGreaterThan(topic('B').box.center.y);
+  expect(center.y).toBeLessThan(topic('C').box.center.y);
+});
+
 test('a label slides along its line off one that it crosses', () => {
   const { map, topic } = openTestMap('M\n  A\nX\nY');
   topic('X').box.setCenter(new Point(-300, 0));

@@ -41,6 +41,8 @@ const SIDES = [
 ] as const;
 /** How much further from its line a label stands rather than over another one, in map units. */
 const OVER = { tie: 40, relationship: 15 };
+/** And rather than behind a text, where it would seem to belong to something else. */
+const BEHIND_TEXT = 60;
 /** Of a line to a topic, each as straight as a label is exact. */
 const STRETCHES = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
@@ -101,14 +103,15 @@ export function findSpot(
     .map((other) => other.getPolyLine());
   let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
   let least = Number.POSITIVE_INFINITY;
-  for (const { beside, gap } of placesBeside(relationship, line)) {
+  for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
     const box = RectF.around(...(area as [Point]));
     if (!isFree(area, NEAR.beside) || isThrough(line, box.grownBy(NEAR_ITSELF))) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
       OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
-    const cost = gap + crossed;
+    const isBehind = texts.some((text) => isThrough([from, box.getCenter()], text));
+    const cost = gap + crossed + (isBehind ? BEHIND_TEXT : 0);
     if (cost >= least) continue;
     best = crossed > 0 ? { beside, hasGround: true } : { beside };
     least = cost;
@@ -182,15 +185,16 @@ function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
 function* placesBeside(
   relationship: PRelationship,
   line: readonly MapPoint[],
-): Iterable<{ beside: Point; gap: number }> {
+): Iterable<{ beside: Point; gap: number; from: MapPoint }> {
   const { width, height } = relationship.label.measure();
   const middle = relationship.getPoint50();
   for (const gap of GAPS) {
     for (const part of PARTS) {
-      const at = pointAlong(line, part).minus(middle);
+      const from = pointAlong(line, part);
+      const at = from.minus(middle);
       for (const [x, y] of SIDES) {
         const beside = at.plus(new Point(x * (gap + width / 2), y * (gap + height / 2) + height / 2));
-        yield { beside, gap };
+        yield { beside, gap, from };
       }
     }
   }
