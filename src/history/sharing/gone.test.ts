@@ -397,6 +397,20 @@ test('words are told that others delete before they can have read them', () => {
   party.settle();
   expect(ada.deletedUnread).toEqual([expect.stringContaining('Her note'), 'by Ada']);
   expect(ada.takenAway).toEqual([idOf('B')]);
+  expect(ben.deletedUnread).toEqual([]);
+});
+
+test('whoever deletes words that can hardly be read yet is told of them when their writer has left', () => {
+  const { party, ada, ben, cara } = meet();
+  changeText(ada.opened.topic('B'), 'read');
+  party.letTimePass(5000);
+  writeNote(ada.map, '<p>Her note</p>', ada.opened.topic('A'));
+  party.settle();
+  close(party, ada);
+  for (const name of ['A', 'B']) remove(ben, name);
+  party.settle();
+  expect(ben.deletedUnread).toEqual([expect.stringContaining('Her note')]);
+  expect(cara.deletedUnread).toEqual([]);
 });
 
 test.each(['paste', 'undo'])(

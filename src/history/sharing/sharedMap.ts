@@ -175,9 +175,9 @@ export class SharedMap implements SharingChannel {
   }
 
   #tellGone(gone: readonly GuidD[]): void {
-    const unread = new Map(gone.map((id) => [id, unreadWords(this.#values, this.session.page, id)]));
+    const unread = new Map(gone.map((id) => [id, unreadWords(this.#values, this.session, id)]));
     const words = [...unread.values()].flat();
-    if (words.length > 0) this.session.onDeletedUnread(words);
+    if (words.length > 0) this.session.onDeletedUnread(words, true);
     const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.get(guID)?.length);
     if (selected.length > 0) this.session.onTakenAway(selected);
   }

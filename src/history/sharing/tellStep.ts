@@ -12,7 +12,7 @@ import type { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
 import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
-import { TEXTS, unseenText } from './words.ts';
+import { TEXTS, unreadWords, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface TellingParts {
@@ -36,6 +36,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   deleted.note(fresh, step.records);
 
   outgoing.write(fresh, kind, changes);
+  tellUnread(fresh, parts);
   // New items have their age only now, and an order is told only where it differs from that.
   outgoing.write(ordersOf(lists, step, bringer), kind);
   // These places count from the deletion on, so they come after it.
@@ -61,6 +62,14 @@ function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingPar
   if (!unseen) return draft;
   session.onReplaced(unseen);
   return { ...draft, content: { ...draft.content, isBlind: true } };
+}
+
+/** Whoever wrote something just now and has left cannot be told that it is gone. */
+function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
+  const words = fresh
+    .filter(({ aspect, content }) => aspect === ASPECT.is && content.text === undefined)
+    .flatMap(({ id }) => unreadWords(values, session, id));
+  if (words.length > 0) session.onDeletedUnread(words, false);
 }
 
 /** The order goes with the places: where those of somebody else stay, theirs does, too. */

@@ -16,8 +16,11 @@ export interface Session extends Writer {
   onReplaced(text: string): void;
   /** These topics were deleted by somebody who did not know what others were doing there, and are back. */
   onReturned(texts: readonly string[]): void;
-  /** Others have deleted or cut what was written here just before, and can hardly have read it. Notes are HTML. */
-  onDeletedUnread(words: readonly string[]): void;
+  /**
+   * These words were deleted or cut just after they had been written, so nobody can have read them: others have deleted what was
+   * `writtenHere`, or this page has deleted what others wrote who have left. Notes are HTML.
+   */
+  onDeletedUnread(words: readonly string[], writtenHere: boolean): void;
   /** Others have deleted or cut what was selected here. */
   onTakenAway(items: readonly MapItem[]): void;
 }

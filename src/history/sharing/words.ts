@@ -100,13 +100,18 @@ export function unseenText(
 /** In milliseconds. Whoever deletes a text that is younger can hardly have read it. */
 const TIME_TO_READ = 3000;
 
-/** What this page has written on a deleted item, when whoever has deleted it can hardly have read that. Notes are HTML. */
-export function unreadWords(values: SharedValues, page: string, id: GuidD): string[] {
+/**
+ * What was written on a deleted item so late that whoever has deleted it can hardly have read it. Notes are HTML. Its writer
+ * is told, or whoever has deleted it when the writer has left.
+ */
+export function unreadWords(values: SharedValues, company: Company, id: GuidD): string[] {
+  const { page } = company;
   const deletion = values.get({ id, aspect: ASPECT.is });
-  if (!deletion || deletion.text !== undefined || deletion.page === page) return [];
-  const isUnread = (words: SharedValue) => words.page === page && deletion.time - words.time < TIME_TO_READ;
+  if (!deletion || deletion.text !== undefined) return [];
+  const isToldHere = (writer: string) =>
+    deletion.page === page ? personOn(writer) !== personOn(page) && !company.whoIs(writer) : writer === page;
   return wordsOn(values, id)
-    .filter(isUnread)
+    .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
     .flatMap(({ text }) => text || []);
 }
 

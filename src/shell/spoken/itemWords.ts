@@ -29,7 +29,10 @@ export function nameOf(item: Item): string {
     const label = inShort(item.textNode.text.getValue());
     return `Relationship ${label ? `${label}, ` : ''}from ${nameOf(item.ref1)} to ${nameOf(item.ref2)}`;
   }
-  return isBoundary(item) ? `Boundary around ${item.parents.map(nameOf).join(', ')}` : '';
+  if (!isBoundary(item)) return '';
+  // One that was taken away has let go of its topics.
+  const topics = item.parents.map(nameOf).join(', ');
+  return topics ? `Boundary around ${topics}` : 'Boundary';
 }
 
 function placeOf(topic: PTopic): string {

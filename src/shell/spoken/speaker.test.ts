@@ -10,6 +10,7 @@ import { addIcon } from '../../model/live/commands/icons.ts';
 import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { viewWords } from './changeWords.ts';
+import { nameOf } from './itemWords.ts';
 import { Speaker } from './speaker.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -45,6 +46,8 @@ it('tells what is selected and where it stands, once for each change', () => {
     '2 selected, the last one: Shed, floating topic, 2 of 2',
   ]);
   expect(toldOf(null)).toBe('Nothing selected');
+  boundary.delete();
+  expect(nameOf(boundary), 'when others have taken it away').toBe('Boundary');
 });
 
 it('tells of the next topic also when the same can be said of it', () => {

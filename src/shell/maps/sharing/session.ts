@@ -60,6 +60,7 @@ const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs st
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
 const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
+const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written:';
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
@@ -178,9 +179,9 @@ export class SharingSession implements Session {
     this.#tellWords(RETURNED, texts);
   }
 
-  onDeletedUnread(words: readonly string[]): void {
+  onDeletedUnread(words: readonly string[], writtenHere: boolean): void {
     const texts = words.map((text) => (text.startsWith('<html>') ? plainTextOfHtml(text) : text));
-    this.#tellWords(DELETED_UNREAD, texts);
+    this.#tellWords(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, texts);
   }
 
   /** It may be back in a moment, so nobody has to close the message. */
