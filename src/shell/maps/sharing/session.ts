@@ -3,7 +3,6 @@
  * service, or stores there.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
-import { plainTextOfHtml } from '../../../exchange/richText.ts';
 import { personColors } from '../../../foundation/personColor.ts';
 import { notShared } from '../../../history/channel.ts';
 import {
@@ -63,6 +62,12 @@ const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
 const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written:';
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
+
+/** Words of two lines stay apart. */
+function textOfNote(html: string): string {
+  const spaced = html.replace(/<(br|\/(div|h\d|li|p|td))\b/g, ' $&');
+  return new DOMParser().parseFromString(spaced, 'text/html').body.textContent?.trim() ?? '';
+}
 
 export class SharingSession implements Session {
   /** Signs what this page changes: the person, a space, and a word for the page. */
@@ -180,7 +185,7 @@ export class SharingSession implements Session {
   }
 
   onDeletedUnread(words: readonly string[], writtenHere: boolean): void {
-    const texts = words.map((text) => (text.startsWith('<html>') ? plainTextOfHtml(text) : text));
+    const texts = words.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
     this.#tellWords(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, texts);
   }
 
