@@ -46,7 +46,7 @@ it('tells what is selected and where it stands, once for each change', () => {
     '2 selected, the last one: Shed, floating topic, 2 of 2',
   ]);
   expect(toldOf(null)).toBe('Nothing selected');
-  boundary.delete();
+  boundary?.delete();
   expect(nameOf(boundary), 'when others have taken it away').toBe('Boundary');
 });
 
