@@ -7,7 +7,7 @@ import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { isMapItem } from '../../model/live/walks.ts';
+import { isMapItem, topicsAbove } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
 import { isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
@@ -17,7 +17,6 @@ import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import type { Writer } from './outgoing.ts';
-import { hostsOf } from './parting.ts';
 import { readWay, textOfWay } from './places.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
@@ -120,7 +119,10 @@ export class OwnSteps {
     const [fresh, stale]: [Draft[], Draft[]] = [[], []];
     const hung = new Set(changes.flatMap(({ parents }) => [...parents.keys()]));
     // Below these, only the texts are of other sizes.
-    const wentAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some((host) => hung.has(host));
+    const wentAlong = (id: GuidD) => {
+      const topic = this.map.getTopicByUID(id);
+      return topic !== null && topicsAbove(topic).some((host) => hung.has(host));
+    };
     const isByHand = (id: GuidD) => takesBranches(kind) && !wentAlong(id);
     for (const place of restored) {
       const to = this.#placeOnWayBack(place, isByHand);

@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { branchWithCallouts } from '../../model/live/walks.ts';
+import { branchWithCallouts, topicsAbove } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { type Before, type IsMine, idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
@@ -145,7 +145,10 @@ export class Parting {
     // Others have changed it without knowing that it has gone aside.
     const isAside = (id: GuidD) => this.#aside.has(id) && !this.isByHand(id);
     // Who has hung it there could not know where this page has taken the branch.
-    const isAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some(({ guID }) => ids.has(guID));
+    const isAlong = (id: GuidD) => {
+      const topic = this.map.getTopicByUID(id);
+      return topic !== null && topicsAbove(topic).some(({ guID }) => ids.has(guID));
+    };
     return new Set([...placed].filter((id) => isForsaken(id) || isAside(id) || isAlong(id)));
   }
 
@@ -162,14 +165,7 @@ export class Parting {
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
   #lastMoveOf(topic: PTopic): SharedValue | undefined {
-    const moves = [topic, ...hostsOf(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
+    const moves = [topic, ...topicsAbove(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }
-}
-
-/** All topics that it hangs on, the nearest first. */
-export function hostsOf(topic: PTopic | null): PTopic[] {
-  const hosts: PTopic[] = [];
-  for (let host = topic?.pTarent; host; host = host.pTarent) hosts.push(host);
-  return hosts;
 }

@@ -16,6 +16,13 @@ export function hangsOn(item: MapItem): readonly MapItem[] {
   return hosts.filter(isMapItem);
 }
 
+/** The topics that this one hangs on, the nearest first. */
+export function topicsAbove(topic: PTopic): PTopic[] {
+  const above: PTopic[] = [];
+  for (let host = topic.pTarent; host; host = host.pTarent) above.push(host);
+  return above;
+}
+
 /** The items and all that they hang on, up to the roots. */
 export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
   const found = new Set(items);

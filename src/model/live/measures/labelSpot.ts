@@ -110,6 +110,7 @@ export function findSpot(
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
       OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
+    if (gap + crossed >= least) continue;
     const isBehind = texts.some((text) => isThrough([from, box.getCenter()], text));
     const cost = gap + crossed + (isBehind ? BEHIND_TEXT : 0);
     if (cost >= least) continue;

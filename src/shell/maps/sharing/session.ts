@@ -63,7 +63,7 @@ const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
-/** Words of two lines stay apart. */
+/** Words of two lines stay apart. What reads notes of other programs would load with every map. */
 function textOfNote(html: string): string {
   const spaced = html.replace(/<(br|\/(div|h\d|li|p|td))\b/g, ' $&');
   return new DOMParser().parseFromString(spaced, 'text/html').body.textContent?.trim() ?? '';
