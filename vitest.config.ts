@@ -6,6 +6,8 @@ const executablePath = findBrowser();
 
 export default defineConfig({
   test: {
+    // Drawn anew at each run, so that a test that needs another one before it shows at once; the run prints the seed.
+    sequence: { shuffle: { files: true } },
     projects: [
       {
         test: {
@@ -15,6 +17,7 @@ export default defineConfig({
           environment: 'node',
           // Long random tests share a busy machine.
           testTimeout: 120_000,
+          hookTimeout: 90_000,
           expect: { poll: { timeout: 30_000 } },
         },
       },

@@ -36,6 +36,8 @@ export function openPage({
 }: Options = {}): OpenedPage {
   // What was open there no longer takes keys.
   previous?.touchDown(false);
+  // Files that run in one tab share its storage, and with it the news of a page before.
+  sessionStorage.clear();
   const page = new DOMParser().parseFromString(markup, 'text/html');
   for (const script of page.querySelectorAll('script')) script.remove();
   document.body.replaceChildren(...page.body.childNodes);
