@@ -1,7 +1,7 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { MARGIN } from './space.ts';
+import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, and of those below them. */
 export const STEP = { main: 60, sub: 40 };
@@ -12,10 +12,12 @@ export const FROM_PARENT = 36;
 export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
 
 /** Where the middle of a topic comes to stand that goes on below another one of its parent. */
-export function heightBelow(parent: PTopic, above: RectF, height: number): number {
-  const step = isRoot(parent) ? STEP.main : STEP.sub;
-  return Math.max(above.getCenter().y + step, above.bottom + MARGIN.topic + height / 2);
-}
+export const heightBelow = (parent: PTopic, above: RectF, height: number): number =>
+  above.getCenter().y + stepBetween(parent, above.height, height);
+
+/** From the middle of a topic to that of the next one in its column, for topics of these heights. */
+export const stepBetween = (parent: PTopic, ...[one, other]: readonly [number, number]): number =>
+  Math.max(isRoot(parent) ? STEP.main : STEP.sub, (one + other) / 2 + MARGIN.topic);
 
 /** Main topics begin a row above the middle of their parent, and go on below. */
 export const middleOfMain = (count: number): number => STEP.main * ((count - 1) / 2 - 1);
