@@ -17,7 +17,7 @@ import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { keepSteps, NOISE } from './keepSteps.ts';
 import { Past } from './past.ts';
-import { Change, Space } from './space.ts';
+import { Change, type Direction, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
@@ -133,6 +133,7 @@ class Arrangement {
       [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged) || this.left.has(topic);
     const own = new Space(branch.first, branch.change);
     if (isChanged) this.partSubtopics(topic, own);
+    if (isChanged) this.partSides(topic);
     const parts = this.now.partsOf(topic);
     if (isChanged) partCallouts(callouts, own, parts);
     this.now.takeIn(topic, branch, parts);
@@ -159,6 +160,25 @@ class Arrangement {
       keepSteps(topic, { before: new Space(host), now }, standing, gaps);
       this.keepBeside(topic, side, isLeft);
       if (level !== undefined) this.bringLevel(topic, own, side, level);
+    }
+  }
+
+  /** A branch may reach round its parent to the other side. */
+  private partSides(topic: PTopic): void {
+    const host = this.past.boxOf(topic);
+    const [left, right] = [true, false].map((isLeft) =>
+      topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft).map(this.now.of),
+    );
+    if (!left?.length || !right?.length) return;
+    for (const [side, across] of [
+      [left, right],
+      [right, left],
+    ] as const) {
+      for (const branch of side) {
+        if (branch.change === Change.none || !across.some((other) => branch.isMetBy(other, true))) continue;
+        const others = [...side, ...across].filter((other) => other !== branch);
+        branch.moveBy(nearestWay(branch, others, ROUND_TREES));
+      }
     }
   }
 
@@ -261,13 +281,17 @@ class Arrangement {
       if (mustMove) {
         const others = trees.filter((other) => other !== tree);
         if (edge) others.push(edge);
-        const ways = (root?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) => tree.wayOut(others, to));
-        tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
+        tree.moveBy(nearestWay(tree, others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
       }
       standing.add(tree);
     }
     putBelow(heap, standing.bottom);
   }
+}
+
+function nearestWay(tree: Space, others: readonly Space[], directions: readonly Direction[]): Point {
+  const ways = directions.map((to) => tree.wayOut(others, to));
+  return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
 }
 
 /** One below the other. */
