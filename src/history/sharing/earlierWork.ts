@@ -13,7 +13,8 @@ import type { Parting } from './parting.ts';
 import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import { type Session, tellReturned } from './thisPage.ts';
-import { ASPECT, type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, keyOf, readKey, type Thing, UNCHOSEN } from './values.ts';
+import { isWords } from './words.ts';
 
 interface Parts extends Copy {
   readonly session: Session;
@@ -30,12 +31,21 @@ export class EarlierWork {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const entries = [...written];
+    const entries = [...written].filter(([key]) => !this.#isGivenUp(key, written));
     // Whoever has deleted something knew the own words on it.
     for (const isLast of [false, true]) {
       const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
       if (part.length > 0) this.#repeat(new Map(part));
     }
+  }
+
+  /** Nobody misses words on something that one has deleted, and somebody else as well. */
+  #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
+    const thing = readKey(key);
+    if (!thing || !isWords(thing) || !this.parts.values.isDeleted(thing.id)) return false;
+    const item = keyOf({ id: thing.id, aspect: ASPECT.is });
+    const mine = written.get(item);
+    return mine !== undefined && isDeletion(item, mine.text);
   }
 
   #repeat(written: ReadonlyMap<string, Written>): void {

@@ -176,6 +176,24 @@ test.each(['shared', 'stored'])(
   },
 );
 
+test('words that one has deleted oneself do not come back from a second page that closes early', () => {
+  const before = asStored(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [open(before, 'ada 1', HOUR), open(before, 'ben', 2 * HOUR)];
+  changeText(ada.topic('A'), 'by Ada');
+  for (const { map, topic } of [ada, ben]) {
+    selectOnly(map, topic('A'));
+    deleteSelected(map);
+  }
+  let left = ada.sent;
+  for (const page of ['ada 2', 'ada 3']) {
+    const later = open(before, page, 3 * HOUR);
+    later.shared.receive(told(ben.sent));
+    later.shared.earlierWork.takeUp(left);
+    expect(later.texts()).toEqual(['C', 'B']);
+    left = later.sent;
+  }
+});
+
 test.each(['shared', 'stored', 'stored under an open page'])(
   'a deletion that arrives late leaves a topic on which others have written a note: %s',
   (how) => {
