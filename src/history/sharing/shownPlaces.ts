@@ -193,19 +193,20 @@ export class ShownPlaces {
    */
   #wayOnMap(id: GuidD): Way | undefined {
     const ways: Way[] = [];
-    const from = (spot: Spot | undefined) => spot && wayBetween(ORIGIN, ways.reduceRight(follow, spot));
     const above = new Set([id]);
     // A set goes on to what is added while it is gone through.
     for (const each of above) {
-      const { host } = this.hangings.wishOf(each);
-      const goneAt = this.#goneAt(each === id ? host : each);
-      // Others have brought it back, without what was to hang on it.
-      if (goneAt === undefined && each !== id) return from(this.#spotOnMap(each));
+      const topic = this.map.getTopicByUID(each);
+      const parent = topic?.pTarent;
+      const host = parent?.guID ?? this.hangings.wishOf(each).host;
       const told = this.#toldOnMap(each);
-      const way = (told?.time ?? 0) < (goneAt ?? 0) ? this.#wayBeside(each, host) : undefined;
+      const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
+      // What is gone may belong on what floats beside it.
+      const way = isBeside && host !== MAP_ID && !above.has(host) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
-        return from(onMap ? follow(ORIGIN, onMap) : this.#former(each));
+        const spot = onMap ? follow(ORIGIN, onMap) : this.#former(each);
+        return spot && wayBetween(ORIGIN, ways.reduceRight(follow, spot));
       }
       ways.push(way);
       above.add(host);
