@@ -6,6 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { idsOf } from './apart.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
+import { withWays } from './formerPlaces.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import type { Outgoing } from './outgoing.ts';
@@ -30,7 +31,7 @@ export class EarlierWork {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const entries = [...written];
+    const entries = [...withWays(written, this.parts.values, this.parts.bringer)];
     // Whoever has deleted something knew the own words on it, and told after it where that had stood.
     const turnOf = ([key, { text }]: readonly [string, Written]) =>
       readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isDeletion(key, text));

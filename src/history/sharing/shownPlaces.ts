@@ -114,7 +114,7 @@ export class ShownPlaces {
     const spotAfter = (topic: PTopic, host: Spot) => {
       const expected = this.#expected(topic, spots);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
-      const spot = spotOfBox(topic, host, expected ?? this.#spotOnMap(topic.guID));
+      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.guID));
       drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
       return spot;
     };
@@ -134,14 +134,14 @@ export class ShownPlaces {
   /** Where these stand on the map, or have stood last: for when they float, or what others were just hanging on them. */
   tellWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
-      const spot = this.#spotOnMap(id);
+      const spot = this.spotOnMap(id);
       const text = spot && textOfWay(wayBetween(ORIGIN, spot));
       return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
     });
   }
 
   /** As the map shows it, or has shown it last. */
-  #spotOnMap(id: GuidD): Spot | undefined {
+  spotOnMap(id: GuidD): Spot | undefined {
     const above: Standing[] = [];
     const met = new Set<GuidD>();
     for (let each = id; each !== MAP_ID; ) {
@@ -171,7 +171,7 @@ export class ShownPlaces {
     const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
     if (way) return { host, way };
     // An earlier version has told nothing of what it hangs on.
-    const beside = this.#spotOnMap(host) ?? ORIGIN;
+    const beside = this.spotOnMap(host) ?? ORIGIN;
     return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
   }
 
