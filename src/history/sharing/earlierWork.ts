@@ -6,6 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { idsOf } from './apart.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
+import { withWays } from './formerPlaces.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import type { Outgoing } from './outgoing.ts';
@@ -31,10 +32,13 @@ export class EarlierWork {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const entries = [...written].filter(([key]) => !this.#isGivenUp(key, written));
-    // Whoever has deleted something knew the own words on it.
-    for (const isLast of [false, true]) {
-      const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
+    const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
+    const entries = [...withWays(missed, this.parts.values, this.parts.bringer)];
+    // Whoever has deleted something knew the own words on it, and told after it where that had stood.
+    const turnOf = ([key, { text }]: readonly [string, Written]) =>
+      readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isDeletion(key, text));
+    for (const turn of [0, 1, 2]) {
+      const part = entries.filter((entry) => turnOf(entry) === turn);
       if (part.length > 0) this.#repeat(new Map(part));
     }
   }
