@@ -7,6 +7,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
 import { hasUnknownLine } from './needed.ts';
+import { NOTE } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
@@ -119,7 +120,7 @@ function isChangedSince(
   // What these were not written in the place of is by somebody who was not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
   // Of the same time is the very same value, which has arrived after all.
-  if (known) return known.time >= time || (isWritten(thing) && isUnheard);
+  if (known) return known.time >= time || (isWritten(thing) && isUnheard) || thing.aspect === NOTE;
   // Nobody has touched it in this room, but the map may have been stored since.
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;
