@@ -4,6 +4,7 @@ import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { bothLists, isList, type Said } from './lists.ts';
 import { NOTE } from './notes.ts';
 import type { Draft } from './readStep.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
@@ -36,12 +37,6 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   const { text: present = '' } = staying;
   const rivals = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
   return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
-}
-
-export interface Company {
-  readonly page: string;
-  /** Nothing for a page that has left. */
-  whoIs(page: string): unknown;
 }
 
 interface TwoWrote extends BothWords {
