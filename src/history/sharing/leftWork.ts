@@ -119,8 +119,10 @@ function isChangedSince(
   const before = written.get(keyOf(thing))?.replaced;
   // What these were not written in the place of is by somebody who was not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
+  // Lines of others stay in a note, whenever they came.
+  if (known && thing.aspect === NOTE) return true;
   // Of the same time is the very same value, which has arrived after all.
-  if (known) return known.time >= time || (isWritten(thing) && isUnheard) || thing.aspect === NOTE;
+  if (known) return known.time >= time || (isWritten(thing) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;

@@ -19,20 +19,20 @@ import type { Thing } from './values.ts';
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 
 const GONE = '-';
+const isGone = (id: string) => id.startsWith(GONE);
 
-/** Only what people write in a room names its lines. Before that, the note was made of the one that stood there `before`. */
+/** Only notes that were written in this room name their lines. Any other one was made of what stood there `before`. */
 function readLines({ text = '', changed }: Said, before = text): Line[] {
-  if (changed === undefined) {
-    const lines = readNote(text);
-    const ids = new Set(lines.map(({ id }) => id));
-    return joinLines(
-      lines,
-      readNote(before).map((line) => (ids.has(line.id) ? line : { id: line.id })),
-    );
+  const texts = linesOf(text);
+  const ids = changed?.split(' ').filter(Boolean);
+  if (ids?.filter((id) => !isGone(id)).length === texts.length) {
+    const next = texts.values();
+    return ids.map((id) => (isGone(id) ? { id: id.slice(GONE.length) } : { id, text: next.next().value }));
   }
-  const texts = linesOf(text).values();
-  const ids = changed.split(' ').filter(Boolean);
-  return ids.map((id) => (id.startsWith(GONE) ? { id: id.slice(1) } : { id, text: texts.next().value }));
+  const lines = readNote(text);
+  const present = new Set(lines.map(({ id }) => id));
+  const earlier = readNote(before).map((line) => (present.has(line.id) ? line : { id: line.id }));
+  return joinLines(lines, earlier);
 }
 
 const tellLines = (lines: readonly Line[]): string =>
