@@ -148,7 +148,8 @@ test.each([
   const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
   if (how === 'shared') later.shared.receive(told(ben.sent));
   later.shared.earlierWork.repeat(ada.sent);
-  expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada'));
+  const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
+  expect(later.topic('A').note.html.getValue()).toBe(both);
   expect(later.texts()).toContain('B by Ben');
   expect(later.givenWay).toEqual(['B by Ada']);
 });

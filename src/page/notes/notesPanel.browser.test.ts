@@ -148,6 +148,17 @@ test("what others write into an open note is kept beside one's own words, and mo
   expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });
 
+test('what others have taken out of an open note stays away, and nobody needs to be told', async () => {
+  core.values.notes = '<html><body><p>Old</p><p>Plan</p><p>One</p></body></html>';
+  await openNote();
+  await userEvent.keyboard(' two');
+  core.values.notes = '<html><body><p>Plan B</p><p>One</p></body></html>';
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  frontEnd.touchDown(false);
+  expect(core.calls[0]).toBe('submitNotes <html><body><p>Plan B</p><p>One two</p></body></html> topic');
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
 test('a map that is only read shows its notes without anything that can act', async () => {
   ({ core, frontEnd } = openPage({ settings: { glassen: 1 } }));
   core.values.notes = '<p>Read<img src="x:" onerror="hit()"></p>';
