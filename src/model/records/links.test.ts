@@ -28,9 +28,10 @@ describe('a link list', () => {
     expect(rewritten(text)).toBe(expected);
   });
 
-  it('gives the address of the first link only when that is a web link', () => {
+  it('gives the address of the first link that other programs can follow', () => {
     expect(YUrl.oneWithoutDescription('http://a b\tAbout;http://c')).toBe('http://a b');
-    expect(YUrl.oneWithoutDescription('file://f;http://a')).toBeUndefined();
+    expect(YUrl.oneWithoutDescription(`${TOPIC}mailto:a@b\tAda;http://a`)).toBe('mailto:a@b');
+    expect(YUrl.oneWithoutDescription(TOPIC)).toBeUndefined();
     expect(YUrl.oneWithoutDescription('')).toBe('');
   });
 

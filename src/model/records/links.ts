@@ -92,10 +92,11 @@ export class YUrl {
     return listOfParts(texts);
   }
 
-  /** The address of the first link, when that is a web link; later ones are not looked for. */
+  /** The address of the first link that other programs can follow. */
   static oneWithoutDescription(text: string | undefined): string | undefined {
     if (!text) return text;
-    return YUrl.parseUrls(text)[0]?.url?.split(BEFORE_DESCRIPTION)[0];
+    const [address] = YUrl.parseUrls(text).flatMap(({ url, mail, file }) => url ?? mail ?? file ?? []);
+    return address?.split(BEFORE_DESCRIPTION)[0];
   }
 
   /** A web link that the list already holds leaves it as it is. */
@@ -108,6 +109,20 @@ export class YUrl {
     return YUrl.writeUrls([...YUrl.parseUrls(added), ...present]);
   }
 }
+
+/** For everybody: paths tell of the machine of whoever wrote them, and who knows the key of another map may write there. */
+export function publicLinks(list: string): string {
+  const parts = partsOf(list);
+  const known = parts.filter((part) => !/^(file|webmap)/i.test(part));
+  return known.length < parts.length ? listOfParts(known) : list;
+}
+
+/** Links to topics that were copied lead to their copies. */
+export const linksToCopies = (list: string, copies: ReadonlyMap<GuidD | undefined, GuidD>): string =>
+  list.replace(/(?<=^|;)topic:([\da-f-]+)/gi, (link, id: string) => {
+    const copy = copies.get(GuidD.from(id));
+    return copy ? `topic:${copy.toUpperCase()}` : link;
+  });
 
 function partition(links: readonly YUrl[]): { web: YUrl[]; others: YUrl[] } {
   return { web: links.filter((link) => link.isWebUrl), others: links.filter((link) => !link.isWebUrl) };
