@@ -18,12 +18,15 @@ export function renderPng(map: PMapDocument, { width, height }: Area): string {
   return address.startsWith('data:image/') ? address : '';
 }
 
-/** Pictures and paper show the map, not what is selected on the screen just now. */
+/** Pictures and paper show the map, not what is selected or under the pointer on the screen just now. */
 export function withoutMarks(map: PMapDocument, draw: () => void): void {
+  const { hoveredTopic } = map.overlays;
+  map.overlays.hoveredTopic = null;
   for (const item of map.selectedItems) item.isSelected = false;
   try {
     draw();
   } finally {
+    map.overlays.hoveredTopic = hoveredTopic;
     for (const item of map.selectedItems) item.isSelected = true;
   }
 }
