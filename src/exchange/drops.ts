@@ -43,6 +43,9 @@ interface DropSurroundings {
   tell(paragraphs: readonly string[]): void;
 }
 
+/** Files of which "Open" makes a map. */
+const MAP_FILE = /\.(ovmx|mm|opml|txt)$/i;
+
 /** What one dropped thing puts on a topic. */
 interface Content {
   fill(context: ImportingContext): void;
@@ -121,7 +124,10 @@ async function contentOf(
 
   const asName = { fill: (context: ImportingContext) => void context.text(fileName), isNewTopic: true };
   if (kind === 'text' || imageType === '') {
-    return { ...asName, notice: `Only the name of "${fileName}" was added. It is no PNG or JPEG picture.` };
+    const hint = MAP_FILE.test(fileName ?? '')
+      ? '"Open" in the menu makes a map of it.'
+      : 'It is no PNG or JPEG picture.';
+    return { ...asName, notice: `Only the name of "${fileName}" was added. ${hint}` };
   }
   const stored = await (kind === 'image'
     ? uploads.postUrl('images', value)
