@@ -86,7 +86,8 @@ function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {
   };
 }
 
-function linkOf(links: string): string | undefined {
+/** The one that a node has room for. */
+export function linkOf(links: string): string | undefined {
   const [first] = YUrl.parseUrls(links);
   if (first?.topic) return `#${first.topic}`;
   // The path of a file near the map stands alone.

@@ -5,7 +5,7 @@ import { fileName, saveAs } from '../../foundation/saveAs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/surface.ts';
 import type { Editor } from '../editor.ts';
-import { NOT_LOADED } from '../fileFormats.ts';
+import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
 import type { Commands } from './commandTypes.ts';
 
 /** Exports that are pages of their own. */
@@ -31,6 +31,7 @@ export const exportCommands = (editor: Editor) => {
     }
     const { ending, mediaType, write } = formats.exporter(type);
     saveAs(fileName(map.name.getValue(), ending), mediaType, write(map));
+    void tellLeftOut(frontEnd, map, type);
   };
   return {
     /** Answers at once. A page that has only just shown its map may get nothing of some formats, and asks again. */
