@@ -26,6 +26,8 @@ export interface Dropped {
   readonly imageType: EImageType | '';
   /** Of a file that came in as a picture or, when it is none, by this very name. */
   readonly fileName?: string | undefined;
+  /** Why a picture comes in by its name alone. */
+  readonly reason?: string;
 }
 
 /** The name of a dropped file travels with its event. */
@@ -115,7 +117,7 @@ async function takeIn(
 }
 
 async function contentOf(
-  { kind, value, imageType, fileName }: Dropped,
+  { kind, value, imageType, fileName, reason }: Dropped,
   uploads: PictureUploads,
 ): Promise<Content> {
   const asLink = { fill: (context: ImportingContext) => void context.addLink(value) };
@@ -127,7 +129,7 @@ async function contentOf(
     const hint = MAP_FILE.test(fileName ?? '')
       ? '"Open" in the menu makes a map of it.'
       : 'It is no PNG or JPEG picture.';
-    return { ...asName, notice: `Only the name of "${fileName}" was added. ${hint}` };
+    return { ...asName, notice: `Only the name of "${fileName}" was added. ${reason ?? hint}` };
   }
   const stored = await (kind === 'image'
     ? uploads.postUrl('images', value)

@@ -1,3 +1,4 @@
+import { canReadCanvas } from '../foundation/canvasReading.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { drawMap } from './painter.ts';
 import { matrixToFit } from './sight.ts';
@@ -5,9 +6,10 @@ import { type Area, Surface } from './surface.ts';
 
 /**
  * The whole map as a PNG of exactly this size in pixels, at any density of the display; a data address. Answers at once,
- * since it goes into stored maps. Empty when the browser has no room for it.
+ * since it goes into stored maps. Empty when the browser has no room for it, or lets nobody read it.
  */
 export function renderPng(map: PMapDocument, { width, height }: Area): string {
+  if (!canReadCanvas()) return '';
   const pane = { width: Math.trunc(width), height: Math.trunc(height), ratio: 1 };
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
