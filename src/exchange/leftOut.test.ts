@@ -4,10 +4,10 @@ import { fullMap } from '../model/records/testing/fullMap.ts';
 import { leftOut } from './leftOut.ts';
 
 test.each([
-  ['txt', 'Left out: callouts, boundaries, relationships, pictures, icons, notes and links.'],
-  ['opml', 'Left out: callouts, boundaries, relationships, pictures, icons and some links.'],
-  ['free', 'Left out: callouts, some relationships, pictures, some icons and some links.'],
-  ['page', 'Left out: links to files and to other maps.'],
+  ['txt', 'Left out of the copy: callouts, boundaries, relationships, pictures, icons, notes and links.'],
+  ['opml', 'Left out of the copy: callouts, boundaries, relationships, pictures, icons and some links.'],
+  ['free', 'Left out of the copy: callouts, some relationships, pictures, some icons and some links.'],
+  ['page', 'Left out of the copy: links to files and to other maps.'],
   ['image', undefined],
 ])('an export as %s tells what it has no place for', (type, words) => {
   expect(leftOut(openTestMap(fullMap()).map, type)).toBe(words);
