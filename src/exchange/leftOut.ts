@@ -53,5 +53,7 @@ const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, Test>>>> = {
 /** Nothing when all is there. */
 export function leftOut(map: PMapDocument, type: string): string | undefined {
   const found = Object.entries(LEFT_OUT[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
-  return found.length > 0 ? `Left out of the copy: ${new Intl.ListFormat('en-GB').format(found)}.` : undefined;
+  return found.length > 0
+    ? `Left out of the copy: ${new Intl.ListFormat('en-GB').format(found)}.`
+    : undefined;
 }

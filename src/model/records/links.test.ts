@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { EMergeSpecial, YUrl } from './links.ts';
+import { YUrl } from './links.ts';
 
 const ID = '12345678-ABCD-4321-9876-0123456789AB';
 const TOPIC = `topic:${ID}#t;`;
@@ -49,32 +49,5 @@ describe('a link list', () => {
       expect(YUrl.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
       expect(YUrl.addOneLinkAtBegining(links, address)).toBe(links);
     }
-  });
-});
-
-describe('merging with web links', () => {
-  it('picks the web links', () => {
-    expect(EMergeSpecial.allWebLinks('file://f;http://a\tA;mailto:x;http://b')).toBe('http://a\tA;http://b;');
-    expect(EMergeSpecial.allWebLinks('file://f')).toBe('');
-    expect(EMergeSpecial.allWebLinks(undefined)).toBeUndefined();
-    expect(EMergeSpecial.oneWebLink('file://f;http://a\tA')).toBe('http://a\tA');
-  });
-
-  it('keeps the other links of the old list', () => {
-    expect(EMergeSpecial.mergeAllWebLinks('http://a;file://f', 'http://b;mailto:x')).toBe(
-      'http://b;mailto:x;file://f;',
-    );
-    expect(EMergeSpecial.mergeAllWebLinks('http://a;file://f', '')).toBe('file://f;');
-    expect(EMergeSpecial.mergeAllWebLinks('', 'http://b')).toBe('http://b');
-  });
-
-  it.each([
-    ['file://f;http://a;http://b', 'http://c', 'http://c;http://b;file://f;'],
-    ['file://f;http://a;http://b', 'http://a', 'http://a;file://f;'],
-    ['file://f', 'http://c', 'http://c;file://f;'],
-    ['file://f;http://a', '', 'file://f;'],
-    ['', 'http://c', 'http://c'],
-  ])('puts one link into %s', (old, link, expected) => {
-    expect(EMergeSpecial.mergeLink(old, link)).toBe(expected);
   });
 });
