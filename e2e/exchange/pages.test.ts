@@ -124,8 +124,10 @@ test('an editable page saves itself with what was changed, again and again, and 
   expect(await savedMap(page)).toEqual(changed);
   expect(await notePictures(page)).toEqual([expect.stringMatching(/^data:image\/png;base64,/)]);
 
-  await openInEditor(product.page, 'Plan (editable) (2).html', await readFile(third));
-  await expect.poll(() => savedMap(product.page)).toEqual(changed);
+  const editor = await product.context.newPage();
+  await openNewMap(editor, 'Other');
+  await openInEditor(editor, 'Plan (editable) (2).html', await readFile(third));
+  await expect.poll(() => savedMap(editor)).toEqual(changed);
 });
 
 test('one link lets others write in the map, another one shows a copy, which says what it is', async () => {
