@@ -1,6 +1,7 @@
 /** What an exported file has no place for. Its user is told: nobody would miss it before it is needed. */
 import { GuidD } from '../foundation/guid.ts';
 import { isTopic } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { partsOf, publicLinks, YUrl } from '../model/records/links.ts';
 import { linkOf } from './freeMind/write.ts';
@@ -19,7 +20,9 @@ const isMoreThan = (written: (links: string) => string | undefined) => (links: s
 const callouts: Test = ({ topics }) => topics.some(({ isCallout }) => isCallout);
 const boundaries: Test = (map) => map.boundaries.length > 0;
 const relationships: Test = (map) => map.relationships.length > 0;
-const pictures: Test = ({ topics }) => topics.some(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
+const hasPicture = (topic: PTopic) =>
+  !GuidD.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
+const pictures: Test = ({ topics }) => topics.some(hasPicture);
 const icons: Test = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
 const notes: Test = ({ topics }) => topics.some(({ hasNote }) => hasNote);
 
