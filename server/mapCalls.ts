@@ -147,6 +147,8 @@ export async function save(call: Call): Promise<unknown> {
     const map = readMapText(call.text, nameFor);
     return {
       ...map,
+      // Some browsers let a page draw no picture.
+      thumb64: map.thumb64 || (before?.thumb64 ?? ''),
       oldNames: before ? oldNamesOf(before, map.name) : [],
       shared: withRoom(before, { ...saved, unseen }),
     };

@@ -54,7 +54,7 @@ test('items go to other programs as text, and come back with all their links', (
   const other = open('Other');
   select(other.map, 'Other');
   expect(other.onPasteFromClipboard({ html }, false)).toBe(true);
-  expect(other.topic('Other').children[0]?.link.getValue()).toBe('http://example.org;');
+  expect(other.topic('Other').children[0]?.link.getValue()).toBe(links);
 });
 
 test.each([

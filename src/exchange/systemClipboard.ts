@@ -98,7 +98,7 @@ function pasteItems(map: PMapDocument, html: string): boolean {
   checkAmount(
     groups.flatMap(({ items }) => items.flatMap((item) => (item.kind === 'topic' ? item.record : []))),
   );
-  // What was copied in this very page has more than its XML: links to files, mail addresses and topics.
+  // What was cut in this very page is moved by its paste, and known by the object.
   if (clipboard.object?.guid !== data.guid) clipboard.object = data;
   clipboard.lastActionWasCut = false;
   asEarlierCut(clipboard.object, () => pasteSelected(map));

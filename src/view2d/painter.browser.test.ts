@@ -133,6 +133,8 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   map.overlays.selectionRectangle = new RectF(-9000, -9000, 20_000, 20_000);
   const unselected = renderPng(map, { width: 300.7, height: 200 });
   selectionAdd(map, topic('A'));
+  // Its sign for folding shows then.
+  map.overlays.hoveredTopic = topic('C');
   expect(renderPng(map, { width: 300.7, height: 200 })).toBe(unselected);
   expect(topic('A').isSelected).toBe(true);
   const png = await load(unselected);

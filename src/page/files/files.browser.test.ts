@@ -30,14 +30,14 @@ test('"Open" takes maps and all that can be imported, and says when it cannot ta
   await lastCall('coreOpenAsMap Plan key {"base64":"bWFw","name":"Plan"}');
   choose('emOpenFile', 'Trip.opml', '<opml/>');
   await lastCall('coreImport opml key Trip <opml/>');
+  const exported = '<!doctype html><html lang="en" data-mode="3">';
+  choose('emOpenFile', 'Trip.html', exported);
+  await lastCall(`coreImport page key Trip ${exported}`);
   choose('emOpenFile', 'Trip.jpg', '\xff\xd8\0');
   await expect
     .poll(() => overlay('constraintFrame')?.textContent)
     .toContain('no map can be made of this file');
-  await click('overlay-constraintFrame', '.close');
-  choose('emOpenFile', 'Trip.html', '<!doctype html><html lang="en" data-mode="3">');
-  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('(.ovmx)');
-  expect(core.calls).toHaveLength(2);
+  expect(core.calls).toHaveLength(3);
 });
 
 test('the menu tells the format of an imported file', async () => {
