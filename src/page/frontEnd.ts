@@ -16,6 +16,7 @@ import type { ConstraintWarning, FrontEnd, MapInputHooks, PageEvents } from './h
 import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
+import { sendEarlyKeys } from './overlays/earlyKeys.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
 import { showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
 import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
@@ -243,6 +244,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.notes.goOn() && document.activeElement === document.body) mapGetsKeys();
+      sendEarlyKeys();
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {
