@@ -214,9 +214,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (parts?.notes.isDialogOpen) return;
+      if (parts?.notes.isDialogOpen) return false;
+      const hasClosed = parts?.panels.isAnyOpen === true;
       closeEverything();
       mapGetsKeys();
+      return hasClosed;
     },
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
