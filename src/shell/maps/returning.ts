@@ -31,6 +31,9 @@ const REFUSED =
 const isSettled = ({ saving }: Life['asks']) => saving !== 'wait';
 
 export class Returning {
+  /** Until it is over, the open map has no room yet. */
+  reopening: Promise<unknown> = Promise.resolve();
+
   constructor(
     private readonly parts: WebMapsParts,
     private readonly maps: WebMaps,
@@ -64,7 +67,8 @@ export class Returning {
     if (isSettled(session.life.asks)) return;
     // All in one turn: no letter can fall between the two maps.
     const inHand = handover.putDown();
-    await this.maps.share(reply, session);
+    this.reopening = this.maps.share(reply, session);
+    await this.reopening;
     handover.takeUp(inHand);
     await this.maps.takeUpWork();
   }

@@ -221,6 +221,7 @@ export class SavedMaps {
   async #replaceStored(map: PMapDocument, close: boolean): Promise<boolean> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
+    await sharing.returning?.reopening;
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
