@@ -134,6 +134,8 @@ test('one link lets others write in the map, another one shows a copy, which say
   const { page, context } = product;
   const original = await savedMap(page);
   await page.click('#social_share');
+  // The test's service has no other address.
+  await page.getByText('These links open only on this machine').waitFor();
   const links = [await page.getByLabel('Link for writing').inputValue()];
   links.push(await page.getByLabel('Link to the copy').inputValue());
   const [shared] = await Promise.all([context.waitForEvent('page'), page.click('#overlay-shareFrame a')]);

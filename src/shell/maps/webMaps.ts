@@ -12,6 +12,7 @@ import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
 import { type MainController, USUAL_NAME } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
+import { takeFromLastPage } from './nextPage.ts';
 import { Returning } from './returning.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
@@ -135,7 +136,7 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, page, settings } = this.parts;
+    const { controller, frontEnd, handover, page, saved, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const reply = await this.ask(false);
     if (reply.kind !== 'done') return this.turnAway(reply);
@@ -147,6 +148,9 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+    const left = takeFromLastPage(controller.identity.mapKey);
+    handover.takeUp(left?.inHand);
+    if (left?.isSaveWaiting) await saved.webSaveMap(false);
   }
 
   /**
