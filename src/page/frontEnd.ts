@@ -246,7 +246,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.notes.goOn() && document.activeElement === document.body) mapGetsKeys();
-      sendEarlyKeys();
+      queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {
