@@ -38,14 +38,14 @@ const READABLE = 0.6;
 const SMALLEST = 0.5;
 
 /**
- * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and as
- * much as possible of what is around its first topic shows.
+ * How a map opens in an area: whole, and in its natural size if that has room. A large one stays readable, and as much as
+ * possible of what is around its first topic shows.
  */
-export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): MatrixF {
+export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
   const { rect } = getMapRect(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
-  if (isSmall && fitting < READABLE && first) {
+  if (fitting < READABLE && first) {
     const around = resetedAt(area.getCenter(), first.box.center, READABLE);
     const { left, right, top, bottom } = seenThrough(around, rect);
     return around.translate(

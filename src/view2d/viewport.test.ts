@@ -200,7 +200,8 @@ describe('Viewport', () => {
   it.each<[string, Point, boolean, boolean, boolean]>([
     ['where it stands, when that is in sight', new Point(100, 50), false, true, true],
     ['in its natural size, when that has room', new Point(700, 0), false, false, true],
-    ['whole, and smaller, when it is larger than the window', new Point(2500, 0), false, false, true],
+    ['whole, and smaller, when it is larger than the window', new Point(1100, 0), false, false, true],
+    ['readable around its middle, when it is far larger', new Point(2500, 0), false, false, false],
     ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
   ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
     const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
@@ -211,7 +212,7 @@ describe('Viewport', () => {
     expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
     const window = new RectF(0, 0, 1000, 700);
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
-    expect(view.scaleXY).toBeGreaterThan(isSmall ? 0.5 : 0.2);
+    expect(view.scaleXY).toBeGreaterThan(0.5);
     expect(view.scaleXY === 1).toBe(place.x < 1000);
   });
 

@@ -345,7 +345,7 @@ export class Viewport implements MapScreen {
     const { rect, count } = getMapRect(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
     if (count === 0 || (sight.contains(seen.LT) && sight.contains(seen.RB))) return;
-    this.setMatrix(matrixToOpen(this.#map, sight, this.freeArea() !== null));
+    this.setMatrix(matrixToOpen(this.#map, sight));
   }
 
   /** Shows the whole map. */
