@@ -238,6 +238,23 @@ describe('Viewport', () => {
     expect(view.scaleXY).toBeCloseTo(scale);
   });
 
+  it.each([
+    ['as it is', 350, { isWhole: true, scale: 1 }],
+    ['elsewhere', 600, { isWhole: true, scale: 1 }],
+    ['smaller', 1000, { isWhole: true, scale: expect.closeTo(0.81) }],
+    ['readable', 3000, { isWhole: false, scale: 0.5 }],
+  ])('shows %s what a new style moves out of sight', (_, x, shown) => {
+    const { view, topic } = open({ outline: 'C\n  A\n  B', isStill: true });
+    const [C, A, B] = [topic('C').box, topic('A').box, topic('B').box];
+    A.setPosition(new Point(300, 0));
+    // Nobody misses what was out of sight before.
+    B.setPosition(new Point(-3000, 0));
+    view.keepInSight(() => A.setPosition(new Point(x, 0)));
+    const [left, right] = [view.transform(C.rect.LT).x, view.transform(A.rect.RB).x];
+    expect({ isWhole: left > 0 && right < 1000, scale: view.scaleXY }).toEqual(shown);
+    expect(left).toBeGreaterThan(0);
+  });
+
   it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {
     const { view } = open({ isStill: true });
     const openPanel = () => view.bringBeside(new RectF(0, 0, 100, 20), new RectF(100, 200, 500, 400));
