@@ -167,5 +167,8 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: 
 function innerMargin(topic: PTopic, lineHeight: number): Thickness {
   const isMain = topic.isNormalTopic && topic.pTarent?.isCentral;
   const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloat || isMain ? 0.335 : 0.25);
-  return new Thickness(margin + 2, margin, margin + 2, margin);
+  const [[, iconRow]] = sideOf(topic.iconPosition.getValue());
+  // Topics that can get icons beside their text are a little wider already without them.
+  const side = margin + (iconRow === MIDDLE[1] || topic.icons.length > 0 ? 2 : 0);
+  return new Thickness(side, margin, side, margin);
 }
