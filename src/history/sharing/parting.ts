@@ -56,10 +56,6 @@ export class Parting {
     this.#touched.add(id);
   }
 
-  isTouched(id: GuidD): boolean {
-    return this.#touched.has(id);
-  }
-
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
   ask(): () => void {
     return this.#untold.ask(this.map);
