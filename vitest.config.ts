@@ -8,6 +8,8 @@ export default defineConfig({
   test: {
     // Drawn anew at each run, so that a test that needs another one before it shows at once; the run prints the seed.
     sequence: { shuffle: { files: true } },
+    // A busy machine needs long to start a browser. It is read here, not in the project that has one.
+    browser: { connectTimeout: 180_000 },
     projects: [
       {
         test: {
@@ -37,7 +39,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: 180_000,
             provider: playwright({
               launchOptions: { args: TEST_SWITCHES, ...(executablePath ? { executablePath } : {}) },
             }),

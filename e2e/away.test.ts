@@ -86,11 +86,13 @@ class Person extends Writer {
       },
       handover: {
         isTyping: false,
+        restingFor: Number.POSITIVE_INFINITY,
         isFree: () => true,
         putDown: () => {
           this.finish();
-          return () => {};
+          return undefined;
         },
+        takeUp() {},
       },
     });
     await shell.web.beginFromQuery();

@@ -189,6 +189,28 @@ test('a topic gets a second line without a key for it', () =>
     await expect.poll(() => topicTexts(page)).toEqual(['One\ntwo']);
   }));
 
+test('each cell of a table takes what is typed after a tap on it', () =>
+  onPhone(async (page) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await openNewMap(page);
+    const rows = '<tr><td><br></td><td><br></td></tr>'.repeat(2);
+    await call(page, 'submitNotes', `${'<p>Line</p>'.repeat(4)}<table><tbody>${rows}</tbody></table>`);
+    await page.tap('#icon_notes');
+    const cells = page.locator('.jodit-wysiwyg td');
+    await cells.first().waitFor();
+    // The keyboard comes.
+    await page.evaluate(() => {
+      Object.defineProperty(visualViewport, 'height', { value: 500 });
+      visualViewport?.dispatchEvent(new Event('resize'));
+    });
+    const words = ['one', 'two', 'three', 'four'];
+    for (const [index, word] of words.entries()) {
+      await cells.nth(index).tap();
+      await page.keyboard.type(word);
+    }
+    expect(await cells.allInnerTexts()).toEqual(words);
+  }));
+
 test('who taps the size of a table goes on writing in it, not in the text below the list', () =>
   onPhone(async (page) => {
     await page.setViewportSize({ width: 390, height: 844 });

@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -17,26 +18,51 @@ function speakAsBefore(): void {
   };
 }
 
-test('a page from before an update reloads when the hand rests, with all that was written there', async () => {
-  const { page, service } = product;
+/** Replaces the service by one that takes the page for one from before an update. */
+async function updateUnder(page: Page): Promise<void> {
+  await page.evaluate(() => Object.assign(window, { isOutdated: true }));
+  await product.service.kill();
+  await product.service.run();
+  await expect.poll(() => page.locator('#working_alone').textContent()).toContain('has been updated');
+}
+
+async function reloaded(page: Page, address: string): Promise<void> {
+  await expect.poll(() => page.url()).not.toBe(address);
+  await ready(page);
+}
+
+test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
+  const { page } = product;
   await page.addInitScript(speakAsBefore);
   await openNewMap(page);
   await page.keyboard.press('Insert');
   await page.keyboard.type('half');
-
-  await page.evaluate(() => Object.assign(window, { isOutdated: true }));
-  await service.kill();
-  await service.run();
-  const note = page.locator('#working_alone');
-  await expect.poll(() => note.textContent()).toContain('has been updated');
+  await updateUnder(page);
   const address = page.url();
   // Longer than a hand rests between two topics.
-  await page.waitForTimeout(1500);
+  await page.waitForTimeout(3500);
   await page.keyboard.type(' and half');
   expect(page.url()).toBe(address);
 
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.url()).not.toBe(address);
-  await ready(page);
+  await reloaded(page, address);
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half']);
+  const selected = () => call(page, 'function', 'getSelectedTopicText', '');
+  await expect.poll(selected).toMatchObject({ text: 'half and half' });
+});
+
+test('a save that an update holds up is done after the reload, and an open note is open again', async () => {
+  const { page } = product;
+  await page.addInitScript(speakAsBefore);
+  await openNewMap(page);
+  await page.click('#icon_notes');
+  const note = page.locator('.jodit-wysiwyg');
+  await note.waitFor();
+  await page.keyboard.type('first');
+  await updateUnder(page);
+  const address = page.url();
+  await page.keyboard.press('Control+S');
+  await reloaded(page, address);
+  await expect.poll(() => note.textContent()).toBe('first');
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
 });

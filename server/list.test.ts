@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import {
   copyFile,
   mkdir,
@@ -41,6 +42,17 @@ test('a deleted map can be brought back', async () => {
   expect(page).toContain('No maps yet');
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
+});
+
+test('no name can become a part of the page, wherever it stands', async () => {
+  const name = '"><i>Trip</i>';
+  const { mapKey } = await create(name);
+  const headers = { cookie: `person=${randomUUID()}.${encodeURIComponent(name)}` };
+  for (const query of [`menu=${mapKey}`, `open=${mapKey}`]) {
+    const page = await (await service.get(`/UserSpace/Index?${query}`, { headers })).text();
+    expect(page).toContain('&lt;i&gt;Trip');
+    expect(page).not.toContain('<i>');
+  }
 });
 
 test('a map that nobody has named goes by the text in its middle, saved or not, until somebody names it', async () => {

@@ -1,6 +1,11 @@
+import { networkInterfaces } from 'node:os';
 import { createService } from './service.ts';
 import { readSettings, type ServiceSettings } from './settings.ts';
+import { makeFolder } from './store/files.ts';
 import { lockFolder } from './store/lock.ts';
+
+/** With these, the service listens on all that the machine has. */
+const EVERY_ADDRESS = new Set(['0.0.0.0', '::']);
 
 /** Runs the service until it is told to end, and prints where it listens. */
 export async function start(): Promise<void> {
@@ -14,6 +19,11 @@ export async function start(): Promise<void> {
 
 async function run(settings: ServiceSettings): Promise<void> {
   const { dataFolder, host, port } = settings;
+  await makeFolder(dataFolder).catch(({ message }: Error) => {
+    throw new Error(
+      `the folder "${dataFolder}" cannot be made (${message}). The setting DATA_DIR chooses another.`,
+    );
+  });
   const unlock = await lockFolder(dataFolder);
   if (!unlock) {
     throw new Error(`another one uses the folder "${dataFolder}". The setting DATA_DIR chooses another.`);
@@ -25,7 +35,16 @@ async function run(settings: ServiceSettings): Promise<void> {
     throw new Error(`something else listens on port ${port}. The setting PORT chooses another.`);
   });
   console.log(`Tessaly listens on ${address}/`);
+  const others = EVERY_ADDRESS.has(host) ? addressesForOthers(address) : [];
+  if (others.length > 0) console.log(`Others reach it at ${others.join(' or ')}`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => void app.close().then(() => process.exit()));
   }
+}
+
+/** Those of this machine in its networks. */
+function addressesForOthers(own: string): string[] {
+  const all = Object.values(networkInterfaces()).flatMap((network = []) => network);
+  const others = all.filter(({ internal, family }) => !internal && family === 'IPv4');
+  return others.map(({ address }) => Object.assign(new URL(own), { hostname: address }).href);
 }

@@ -55,6 +55,10 @@ test('a map is made with the title of its page, saved, closed, listed and opened
     userId: expect.stringMatching(/^\w{8}-/),
   });
   expect(await (await service.get('/Editor/SearchSuggestions?term=chan')).json()).toEqual(['Changed <b>']);
+
+  // Some browsers let a page draw no picture: the list keeps its older one.
+  expect(await save(again, someMap('Undrawn'))).toEqual({ error: 0 });
+  expect(await (await service.get(`/UserSpace/Thumbnail/${ids.mapKey}`)).text()).toBe('a picture');
 });
 
 describe('a map that a page has open without sharing it', () => {

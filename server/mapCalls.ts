@@ -40,7 +40,7 @@ export async function load(call: Call): Promise<unknown> {
     return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
-    const room = isShared ? await openShared(service, key) : undefined;
+    const room = isShared ? await openShared(call, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
     const record = await service.rooms.beginning(key);
     // Not before: until it is opened, another map's file may lie there.
@@ -56,7 +56,8 @@ export async function load(call: Call): Promise<unknown> {
 }
 
 /** What a page needs to follow a map that others edit, too; nothing while an old window has it for itself. */
-async function openShared({ maps, rooms, windows }: Service, key: string) {
+async function openShared({ person, service }: Call, key: string) {
+  const { maps, rooms, windows } = service;
   if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
   await windows.release(key);
   const room = await rooms.enter(key);
@@ -67,7 +68,7 @@ async function openShared({ maps, rooms, windows }: Service, key: string) {
     saved: textOfState(saved),
     now: Date.now(),
     rooms: savedRooms(await maps.head(key)),
-    told: rooms.newsOf(key),
+    told: rooms.newsFor(person.id, key),
   };
 }
 
@@ -110,7 +111,7 @@ export async function firstSave(call: Call): Promise<unknown> {
   const meta = metaFor(call.person, key, id, map.name);
   if (call.query('close') === 'true') return meta;
   return turns.take(key, async () => {
-    if (call.query('share') === 'true') return { ...meta, _room_: await openShared(service, key) };
+    if (call.query('share') === 'true') return { ...meta, _room_: await openShared(call, key) };
     await windows.hold(key, id);
     return meta;
   });
@@ -147,6 +148,8 @@ export async function save(call: Call): Promise<unknown> {
     const map = readMapText(call.text, nameFor);
     return {
       ...map,
+      // Some browsers let a page draw no picture.
+      thumb64: map.thumb64 || (before?.thumb64 ?? ''),
       oldNames: before ? oldNamesOf(before, map.name) : [],
       shared: withRoom(before, { ...saved, unseen }),
     };

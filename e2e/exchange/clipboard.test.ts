@@ -56,7 +56,7 @@ test('a copied topic keeps its links, icon, picture and note, also in another pa
   const other = await context.newPage();
   await openNewMap(other, 'Other');
   await other.keyboard.press('Control+V');
-  expect((await contents(other))[1]).toEqual({ ...original, link: 'http://example.org/a;' });
+  expect((await contents(other))[1]).toEqual(original);
 });
 
 test('an outline goes in and out as text, each paste and cut as one step', async () => {

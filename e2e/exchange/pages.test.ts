@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { call, openNewMap, ready } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
+import { openFile as openInEditor } from './fileMenus.ts';
 
 const product = useProduct();
 
@@ -30,13 +31,18 @@ const notePictures = async (page: Page) =>
   (await call<SavedMap>(page, 'coreSaveMapJSON')).mapImages.images.map(({ base64 }) => base64);
 
 /** The file that a page saves when something is done to it. */
-async function download(page: Page, act: () => Promise<unknown>): Promise<string> {
+async function download(
+  page: Page,
+  act: () => Promise<unknown>,
+  name = 'Plan (editable).html',
+): Promise<string> {
   const [file] = await Promise.all([page.waitForEvent('download'), act()]);
-  expect(file.suggestedFilename()).toBe('Plan.html');
+  expect(file.suggestedFilename()).toBe(name);
   return file.path();
 }
 
-const exportPage = (type: string) => download(product.page, () => call(product.page, 'webExport', type));
+const exportPage = (type: string, name?: string) =>
+  download(product.page, () => call(product.page, 'webExport', type), name);
 
 /** Nothing but the file itself may be asked for. */
 async function openFile(path: string): Promise<Page> {
@@ -84,7 +90,7 @@ beforeEach(async () => {
 
 test('a read-only page shows the whole map, and nothing that people do changes it', async () => {
   const original = await savedMap(product.page);
-  const file = await exportPage('html_minimal');
+  const file = await exportPage('html_minimal', 'Plan.html');
   expect((await stat(file)).size).toBeLessThan(1_500_000);
 
   const page = await openFile(file);
@@ -104,7 +110,7 @@ test('a read-only page shows the whole map, and nothing that people do changes i
   expect(await savedMap(page)).toEqual(original);
 });
 
-test('an editable page saves itself with what was changed, again and again', async () => {
+test('an editable page saves itself with what was changed, again and again, and the editor opens it', async () => {
   const first = await exportPage('html_free');
   let page = await openFile(first);
   const second = await download(page, () => page.click('#save_copy'));
@@ -117,12 +123,19 @@ test('an editable page saves itself with what was changed, again and again', asy
   page = await openFile(third);
   expect(await savedMap(page)).toEqual(changed);
   expect(await notePictures(page)).toEqual([expect.stringMatching(/^data:image\/png;base64,/)]);
+
+  const editor = await product.context.newPage();
+  await openNewMap(editor, 'Other');
+  await openInEditor(editor, 'Plan (editable) (2).html', await readFile(third));
+  await expect.poll(() => savedMap(editor)).toEqual(changed);
 });
 
 test('one link lets others write in the map, another one shows a copy, which says what it is', async () => {
   const { page, context } = product;
   const original = await savedMap(page);
   await page.click('#social_share');
+  // The test's service has no other address.
+  await page.getByText('These links open only on this machine').waitFor();
   const links = [await page.getByLabel('Link for writing').inputValue()];
   links.push(await page.getByLabel('Link to the copy').inputValue());
   const [shared] = await Promise.all([context.waitForEvent('page'), page.click('#overlay-shareFrame a')]);

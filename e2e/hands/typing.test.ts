@@ -58,6 +58,25 @@ test('ten topics are made without the mouse, as fast as they are typed', async (
   expect((await outline()).trim().split('\r\n')).toEqual(lines);
 });
 
+test('a word that is begun before its map shows is written whole', async () => {
+  const { page } = product;
+  const { keyboard } = page;
+  await openNewMap(page, 'Party');
+  const typeBefore = (file: RegExp, keys: readonly string[]) =>
+    page.route(file, async (route) => {
+      await page.waitForFunction(() => 'earlyKeys' in globalThis);
+      for (const key of keys) await keyboard.press(key);
+      await route.continue();
+    });
+  await typeBefore(/assets\/editor.*js/, ['Tab', 'F', 'i']);
+  await typeBefore(/Editor\/Load/, ['Backspace', 'o']);
+  await page.reload();
+  await ready(page);
+  await keyboard.type('od');
+  await keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Party', 'Food']);
+});
+
 test('an input method composes from the first key on', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\nF');

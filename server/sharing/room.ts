@@ -72,6 +72,8 @@ export class Room {
   #last: Promise<void> = Promise.resolve();
   /** Nothing more is taken, nor written: the file may be gone, or another room's by now. */
   isClosed = false;
+  /** A page has come back that knew more than the room. */
+  hasLearnt = false;
 
   constructor(file: RoomFile, { id, updates }: StoredRoom) {
     this.id = id;
@@ -207,6 +209,7 @@ export class Room {
     if (verdict !== 'good') return verdict === 'early';
     await this.#keeper.add(message.update);
     applyUpdate(this.#doc, message.update, member);
+    this.hasLearnt ||= message.kind === 'answer';
     // A full disk must not part the people.
     for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));
     await this.#complete();

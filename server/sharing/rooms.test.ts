@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
-import { people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
+import { answer, people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument, textOfPlace } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
@@ -34,6 +34,7 @@ async function restartAfterCrash(): Promise<void> {
 
 const ADA = 'aaaaaaaa-1111-4111-8111-111111111111';
 const BEN = 'bbbbbbbb-2222-4222-8222-222222222222';
+const CARA = 'cccccccc-3333-4333-8333-333333333333';
 const textFor = (text: string, time = 1) => textOfValue({ time, page: `${ADA} 1`, kind: 1001, text });
 const KEY = `${MAP_ID} 1001`;
 
@@ -129,8 +130,13 @@ interface Loaded {
   _room_: { id: string; values: string; saved: string; rooms: unknown; told?: string };
 }
 
-const load = async ({ mapKey }: Ids, version = SHARING_VERSION): Promise<Loaded> =>
-  (await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=x&share=true&version=${version}`)).json();
+async function load({ mapKey }: Ids, version = SHARING_VERSION, person = ''): Promise<Loaded> {
+  const query = new URLSearchParams({ mapKey, mapInstanceId: 'x', share: 'true', version });
+  return (await service.get(`/Editor/Load?${query}`, { headers: { cookie: `person=${person}.` } })).json();
+}
+
+/** What a person reads who opens the map. */
+const toldTo = async (person: string, ids: Ids) => (await load(ids, SHARING_VERSION, person))._room_.told;
 
 /** The values that come with a map that somebody opens now. */
 async function opened(ids: Ids, key = KEY) {
@@ -496,6 +502,52 @@ test('an old copy that is put back when all have left, with work that nobody has
   expect(await opened(ids)).toMatchObject({ value: textFor('unsaved') });
   const files = (await readdir(join(file, '..'))).filter((name) => name.endsWith('.aside'));
   expect(await readFile(join(file, '..', files[0] ?? ''))).toEqual(old);
+});
+
+test('an old copy that is put back for a saved map is told of, until an open page has brought the later work back', async () => {
+  const before = await create();
+  const file = join(service.dataFolder, 'maps', before.mapKey, 'map.jsonl');
+  const old = await readFile(file);
+  const ada = new Visitor(before);
+  await ada.write(KEY, 'saved');
+  await ada.save('second');
+  await ada.leave();
+  // Somebody has opened the map since.
+  const { _room_: room } = await load(before);
+  const ids = { ...before, room: room.id };
+  await new Visitor(ids).catchUp();
+  killed.push(service);
+  await writeFile(file, old);
+  service = await runService(service.dataFolder);
+
+  expect(await toldTo(ADA, ids)).toContain('an earlier copy');
+  expect(await new Visitor(ids).ended).toBe(4410);
+  const said = JSON.stringify({ room: room.id, state: '', opened: room.rooms });
+  const address = `/Editor/BeginAgain?mapKey=${ids.mapKey}&version=${SHARING_VERSION}`;
+  const answer = await service.call(address, `${said}\n${JSON.stringify(someMap('second'))}`);
+  expect(answer).toMatchObject({ error: 0, isOlder: true });
+  expect(await opened(ids)).toMatchObject({ text: 'second', room: ids.room });
+  expect(await toldTo(BEN, ids)).toBeUndefined();
+});
+
+test('that something may be missing is told to everybody once, until a page that was there has brought it back', async () => {
+  const ids = await create();
+  const ada = new Visitor(ids);
+  await ada.write(KEY, 'one');
+  await ada.write(OTHER, 'two');
+  const written = await readFile(roomFileOf(ids.mapKey));
+  killed.push(service);
+  await writeFile(roomFileOf(ids.mapKey), written.subarray(0, -5));
+  service = await runService(service.dataFolder);
+
+  const missing = expect.stringContaining('may be missing');
+  const told = [await toldTo(ADA, ids), await toldTo(ADA, ids), await toldTo(BEN, ids)];
+  expect(told).toEqual([missing, undefined, missing]);
+  const back = await new Visitor(ids).catchUp();
+  back.say(answer(ada.document.doc, back.document.state));
+  await back.catchUp();
+  expect(await toldTo(CARA, ids)).toBeUndefined();
+  expect(await opened(ids, OTHER)).toMatchObject({ value: textFor('two') });
 });
 
 test('who saves a map in whose place somebody has put another copy meanwhile reads that it is kept', async () => {

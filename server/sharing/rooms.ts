@@ -25,6 +25,9 @@ const PATIENCE = 10 * 60_000;
 const TORN =
   'A file of this map was damaged on the server. Some of the latest changes may be missing; the damaged file is kept.';
 
+const EARLIER =
+  'Somebody has put an earlier copy of this map on the server. What was saved later is missing there.';
+
 interface OpenRoom {
   readonly room: Room;
   readonly file: RoomFile;
@@ -43,6 +46,8 @@ export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
   /** What people should know who open a map, until everybody has left it. */
   readonly #news = new Map<string, string>();
+  /** Who has read which of it, by the map. */
+  readonly #readers = new Map<string, Set<string>>();
   /** By a clock that nobody sets. */
   readonly #started = performance.now();
 
@@ -126,32 +131,38 @@ export class Rooms {
     const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isOlder ? map : beginning;
     if (!latest) return undefined;
+    const last = await this.maps.lastKnown(key);
+    this.#readers.delete(key);
     const news = isTorn ? TORN : await this.maps.takeNews(key);
     if (news) this.#news.set(key, news);
-    const there = values.length === 0 && this.#roomIn(key, remains);
-    if (map) await this.#judge(key, map, there || undefined);
+    const there = values.length === 0 && this.#roomIn(key, remains, last);
+    if (map) await this.#judge(key, map, last, there || undefined);
     // After a restart everybody comes back.
     if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
-    if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
+    if (map && !holds(savedRooms(latest), last)) this.#news.set(key, EARLIER);
+    else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
     const updates = [...values, ...(stored?.updates ?? [])];
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
   /** Finds out whether the stored map is one that somebody has put there by hand, and whether the room goes on without it. */
-  async #judge(key: string, map: MapText, there?: Pick<OpenRoom, 'room' | 'file'>): Promise<void> {
-    const last = await this.maps.lastKnown(key);
-    const inRoom = there ? [{ room: there.room.id, state: textOfState(there.room.state) }] : [];
+  async #judge(
+    key: string,
+    map: MapText,
+    last: SavedRoom | undefined,
+    there?: Pick<OpenRoom, 'room' | 'file'>,
+  ): Promise<void> {
     // An earlier copy: the room keeps it beside its own.
-    if (there && holds(inRoom, last) && !holds(savedRooms(map), last)) return;
+    if (there && holds([workIn(there.room)], last) && !holds(savedRooms(map), last)) return;
     const isUnseen = there && there.file.beginning !== map.record && (await this.maps.isForeign(key));
     await this.maps.know(key, map, { isUnseen });
   }
 
   /**
-   * The room that has these files, if it can go on. Where no whole map is left it cannot: the pages that were there bring
-   * theirs when they find it gone.
+   * The room that has these files, if it can go on. Where no whole map is left, or only one from before the last save, it
+   * cannot: the pages that were there bring theirs when they find it gone.
    */
-  #roomIn(key: string, { map, beginning, room: stored, versions }: Remains) {
+  #roomIn(key: string, { map, beginning, room: stored, versions }: Remains, last: SavedRoom | undefined) {
     const { id, updates = [] } = stored ?? {};
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
@@ -162,7 +173,9 @@ export class Rooms {
     const file = new RoomFile(this.maps, key, begun, versions);
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
-    return room.hasGap || !knows(room.state, readState(known)) ? undefined : { room, file };
+    const lacksSaved =
+      !knows(room.state, readState(known)) || !holds([...savedRooms(begun), workIn(room)], last);
+    return room.hasGap || lacksSaved ? undefined : { room, file };
   }
 
   /**
@@ -176,6 +189,7 @@ export class Rooms {
     await this.#close(key);
     const open = await this.#fill(key, { id, updates }, map);
     open.isAwaited = true;
+    this.#news.delete(key);
   }
 
   /** A new room, which begins with this map. */
@@ -222,7 +236,19 @@ export class Rooms {
   }
 
   newsOf(key: string): string | undefined {
-    return this.#news.get(key) ?? (this.#open.get(key)?.file.hasOverruled ? OVERRULED : undefined);
+    const open = this.#open.get(key);
+    // What was missing has come with that.
+    if (open?.room.hasLearnt && this.#news.get(key) === TORN) this.#news.delete(key);
+    return this.#news.get(key) ?? (open?.file.hasOverruled ? OVERRULED : undefined);
+  }
+
+  /** For somebody who opens the map. */
+  newsFor(person: string, key: string): string | undefined {
+    const news = this.newsOf(key);
+    const readers = this.#readers.get(key) ?? new Set();
+    const isRead = readers.has(`${person} ${news}`);
+    this.#readers.set(key, readers.add(`${person} ${news}`));
+    return isRead ? undefined : news;
   }
 
   /** Makes the most of a map that is damaged everywhere. Answers whether it can be opened now. */
@@ -295,6 +321,9 @@ export class Rooms {
     await Promise.all([...this.#news].filter(isUntold).map(([key, news]) => this.maps.leaveNews(key, news)));
   }
 }
+
+/** All that a room holds. */
+const workIn = ({ id, state }: Room): SavedRoom => ({ room: id, state: textOfState(state) });
 
 /** Nobody is there, or expected. */
 async function isDeserted({ room, isAwaited, lost }: OpenRoom): Promise<boolean> {

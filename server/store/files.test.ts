@@ -1,6 +1,9 @@
+import { mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { fewAtATime } from './files.ts';
+import { fewAtATime, makeFolder } from './files.ts';
 
 test('of thousands of things only a few are worked on at once, and the results stand in their order', async () => {
   const things = Array.from({ length: 1000 }, (_, at) => at);
@@ -15,4 +18,19 @@ test('of thousands of things only a few are worked on at once, and the results s
   });
   expect(results).toEqual(things);
   expect(most).toBeLessThan(50);
+});
+
+test('a folder is made with those above it, or the reason is told', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  await Promise.all([1, 2].map(() => makeFolder(join(folder, 'all', 'maps'))));
+  expect(await readdir(folder, { recursive: true })).toEqual(['all', join('all', 'maps')]);
+
+  await writeFile(join(folder, 'file'), '');
+  // As on a disk that is not there.
+  await symlink(join(folder, 'nowhere'), join(folder, 'link'));
+  // Here Linux says that the folder above is missing.
+  const others = process.platform === 'linux' ? ['/proc/maps/all'] : [];
+  for (const name of [join(folder, 'file', 'maps'), join(folder, 'link'), ...others])
+    await expect(makeFolder(name)).rejects.toThrow('mkdir');
+  await rm(folder, { recursive: true });
 });

@@ -53,6 +53,21 @@ export async function flushFolder(folder: string): Promise<void> {
   await opened?.close();
 }
 
+/**
+ * Makes a folder with all above it. Node's own way tries for ever where the system denies that the folder above is there, as
+ * in some that only the system itself fills.
+ */
+export async function makeFolder(folder: string): Promise<void> {
+  const isThere = async () => (await statOf(folder).catch(() => undefined))?.isDirectory() === true;
+  if (await isThere()) return;
+  const above = dirname(folder);
+  if (above !== folder) await makeFolder(above);
+  await mkdir(folder).catch(async (error: unknown) => {
+    // Another service may have been faster.
+    if (!(await isThere())) throw error;
+  });
+}
+
 /** Makes a folder for files, or removes what a killed service left half-written there. */
 export async function prepareFolder(folder: string): Promise<void> {
   try {

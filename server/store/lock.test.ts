@@ -5,12 +5,12 @@ import { expect, test } from 'vitest';
 import { lockFolder } from './lock.ts';
 
 test.each(['data', 'a-long-name-'.repeat(10)])('a folder belongs to one service at a time', async (name) => {
-  const parent = await mkdtemp(join(tmpdir(), 'tessaly-'));
-  const unlock = await lockFolder(join(parent, name));
-  expect(await lockFolder(join(parent, name))).toBeUndefined();
+  const folder = await mkdtemp(join(tmpdir(), name));
+  const unlock = await lockFolder(folder);
+  expect(await lockFolder(folder)).toBeUndefined();
   unlock?.();
-  (await lockFolder(join(parent, name)))?.();
-  await rm(parent, { recursive: true });
+  (await lockFolder(folder))?.();
+  await rm(folder, { recursive: true });
 });
 
 test('of several services that start at the same moment, one gets the folder', async () => {

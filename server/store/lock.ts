@@ -1,6 +1,6 @@
 // Two services on one folder would delete each other's drafts and overwrite each other's maps, so the first locks it.
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -47,7 +47,6 @@ export async function lockFolder(folder: string): Promise<(() => void) | undefin
   const place = placeFor(folder);
   const id = randomUUID();
   try {
-    await mkdir(folder, { recursive: true });
     if ((await holderOf(place)) !== undefined) return undefined;
     // Nobody listens where a killed service did.
     await rm(place, { force: true });

@@ -85,17 +85,17 @@ export class MapStore {
   async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
     const atLast = () => forgetStored(this.folderOf(key));
     await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld, atLast });
-    await noteStored(this.folderOf(key), await this.know(key, map));
+    await this.know(key, map);
   }
 
   /** The map's own file holds this work. It is right as it is now, unless it was put there by hand and nobody sees it. */
-  async know(key: string, map: MapText, { isUnseen = false } = {}): Promise<Known> {
+  async know(key: string, map: MapText, { isUnseen = false } = {}): Promise<void> {
     const last = savedRooms(map).at(-1);
     const known = isUnseen
       ? { hash: '', last }
       : { version: await this.versionOf(key), hash: hashOf(map), last };
     this.#known.set(key, known);
-    return known;
+    if (!isUnseen) await noteStored(this.folderOf(key), known);
   }
 
   async #knownOf(key: string): Promise<Known | undefined> {

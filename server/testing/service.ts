@@ -20,7 +20,8 @@ export async function runService(
   settings: Partial<ReturnType<typeof readSettings>> = {},
 ): Promise<RunningService> {
   const dataFolder = folder ?? (await mkdtemp(join(tmpdir(), 'tessaly-')));
-  const app = await createService({ ...readSettings({}), dataFolder, ...settings });
+  // The page stands there before it is built, too, at the same place.
+  const app = await createService({ ...readSettings({}), builtFolder: 'src', dataFolder, ...settings });
   const address = await app.listen({ host: '127.0.0.1', port: 0 });
   const post: RunningService['post'] = (path, body = '', headers = {}) =>
     fetch(address + path, {

@@ -26,6 +26,8 @@ export interface Dropped {
   readonly imageType: EImageType | '';
   /** Of a file that came in as a picture or, when it is none, by this very name. */
   readonly fileName?: string | undefined;
+  /** Why a picture comes in by its name alone. */
+  readonly reason?: string;
 }
 
 /** The name of a dropped file travels with its event. */
@@ -42,6 +44,9 @@ interface DropSurroundings {
   endProgress(): void;
   tell(paragraphs: readonly string[]): void;
 }
+
+/** Files of which "Open" makes a map. */
+const MAP_FILE = /\.(ovmx|mm|opml|txt)$/i;
 
 /** What one dropped thing puts on a topic. */
 interface Content {
@@ -112,7 +117,7 @@ async function takeIn(
 }
 
 async function contentOf(
-  { kind, value, imageType, fileName }: Dropped,
+  { kind, value, imageType, fileName, reason }: Dropped,
   uploads: PictureUploads,
 ): Promise<Content> {
   const asLink = { fill: (context: ImportingContext) => void context.addLink(value) };
@@ -121,7 +126,10 @@ async function contentOf(
 
   const asName = { fill: (context: ImportingContext) => void context.text(fileName), isNewTopic: true };
   if (kind === 'text' || imageType === '') {
-    return { ...asName, notice: `Only the name of "${fileName}" was added. It is no PNG or JPEG picture.` };
+    const hint = MAP_FILE.test(fileName ?? '')
+      ? '"Open" in the menu makes a map of it.'
+      : 'It is no PNG or JPEG picture.';
+    return { ...asName, notice: `Only the name of "${fileName}" was added. ${reason ?? hint}` };
   }
   const stored = await (kind === 'image'
     ? uploads.postUrl('images', value)

@@ -1,6 +1,6 @@
 /** A map of another program, first as plain data, then as topics. */
 import type { GuidD } from '../foundation/guid.ts';
-import type { MapPoint } from '../foundation/point.ts';
+import { type MapPoint, Point } from '../foundation/point.ts';
 import { mayBeChangeLineColorByRainbow } from '../model/live/commands/rainbow.ts';
 import { edit, group } from '../model/live/edit.ts';
 import { PTopic } from '../model/live/items/topic.ts';
@@ -20,7 +20,7 @@ export interface ForeignTopic {
   readonly note?: string | undefined;
   /** An address, or another topic of the map. */
   link?: string | ForeignTopic | undefined;
-  readonly secondLink?: string | undefined;
+  readonly furtherLinks?: readonly string[];
   /** By the names that the other program gives them. */
   readonly icons?: readonly string[];
   /** The identifier of an uploaded PNG. */
@@ -31,7 +31,7 @@ export interface ForeignTopic {
   /** Of the boundary around this topic. */
   readonly boundary?: FormatValues<'boundary'> | undefined;
   readonly isCollapsed?: boolean;
-  /** The left top corner; topics with a parent are placed anew. */
+  /** The left top corner; without it the topic stands in the middle of the map. Topics with a parent are placed anew. */
   readonly position?: MapPoint | undefined;
 }
 
@@ -86,11 +86,11 @@ function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<For
   const made = new Map<ForeignTopic, PTopic>();
   edit(map, TRMainNameEnum.method_Create_MultiTopics, () => {
     for (const source of topics) {
-      const { text = '', note, link, secondLink, icons = [], formats, font, position } = source;
+      const { text = '', note, link, furtherLinks = [], icons = [], formats, font, position } = source;
       const parent = (source.parent && made.get(source.parent)) ?? null;
       const rootType = made.size === 0 ? ETopicType.centralElement : ETopicType.floatingElement;
       const topicType = parent ? ETopicType.topicElement : rootType;
-      const addresses = [link, secondLink].filter((each) => typeof each === 'string');
+      const addresses = [link, ...furtherLinks].filter((each) => typeof each === 'string');
       const iconIds = iconSet ? icons.flatMap((name) => idOfIcon(map, iconSet, name) ?? []) : [];
       const topic = new PTopic(
         map,
@@ -99,6 +99,7 @@ function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<For
       );
       if (note) topic.note.html.setValue(asNote(note));
       if (!parent && position) topic.box.setPosition(position);
+      else if (!parent) topic.box.setCenter(new Point());
       mayBeChangeLineColorByRainbow(topic);
       made.set(source, topic);
     }

@@ -14,7 +14,9 @@ test.each([
   ['the first line is at the top', '\t\tA\n\tB', ['A', 'A/B']],
   ['bars count as tabs', 'A\n|B\n\t|C', ['A', 'A/B', 'A/B/C']],
   ['any line ends', 'A\r\n\tB\rC\n\n\tD', ['A', 'A/B', 'C', 'C/D']],
-  ['blanks around a text don’t matter', '  A \n   \n\t B  \n\t', ['A', 'A/B', 'A/']],
+  ['blanks around a text don’t matter', '  A \n   \n\t B  ', ['A', 'A/B']],
+  ['a line of tabs counts only with others below it', 'A\n\t\n\t\tB\n\t\t\n\t', ['A', 'A/', 'A//B']],
+  ['items of a list lose their marks', '- A\n\t- B\n- C', ['A', 'A/B', 'C']],
   ['cells of a table stay apart', 'Name\tAge\nAda\t\t36\t', ['Name Age', 'Ada 36']],
   ['blanks tell levels', '  A\n    B\n       C\n    D\n E\n\n  F', ['A', 'A/B', 'A/B/C', 'A/D', 'E', 'E/F']],
 ])('%s', (_, text, ways) => {

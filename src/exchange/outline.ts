@@ -3,12 +3,12 @@ import { inOneLine } from '../model/live/clipboard/copyTree.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { branchOf, rootsOf } from '../model/live/walks.ts';
 import { checkAmount } from './amounts.ts';
+import { withoutListMarks } from './listMarks.ts';
 
 /** A line of an outline. */
 export interface Idea {
   readonly text: string;
   readonly parent: Idea | undefined;
-  readonly children: Idea[];
 }
 
 /** Blanks or marks before the text: a tab or a bar for each level. */
@@ -21,7 +21,7 @@ export function readOutline(text: string): Idea[] {
   const last: Idea[] = [];
   /** How many blanks stand before the levels that the last line is in. */
   const widths: number[] = [];
-  for (const line of text.split(/[\r\n]/)) {
+  for (const line of withoutListMarks(text).split(/[\r\n]/)) {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
     if (marks === 0 && rest === '') continue;
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();
@@ -30,13 +30,24 @@ export function readOutline(text: string): Idea[] {
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
     // Tabs stand between the cells of a table.
-    const idea: Idea = { text: rest.replace(/\t+/g, ' ').trim(), parent, children: [] };
-    parent?.children.push(idea);
+    const idea: Idea = { text: rest.replace(/\t+/g, ' ').trim(), parent };
     last[level] = idea;
     ideas.push(idea);
   }
   checkAmount(ideas);
-  return ideas;
+  return withoutEmptyEnds(ideas);
+}
+
+/** A line of nothing but tabs is an idea only when others hang on it: so a topic without a text is written. */
+function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
+  const hosts = new Set<Idea | undefined>();
+  const stays = (idea: Idea) => {
+    if (idea.text === '' && !hosts.has(idea)) return false;
+    hosts.add(idea.parent);
+    return true;
+  };
+  // From the last one up, so that each comes after those below it.
+  return ideas.toReversed().filter(stays).reverse();
 }
 
 /** Callouts and lines are left out. */

@@ -4,6 +4,9 @@ import { GuidD } from '../foundation/guid.ts';
 import { clipboard, clipboardFromXml } from '../model/live/clipboard/clipboard.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { mapOf } from '../model/live/testing/outline.ts';
+import type { DMapDocument } from '../model/records/mapDocument.ts';
+import { idOf } from '../model/records/testing/fullMap.ts';
 import { systemClipboard } from './systemClipboard.ts';
 
 const quiet = new DOMParser({ onError: () => {} });
@@ -11,7 +14,7 @@ vi.stubGlobal('DOMParser', function Parser() {
   return quiet;
 });
 
-function open(outline = 'C\n  A\n    B\nF') {
+function open(outline: string | DMapDocument = 'C\n  A\n    B\nF') {
   const opened = openTestMap(outline);
   const { settings } = opened;
   const keys = { isListening: true };
@@ -51,7 +54,7 @@ test('items go to other programs as text, and come back with all their links', (
   const other = open('Other');
   select(other.map, 'Other');
   expect(other.onPasteFromClipboard({ html }, false)).toBe(true);
-  expect(other.topic('Other').children[0]?.link.getValue()).toBe('http://example.org;');
+  expect(other.topic('Other').children[0]?.link.getValue()).toBe(links);
 });
 
 test.each([
@@ -105,4 +108,28 @@ test('what takes long is pasted when the page has said so, and what is too much 
   expect(map.topics).toHaveLength(1);
   paste(3000)?.();
   expect(map.topics).toHaveLength(3001);
+});
+
+test('what was cut is still the same when the map has been opened anew, until it was pasted', () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (name: string) => stored.get(name) ?? null,
+    setItem: (name: string, text: string) => stored.set(name, text),
+  });
+  const guid = idOf('map');
+  const before = open(mapOf('C\n  A\n    B\nF', { guid }));
+  select(before.map, 'A');
+  const html = before.onPopulateClipboard(true, false)?.html;
+  Object.assign(clipboard, { object: null, cut: undefined });
+  // Somebody was writing on it, so it has stayed.
+  const { map, topic, onPasteFromClipboard } = open(mapOf('C\nF\nB', { guid }));
+  topic('B').text.setValue('written meanwhile');
+  const texts = () => map.topics.map(({ text }) => text.getValue()).sort();
+  select(map, 'F');
+  onPasteFromClipboard({ html }, false);
+  expect(texts()).toEqual(['A', 'C', 'F', 'written meanwhile']);
+  expect(topic('B').parent).toBe(topic('A'));
+  select(map, 'F');
+  onPasteFromClipboard({ html }, false);
+  expect(texts()).toHaveLength(6);
 });

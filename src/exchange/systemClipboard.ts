@@ -10,6 +10,7 @@ import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { checkAmount } from './amounts.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
+import { asEarlierCut, rememberCut } from './earlierCut.ts';
 import { withListLevels } from './listLevels.ts';
 import { pasteText } from './pasteText.ts';
 
@@ -51,8 +52,10 @@ export function systemClipboard({
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
       const map = mapAtHand();
       if (!map) return null;
-      if (isCut) cutSelected(map);
-      else copySelected(map);
+      if (isCut) {
+        cutSelected(map);
+        rememberCut(map);
+      } else copySelected(map);
       const { object } = clipboard;
       if (!object) return null;
       const mark = MARKER + object.guid;
@@ -95,10 +98,10 @@ function pasteItems(map: PMapDocument, html: string): boolean {
   checkAmount(
     groups.flatMap(({ items }) => items.flatMap((item) => (item.kind === 'topic' ? item.record : []))),
   );
-  // What was copied in this very page has more than its XML: links to files, mail addresses and topics.
+  // What was cut in this very page is moved by its paste, and known by the object.
   if (clipboard.object?.guid !== data.guid) clipboard.object = data;
   clipboard.lastActionWasCut = false;
-  pasteSelected(map);
+  asEarlierCut(clipboard.object, () => pasteSelected(map));
   return true;
 }
 

@@ -1,36 +1,137 @@
-/** Two people have written the note of a topic at the same time: it holds what both wrote. */
+/**
+ * Two people have written the note of a topic without knowing of each other. It holds whatever either of them has made of it, line by
+ * line, and both versions of a line that both have changed.
+ */
+import { diff } from 'lib0/diff/patience';
+import { differenceOf } from './difference.ts';
+import { GuidD } from './guid.ts';
+import { depthOf, linesOf, noteOf } from './noteLines.ts';
 
-const TAG = /<(\/?)([a-z]\w*)(?:"[^"]*"|'[^']*'|[^'">])*>/gi;
-/** They have no end. */
-const SINGLE: ReadonlySet<string> = new Set(['br', 'col', 'hr', 'img', 'wbr']);
-
-/** Paragraphs, lists, tables and whatever else stands for itself. */
-function blocksOf(note: string): string[] {
-  const html = note.replace(/^<html><body>|<\/body><\/html>$/g, '');
-  const blocks: string[] = [];
-  let [start, depth] = [0, 0];
-  for (const { 0: tag, 1: slash, 2: name = '', index } of html.matchAll(TAG)) {
-    if (!SINGLE.has(name.toLowerCase())) depth += slash ? -1 : 1;
-    if (depth > 0) continue;
-    const end = index + tag.length;
-    blocks.push(html.slice(start, end));
-    start = end;
-  }
-  return [...blocks, html.slice(start)].filter((block) => block !== '');
+/** Without its text, a line was taken out: somebody else may still have it. */
+export interface Line {
+  readonly id: string;
+  readonly text?: string | undefined;
 }
 
-/** What can be read and seen, without its looks. */
-const contentOf = (html: string) =>
-  ` ${html.replace(TAG, (tag, _, name) => (name.toLowerCase() === 'img' ? tag : ' '))} `.replace(/\s+/g, ' ');
+const isThere = ({ text }: Line) => text !== undefined;
 
-/**
- * The first one stays as it is; what only the other one tells follows. What the first one's writer knew before was taken out
- * on purpose.
- */
-export function bothNotes(note: string, other: string, ...before: readonly string[]): string {
-  const blocks = blocksOf(note);
-  const known = [...new Set([note, ...before.flatMap(blocksOf)].map(contentOf))];
-  const isNew = (block: string) => !known.some((content) => content.includes(contentOf(block)));
-  const more = blocksOf(other).filter(isNew);
-  return more.length > 0 ? `<html><body>${[...blocks, ...more].join('')}</body></html>` : note;
+const byId = (lines: readonly Line[]) => new Map(lines.map((line) => [line.id, line]));
+
+export const textsOf = (lines: readonly Line[]): string[] => lines.flatMap(({ text }) => text ?? []);
+
+/** Every identifier begins with a code of the text. Who has only read a line names it otherwise than its writer. */
+const LENGTH_OF_CODE = 12;
+const [READ, WRITTEN] = ['#', '.'];
+const codeOf = (text: string) => GuidD.from(text).slice(-LENGTH_OF_CODE);
+
+/** The same lines for everybody who reads the same note. */
+export function readNote(note: string): Line[] {
+  const counts = new Map<string, number>();
+  return linesOf(note).map((text) => {
+    const count = (counts.get(text) ?? 0) + 1;
+    counts.set(text, count);
+    return { id: codeOf(text) + READ + count, text };
+  });
+}
+
+const newLine = (text: string): Line => ({ id: codeOf(text) + WRITTEN + GuidD.create().slice(0, 8), text });
+
+/** A line that somebody has put elsewhere is named after the one that it was. */
+const MOVED = "'";
+
+/** The lines after somebody has made this note of them. What has replaced a line stands below it. */
+export function changeLines(lines: readonly Line[], note: string): Line[] {
+  const before = lines.filter(isThere);
+  const changes = diff(textsOf(before), linesOf(note));
+  const gone = new Set(changes.flatMap(({ index, remove }) => before.slice(index, index + remove.length)));
+  const origins = new Map(Array.from(gone, ({ id, text }) => [text, id]));
+  const below = new Map<Line | undefined, Line[]>([undefined, ...before].map((line) => [line, []]));
+  for (const { index, remove, insert } of changes)
+    for (const [i, text] of insert.entries()) {
+      const origin = origins.get(text);
+      origins.delete(text);
+      const above = before[index + Math.min(i, remove.length - 1)];
+      below.get(above)?.push(origin ? { id: origin + MOVED, text } : newLine(text));
+    }
+  const after = lines.flatMap((line) => [
+    gone.has(line) ? { id: line.id } : line,
+    ...(below.get(line) ?? []),
+  ]);
+  return [...(below.get(undefined) ?? []), ...after];
+}
+
+/** Lines that one of them has only read are named as the other one does who has written them. */
+function namedAlike(lines: readonly Line[], others: readonly Line[]): Line[] {
+  const [own, theirs] = [byId(lines), byId(others)];
+  const names = new Map<string, string[]>();
+  for (const { id } of others) {
+    const kind = id.slice(0, LENGTH_OF_CODE + 1);
+    if (!own.has(id)) names.set(kind, [...(names.get(kind) ?? []), id]);
+  }
+  return lines.map((line) => {
+    const code = line.id.slice(0, LENGTH_OF_CODE);
+    const otherKind = code + (line.id[LENGTH_OF_CODE] === READ ? WRITTEN : READ);
+    return theirs.has(line.id) ? line : { ...line, id: names.get(otherKind)?.shift() ?? line.id };
+  });
+}
+
+/** What only one of them has, below each line that both have, or at the top. */
+function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Map<string, Line[]> {
+  let news: Line[] = [];
+  const below = new Map([['', news]]);
+  // What one has moved is gone when the other one has changed it or taken it out.
+  const isOutdated = ({ id }: Line) => {
+    const origin = id.endsWith(MOVED) && others.get(id.slice(0, -1));
+    return origin && !isThere(origin);
+  };
+  for (const line of lines) {
+    if (others.has(line.id)) {
+      news = [];
+      below.set(line.id, news);
+    } else news.push(isOutdated(line) ? { id: line.id } : line);
+  }
+  return below;
+}
+
+/** Both may have written the same there. */
+function withoutSameStart(lines: readonly Line[], others: readonly Line[]): Line[] {
+  const same = differenceOf(textsOf(lines), textsOf(others)).start;
+  const twins = new Set(lines.filter(isThere).slice(0, same));
+  return lines.filter((line) => !twins.has(line));
+}
+
+/** New lines of both below the same one. What still stands in its list comes first. */
+function joinNews(...news: readonly (readonly Line[])[]): Line[] {
+  const placed = news.flatMap((lines) => {
+    let outermost = Number.MAX_VALUE;
+    return lines.map((line) => {
+      if (line.text !== undefined) outermost = Math.min(outermost, depthOf(line.text));
+      return { line, outermost };
+    });
+  });
+  return placed.sort((a, b) => b.outermost - a.outermost).map(({ line }) => line);
+}
+
+/** Calls back when both have changed the same line. */
+export function joinLines(mine: readonly Line[], written: readonly Line[], onTwice = () => {}): Line[] {
+  const theirs = namedAlike(written, mine);
+  const [own, others] = [byId(mine), byId(theirs)];
+  const theirNews = newBelow(theirs, own);
+  return Array.from(newBelow(mine, others)).flatMap(([id, news]) => {
+    const more = withoutSameStart(theirNews.get(id) ?? [], news);
+    const [text, other] = [own.get(id)?.text, others.get(id)?.text];
+    if (id && !text && !other && news.some(isThere) && more.some(isThere)) onTwice();
+    // What has replaced a line comes before what was added below it.
+    const below = text && !other ? joinNews(more, news) : joinNews(news, more);
+    return id ? [{ id, text: text && other }, ...below] : below;
+  });
+}
+
+/** `before` is what both began with. When nobody knows that, nothing was taken out. */
+export function bothNotes(note: string, other: string, before?: string, onTwice?: () => void): string {
+  if (other === before || other === note) return note;
+  if (note === before) return other;
+  const read = (text: string) =>
+    before === undefined ? readNote(text) : changeLines(readNote(before), text);
+  return noteOf(textsOf(joinLines(read(note), read(other), onTwice)));
 }

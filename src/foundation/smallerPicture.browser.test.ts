@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { encodePicture, readPicture, smallerPicture } from './smallerPicture.ts';
 
 /** Much detail makes a large file. */
@@ -40,6 +40,16 @@ test('what is small enough stays as it is; what is no picture gives nothing', as
   expect(
     await smallerPicture(new Blob([new Uint8Array(60)], { type: 'image/jpeg' }), 60_000),
   ).toBeUndefined();
+});
+
+test('where a browser invents what a page reads, a file stays as it is or is refused', async () => {
+  const file = await photo('image/png', 255);
+  const invented = new ImageData(900, 600);
+  crypto.getRandomValues(invented.data.subarray(0, 60_000));
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'getImageData').mockReturnValue(invented);
+  expect(await smallerPicture(file, file.size)).toBe(file);
+  await expect(smallerPicture(file, file.size - 1)).rejects.toThrow('To protect you');
+  vi.restoreAllMocks();
 });
 
 test.each(['image/png', 'image/jpeg'])(

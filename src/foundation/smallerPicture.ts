@@ -1,5 +1,7 @@
 /** Photos are far larger than a map needs: they are drawn anew until they fit. */
 
+import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
+
 /** What the hosting service keeps at most. */
 export const MOST_STORED_BYTES = 10 * 1024 * 1024;
 
@@ -51,14 +53,20 @@ function opacities(picture: HTMLImageElement): Uint8ClampedArray {
 
 /**
  * The picture of a file in at most so many bytes: the file itself where that will do, else the largest copy
- * that fits. Nothing comes of a file that is no picture, or was cut off before anything can be seen.
+ * that fits. Nothing comes of a file that is no picture, or was cut off before anything can be seen. Fails with
+ * `UnreadableCanvas` where the browser lets nobody make a copy.
  */
 export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blob | undefined> {
   const picture = await readPicture(file);
   if (!picture) return undefined;
+  const fits = file.size <= mostBytes && KEPT.test(file.type);
+  if (!canReadCanvas()) {
+    if (fits) return file;
+    throw new UnreadableCanvas();
+  }
   const seen = opacities(picture);
   if (!seen.some((opacity) => opacity > 0)) return undefined;
-  if (file.size <= mostBytes && KEPT.test(file.type)) return file;
+  if (fits) return file;
   const isTransparent = seen.some((opacity) => opacity < 255);
   const type = file.type !== 'image/jpeg' && isTransparent ? 'image/png' : 'image/jpeg';
   const edge = Math.min(picture.naturalWidth, picture.naturalHeight);

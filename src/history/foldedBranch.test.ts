@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { selectOnly } from '../model/live/selection.ts';
+import { getDB } from '../model/live/storage/saveMap.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { openShared } from './testing/openWithHistory.ts';
 
@@ -12,6 +13,10 @@ it('a branch that somebody folds stays open where one works in it, and new topic
   changeCollapseTopic(theirs.topic('A'));
   const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
   expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
+  // It is stored as everybody else sees it, and stays open here.
+  const hidden = getDB(mine.map).topics.filter(({ visible }) => !visible);
+  expect(hidden.map(({ text }) => text)).toEqual(['A1', 'A2']);
+  expect(seen(mine)).toBe(5);
 
   const sibling = createTopicByUser(mine.map, PUserWantedTopicType.sibling);
   expect(sibling?.pTarent).toBe(mine.topic('A'));

@@ -1,4 +1,5 @@
 /** Applies changed properties that are more than a value in a cell. */
+import { bothNotes } from '../foundation/bothNotes.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
 import { PolarPoint } from '../foundation/point.ts';
@@ -34,6 +35,13 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     const { oldValue = '', value = '' } = change;
     const links = changedLike(LINKS, topic.link.getValue(), oldValue, value);
     changeCell(topic, { ...change, value: links, isAuto: links === '' }, replay);
+  },
+
+  // And others may have written in the note.
+  [TRPropertyNameEnum.property_Change_Topic_note_html]: (topic, change, replay) => {
+    const { oldValue = '', value = '', isAuto } = change;
+    const note = bothNotes(value, topic.note.html.getValue(), oldValue);
+    changeCell(topic, { ...change, value: note, isAuto: isAuto === true && note === '' }, replay);
   },
 };
 

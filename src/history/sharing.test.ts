@@ -371,30 +371,6 @@ test('slides that a page of an earlier version tells all at once stand beside la
   expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['0,2', '0,2']);
 });
 
-test('a note that two people write while apart holds what both wrote, whoever takes back a step', () => {
-  const noteOf = (...texts: string[]) =>
-    `<html><body>${texts.map((text) => `<p>${text}</p>`).join('')}</body></html>`;
-  const party = new Party(mapOf(OUTLINE));
-  const guests = [party.join(), party.join(), party.join()];
-  const notes = () => party.guests.map(({ opened }) => opened.topic('A').note.html.getValue());
-  const write = ({ opened }: (typeof guests)[number], note: string) =>
-    writeNote(opened.map, note, opened.topic('A'));
-  for (const guest of guests.slice(0, 1)) write(guest, noteOf('Plan'));
-  party.settle();
-  for (const guest of guests) guest.breakLine();
-  for (const [i, guest] of guests.entries()) {
-    write(guest, noteOf('Plan', 'draft'));
-    write(guest, noteOf('Plan', `by ${i}`));
-  }
-  party.settle();
-  const [note = ''] = notes();
-  expect(new Set(notes()).size).toBe(1);
-  expect(note.match(/Plan|by \d|draft/g)?.sort()).toEqual(['Plan', 'by 0', 'by 1', 'by 2']);
-  for (const { opened } of guests) opened.stack.undo();
-  party.settle();
-  expect(new Set(notes())).toEqual(new Set([note]));
-});
-
 test('a topic that somebody has deleted comes back for what was written on it meanwhile', () => {
   const party = new Party(mapOf(OUTLINE));
   const [{ opened: ada }, { opened: ben }] = [party.join(), party.join()];

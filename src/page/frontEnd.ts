@@ -16,6 +16,7 @@ import type { ConstraintWarning, FrontEnd, MapInputHooks, PageEvents } from './h
 import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
+import { sendEarlyKeys } from './overlays/earlyKeys.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
 import { showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
 import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
@@ -213,9 +214,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (parts?.notes.isDialogOpen) return;
+      if (parts?.notes.isDialogOpen) return false;
+      const hasClosed = parts?.panels.isAnyOpen === true;
       closeEverything();
       mapGetsKeys();
+      return hasClosed;
     },
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
@@ -243,6 +246,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.notes.goOn() && document.activeElement === document.body) mapGetsKeys();
+      queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {

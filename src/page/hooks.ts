@@ -78,8 +78,8 @@ export interface PageHooks {
   /** Fetches the steps of the guided tour, which few people need. */
   loadTour(): Promise<void>;
 
-  /** A press on the map or anywhere else outside the page's controls. */
-  touchDown(isFinger: boolean): void;
+  /** A press on the map or anywhere else outside the page's controls. Answers whether it has closed something. */
+  touchDown(isFinger: boolean): boolean;
   closeAllPanelsColorpickers(unconditional: boolean): void;
   kBEnter(): void;
   /** Whether the map may have this turn of the wheel. */

@@ -226,7 +226,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return;
     frontEnd.onBackendEvent('doHandIn', null);
-    if (handover.isTyping) handover.putDown()();
+    if (handover.isTyping) handover.takeUp(handover.putDown());
   });
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     if (mayComeBack) savedMaps.letGoUnlessChanged();

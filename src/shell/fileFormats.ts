@@ -1,12 +1,25 @@
 /** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when the page rests, or when needed before. */
 import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
 import { textFiles } from '../exchange/textFiles.ts';
+import type { PMapDocument } from '../model/live/map.ts';
 import type { GlobalLibrary } from '../model/live/pictures/library.ts';
+import type { PageHooks } from '../page/hooks.ts';
 
 type Foreign = typeof import('../exchange/foreignFormats.ts');
 
 /** For the user, when they cannot be loaded. */
 export const NOT_LOADED = 'What this format needs could not be loaded. Please try again, or reload the page.';
+
+/** Tells what an exported file has no place for. */
+export async function tellLeftOut(
+  frontEnd: Pick<PageHooks, 'onBackendEvent'>,
+  map: PMapDocument,
+  type: string,
+): Promise<void> {
+  const { leftOut } = await import('../exchange/leftOut.ts');
+  const words = leftOut(map, type);
+  if (words) frontEnd.onBackendEvent('onStepNews', words);
+}
 
 const rowOf = <T>(table: Readonly<Record<string, T>> | undefined, type: string): T | undefined =>
   table && Object.hasOwn(table, type) ? table[type] : undefined;

@@ -9,7 +9,7 @@ import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { PageHooks } from '../page/hooks.ts';
-import { NOT_LOADED } from './fileFormats.ts';
+import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { NO_ANSWER } from './maps/service/answers.ts';
@@ -71,19 +71,25 @@ export class ViewerPages {
   async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
       const { page } = await createPage(map, mode, this.parts.draw);
-      saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
+      this.#download(map, mode, page);
     });
+  }
+
+  #download(map: PMapDocument, mode: HTMLExporterModeEnum, page: string): void {
+    const ending = mode < HTMLExporterModeEnum.free ? '.html' : ' (editable).html';
+    saveAs(fileName(map.name.getValue(), ending), 'text/html', page);
+    void tellLeftOut(this.parts.frontEnd, map, 'page');
   }
 
   /** Only exported pages that can be edited know how to copy themselves. */
   async saveClone(map: PMapDocument): Promise<void> {
     const { clonePage } = await import('../exchange/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
-    const isSaved = this.parts.beginSave(map);
+    const noteStored = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
     if (!page) return;
-    saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
-    isSaved();
+    this.#download(map, HTMLExporterModeEnum.free, page);
+    noteStored();
   }
 
   /** A host that gets no answer has waited long enough at some time; it decides itself when. */
@@ -124,7 +130,9 @@ export class ViewerPages {
       recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));
       return addresses.htmlUrl;
     });
-    if (link) frontEnd.onBackendEvent('onShared', link);
+    if (!link) return;
+    frontEnd.onBackendEvent('onShared', link);
+    void tellLeftOut(frontEnd, map, 'page');
   }
 
   /** A shared page shares what somebody has made of its map. The page is told no link where that cannot be done. */

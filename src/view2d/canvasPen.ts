@@ -1,11 +1,12 @@
 import { MatrixF } from '../foundation/matrix.ts';
 import { type BBPath, roundedRectPath } from '../foundation/outlinePath.ts';
-import type { RectF } from '../foundation/rect.ts';
+import { RectF } from '../foundation/rect.ts';
 import { isRightToLeft } from '../foundation/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { baselineOf } from './baseline.ts';
 import { heightOf, withStandIn } from './fontStack.ts';
+import { drawHalved } from './halvedPicture.ts';
 import { type Pen, PenShorthands } from './pen.ts';
 import { isReadable } from './pictureStore.ts';
 import type { Area } from './surface.ts';
@@ -340,7 +341,9 @@ export class CanvasPen extends PenShorthands implements Pen {
   #drawPart(picture: Picture, x: number, y: number, width: number, height: number, rect: RectF): void {
     if (!this.canDraw(picture) || width <= 0 || height <= 0) return;
     const { left, top } = rect;
-    this.context.drawImage(picture, x, y, width, height, left, top, rect.width, rect.height);
+    if ('imageSmoothingQuality' in this.context)
+      this.context.drawImage(picture, x, y, width, height, left, top, rect.width, rect.height);
+    else drawHalved(this.context, picture, new RectF(x, y, width, height), rect);
   }
 
   /** Broken pictures would throw, and end the frame. */

@@ -101,6 +101,27 @@ describe('backgrounds', () => {
   });
 });
 
+it('draws pictures much smaller without jags also where the browser has no setting for it', async () => {
+  const { canvas } = surfaceOf({ width: 64, height: 64, ratio: 1 });
+  for (let x = 0; x < 64; x += 2) canvas.getContext('2d')?.fillRect(x, 0, 1, 64);
+  const stripes = await load(canvas.toDataURL());
+  const surface = surfaceOf(PANE);
+  const { pen } = surface;
+  // Such a browser takes single pixels of the picture.
+  pen.context.imageSmoothingEnabled = false;
+  const setting = Object.getOwnPropertyDescriptor(
+    CanvasRenderingContext2D.prototype,
+    'imageSmoothingQuality',
+  );
+  Reflect.deleteProperty(CanvasRenderingContext2D.prototype, 'imageSmoothingQuality');
+  pen.begin({ matrix: MatrixF.identity, ratio: 1 });
+  pen.fillRect(new RectF(0, 0, 20, 20), 'white');
+  pen.image(stripes, new RectF(0, 0, 8, 8));
+  Object.defineProperty(CanvasRenderingContext2D.prototype, 'imageSmoothingQuality', setting ?? {});
+  const { at } = pixelsOf(surface);
+  for (const x of [0, 3, 7]) expect(Number.parseInt(at(x, 4), 10)).toBeCloseTo(127, -1);
+});
+
 it('draws the same picture again without asking the items', () => {
   const { map, topic } = openTestMap('C\n  A\n    (note)\n  B\nF');
   topic('B').rotation.setValue(30);
@@ -133,6 +154,8 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   map.overlays.selectionRectangle = new RectF(-9000, -9000, 20_000, 20_000);
   const unselected = renderPng(map, { width: 300.7, height: 200 });
   selectionAdd(map, topic('A'));
+  // Its sign for folding shows then.
+  map.overlays.hoveredTopic = topic('C');
   expect(renderPng(map, { width: 300.7, height: 200 })).toBe(unselected);
   expect(topic('A').isSelected).toBe(true);
   const png = await load(unselected);

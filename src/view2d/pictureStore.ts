@@ -1,3 +1,4 @@
+import { canReadCanvas } from '../foundation/canvasReading.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { Picture, PictureLoader } from '../model/live/ports.ts';
 
@@ -161,6 +162,7 @@ function readPixels<T>(
   if (!(picture instanceof HTMLImageElement) || picture.naturalWidth === 0 || !isReadable(picture)) {
     return undefined;
   }
+  if (!canReadCanvas()) return undefined;
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = height;

@@ -1,3 +1,4 @@
+import { canReadCanvas } from '../foundation/canvasReading.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { drawMap } from './painter.ts';
 import { matrixToFit } from './sight.ts';
@@ -5,9 +6,10 @@ import { type Area, Surface } from './surface.ts';
 
 /**
  * The whole map as a PNG of exactly this size in pixels, at any density of the display; a data address. Answers at once,
- * since it goes into stored maps. Empty when the browser has no room for it.
+ * since it goes into stored maps. Empty when the browser has no room for it, or lets nobody read it.
  */
 export function renderPng(map: PMapDocument, { width, height }: Area): string {
+  if (!canReadCanvas()) return '';
   const pane = { width: Math.trunc(width), height: Math.trunc(height), ratio: 1 };
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
@@ -18,12 +20,15 @@ export function renderPng(map: PMapDocument, { width, height }: Area): string {
   return address.startsWith('data:image/') ? address : '';
 }
 
-/** Pictures and paper show the map, not what is selected on the screen just now. */
+/** Pictures and paper show the map, not what is selected or under the pointer on the screen just now. */
 export function withoutMarks(map: PMapDocument, draw: () => void): void {
+  const { hoveredTopic } = map.overlays;
+  map.overlays.hoveredTopic = null;
   for (const item of map.selectedItems) item.isSelected = false;
   try {
     draw();
   } finally {
+    map.overlays.hoveredTopic = hoveredTopic;
     for (const item of map.selectedItems) item.isSelected = true;
   }
 }

@@ -36,16 +36,18 @@ export function matrixToFit(
 const READABLE = 0.6;
 /** At this one they can still be made out. */
 const SMALLEST = 0.5;
+/** Calculating puts what fits an area exactly at most so far beyond it, in page pixels. */
+const ROUNDING = 0.01;
 
 /**
- * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and as
- * much as possible of what is around its first topic shows.
+ * How a map opens in an area: whole, and in its natural size if that has room. A large one stays readable, and as much as
+ * possible of what is around its first topic shows.
  */
-export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): MatrixF {
+export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
   const { rect } = getMapRect(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
-  if (isSmall && fitting < READABLE && first) {
+  if (fitting < READABLE && first) {
     const around = resetedAt(area.getCenter(), first.box.center, READABLE);
     const { left, right, top, bottom } = seenThrough(around, rect);
     return around.translate(
@@ -60,18 +62,25 @@ export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): 
 export const seenThrough = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
   RectF.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
 
-/**
- * The nearest view that shows an item in an area together with the one that it belongs to, if need be smaller. None where
- * texts could hardly be read by then.
- */
+export const isWithin = ({ LT, RB }: RectF, area: RectF): boolean => area.contains(LT) && area.contains(RB);
+
+/** The nearest view that shows a part of the map in an area, if need be smaller: as long as texts can be made out. */
+export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
+  const { width, height } = seenThrough(view, part);
+  const fitting = Math.max(
+    SMALLEST / extract(view).scaleX,
+    Math.min(area.width / width, area.height / height),
+  );
+  const smaller = scaledAt(view, part.getCenter(), Math.min(1, fitting));
+  const { x, y } = offsetInto(seenThrough(smaller, part), area);
+  return smaller.translate(x, y);
+}
+
+/** The same for an item together with the one that it belongs to. None where texts could hardly be read by then. */
 export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: RectF): MatrixF | undefined {
   const both = RectF.around(item.LT, ...item.allPoints, ...owner.allPoints);
-  const { width, height } = seenThrough(view, both);
-  const fitting = Math.min(1, area.width / width, area.height / height);
-  if (fitting < 1 && fitting * extract(view).scaleX < SMALLEST) return undefined;
-  const smaller = scaledAt(view, item.getCenter(), fitting);
-  const { x, y } = offsetInto(seenThrough(smaller, both), area);
-  return smaller.translate(x, y);
+  const matrix = matrixInto(view, both, area);
+  return isWithin(seenThrough(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
 }
 
 /** How far a stretch has to move to leave no end of another one empty while it goes on beyond the opposite end. */

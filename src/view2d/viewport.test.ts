@@ -200,7 +200,8 @@ describe('Viewport', () => {
   it.each<[string, Point, boolean, boolean, boolean]>([
     ['where it stands, when that is in sight', new Point(100, 50), false, true, true],
     ['in its natural size, when that has room', new Point(700, 0), false, false, true],
-    ['whole, and smaller, when it is larger than the window', new Point(2500, 0), false, false, true],
+    ['whole, and smaller, when it is larger than the window', new Point(1100, 0), false, false, true],
+    ['readable around its middle, when it is far larger', new Point(2500, 0), false, false, false],
     ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
   ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
     const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
@@ -211,7 +212,7 @@ describe('Viewport', () => {
     expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
     const window = new RectF(0, 0, 1000, 700);
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
-    expect(view.scaleXY).toBeGreaterThan(isSmall ? 0.5 : 0.2);
+    expect(view.scaleXY).toBeGreaterThan(0.5);
     expect(view.scaleXY === 1).toBe(place.x < 1000);
   });
 
@@ -235,6 +236,23 @@ describe('Viewport', () => {
     expect(view.transform(parent.LT).x).toBeCloseTo(start ?? 0);
     expect(view.transform(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
     expect(view.scaleXY).toBeCloseTo(scale);
+  });
+
+  it.each([
+    ['as it is', 350, { isWhole: true, scale: 1 }],
+    ['elsewhere', 600, { isWhole: true, scale: 1 }],
+    ['smaller', 1000, { isWhole: true, scale: expect.closeTo(0.81) }],
+    ['readable', 3000, { isWhole: false, scale: 0.5 }],
+  ])('shows %s what a new style moves out of sight', (_, x, shown) => {
+    const { view, topic } = open({ outline: 'C\n  A\n  B', isStill: true });
+    const [C, A, B] = [topic('C').box, topic('A').box, topic('B').box];
+    A.setPosition(new Point(300, 0));
+    // Nobody misses what was out of sight before.
+    B.setPosition(new Point(-3000, 0));
+    view.keepInSight(() => A.setPosition(new Point(x, 0)));
+    const [left, right] = [view.transform(C.rect.LT).x, view.transform(A.rect.RB).x];
+    expect({ isWhole: left > 0 && right < 1000, scale: view.scaleXY }).toEqual(shown);
+    expect(left).toBeGreaterThan(0);
   });
 
   it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {

@@ -4,6 +4,7 @@ import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
 import { Thickness } from '../foundation/thickness.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
@@ -17,6 +18,8 @@ import {
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
 import {
+  isWithin,
+  matrixInto,
   matrixToBoth,
   matrixToFit,
   matrixToOpen,
@@ -261,6 +264,27 @@ export class Viewport implements MapScreen {
     else this.#glideBy(area.LT, offset);
   }
 
+  /** Makes a change that may give all topics another size. Those that were in sight stay there. */
+  keepInSight(change: () => void): void {
+    const isSeen = ({ isVisible, box }: PTopic) => isVisible && isWithin(this.#seen(box.rect), this.#free);
+    const [first, ...others] = this.#map.topics.filter(isSeen).map(({ box }) => box);
+    if (!first) {
+      change();
+      return;
+    }
+    const around = () => {
+      const area = first.rect.getCopy();
+      for (const { rect } of others) area.union(rect);
+      return area;
+    };
+    // What stood at the very edge may do so again.
+    const sight = this.#seen(around());
+    sight.union(this.#sight);
+    change();
+    const now = around();
+    if (!isWithin(this.#seen(now), sight)) this.#glideTo((view) => matrixInto(view, now, sight), GLIDE.short);
+  }
+
   /** How far something on the map would have to go to be in sight. */
   wayIntoSight(area: RectF): MapPoint {
     const view = this.#target ?? this.#matrix;
@@ -344,8 +368,8 @@ export class Viewport implements MapScreen {
   showOpened(): void {
     const { rect, count } = getMapRect(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
-    if (count === 0 || (sight.contains(seen.LT) && sight.contains(seen.RB))) return;
-    this.setMatrix(matrixToOpen(this.#map, sight, this.freeArea() !== null));
+    if (count === 0 || isWithin(seen, sight)) return;
+    this.setMatrix(matrixToOpen(this.#map, sight));
   }
 
   /** Shows the whole map. */

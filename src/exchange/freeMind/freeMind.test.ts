@@ -91,6 +91,21 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
   expect(lines).toEqual([[one, topic('last two'), '0x00ff00', 3, 0]]);
 });
 
+test.each([
+  ['docs/plan.pdf', 'file:docs/plan.pdf'],
+  ['C:\\docs\\plan.pdf', 'file:C:\\docs\\plan.pdf'],
+  ['www.a.example', 'http://www.a.example', 'http://www.a.example'],
+  ['mailto:ada@a.example', 'mailto:ada@a.example'],
+  ['#b', `topic:B#t;`],
+])('the link %s comes and goes', (written, kept, back = written) => {
+  const { map, topic } = open(
+    mapOfNodes(`<node TEXT="root" LINK="${written}"><node TEXT="b" ID="b"/></node>`),
+  );
+  const id = topic('b').guID;
+  expect(topic('root').link.getValue().replace(id.toUpperCase(), 'B')).toBe(kept);
+  expect(freeMind.write(map).replaceAll(id, 'b')).toContain(` LINK="${back}" `);
+});
+
 test('what a topic has no place for stands in its note', () => {
   const { topic } = open(
     mapOfNodes(`

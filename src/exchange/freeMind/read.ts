@@ -1,5 +1,4 @@
 import { OVColor } from '../../foundation/colors.ts';
-import { Point } from '../../foundation/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
@@ -100,7 +99,7 @@ function readNode(node: Node): ForeignTopic {
     font: fontOf(element),
     boundary: boundaryOf(element),
     isCollapsed: isTrue(element, 'FOLDED'),
-    position: positionOf(extraOf(element)) ?? new Point(),
+    position: positionOf(extraOf(element)),
   };
 }
 
@@ -140,8 +139,14 @@ function htmlIn(element: XmlElement | undefined): string | undefined {
   return text && htmlOfPlainText(text);
 }
 
-/** Java writes file links with a single slash. */
-const linkOf = (element: XmlElement) => attribute(element, 'LINK')?.replace(/^file:\/(?!\/)/i, 'file:///');
+/** Other nodes and what has a scheme, which is longer than the letter of a disk. */
+const NO_PATH = /^(#|www\.|[a-z][\w+.-]+:)/i;
+
+/** Java writes file links with a single slash. Files near the map have their path alone. */
+function linkOf(element: XmlElement): string | undefined {
+  const link = attribute(element, 'LINK')?.replace(/^file:\/(?!\/)/i, 'file:///');
+  return link && !NO_PATH.test(link) ? `file:${link}` : link;
+}
 
 function fontOf(element: XmlElement): FormatValues<'font'> | undefined {
   const font = elementIn(element, 'font');

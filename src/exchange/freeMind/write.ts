@@ -82,8 +82,16 @@ function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {
     TEXT: text.getValue(),
     ...colorsOf(topic),
     STYLE: styleOf(shape.getValue()),
-    LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,
+    LINK: linkOf(link.getValue()),
   };
+}
+
+/** The one that a node has room for. */
+export function linkOf(links: string): string | undefined {
+  const [first] = YUrl.parseUrls(links);
+  if (first?.topic) return `#${first.topic}`;
+  // The path of a file near the map stands alone.
+  return YUrl.oneWithoutDescription(links)?.replace(/^file:(?!\/)/i, '') || undefined;
 }
 
 const partsOf = (topic: PTopic): FileElement[] => [

@@ -106,7 +106,7 @@ test('without a theme no topic has a style; notes, icons, pictures, boundaries a
       { from_id: 1, to_id: 3 },
     ],
   });
-  expect([topic('root').fillColor.isAutomatic(), String(topic('root').box.position)]).toEqual([true, '0,0']);
+  expect([topic('root').fillColor.isAutomatic(), String(topic('root').box.center)]).toEqual([true, '0,0']);
   const { note, link, icons, imageId } = topic('a');
   expect([note.html, link, imageId].map((cell) => cell.getValue())).toEqual([
     '<html><body><b>n</b></body></html>',

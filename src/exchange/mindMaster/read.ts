@@ -40,7 +40,7 @@ export function readMindMaster({ root, theme, images, connections }: MMMap): For
       formats: style && topicFormats(style, theme?.line_color),
       font: style && fontFormats(style),
       boundary: source.boundary && boundaryFormats(source.boundary),
-      position: positionOf(source) ?? (parent ? undefined : new Point()),
+      position: positionOf(source),
     };
     topics.push(topic);
     if (source.id) named.set(source.id, topic);

@@ -12,6 +12,16 @@ const ENTITIES: ReadonlyMap<string, string> = new Map([
   ['nbsp', ' '],
 ]);
 
+const ADDRESS = /<a\s[^<>]*?\bhref\s*=\s*(?:"([^"]*)"|'([^']*)')/gi;
+
+/** Where the links in a text lead. One within its document leads nowhere here. */
+export function addressesIn(text: string): string[] {
+  const addresses = Array.from(text.matchAll(ADDRESS), ([, one = '', other = '']) =>
+    plainTextOfInline(one || other),
+  );
+  return addresses.filter((address) => /^(https?|ftp|feed|mailto):/i.test(address));
+}
+
 /** Whatever else looks like a tag is text. */
 export function plainTextOfInline(text: string): string {
   return text

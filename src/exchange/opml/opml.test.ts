@@ -26,21 +26,23 @@ test.each([
     'C\r\n\tA\r\nF\r\n',
   ],
   [
-    'a document of main topics hangs under its title',
-    documentOf(
-      '<outline text="A"/><outline text="B"/>',
-      '1.0',
-      '<title>C</title><ownerName>Mindjet</ownerName>',
-    ),
+    'several first outlines hang under the title of the document',
+    documentOf('<outline text="A"/><outline text="B"/>', '1.0', '<title>C</title>'),
     'C\r\n\tA\r\n\tB\r\n',
   ],
   [
-    'other owners change nothing',
-    documentOf(
-      '<outline text="A"/><outline text="B"/>',
-      '1.0',
-      '<title>C</title><ownerName>mindjet</ownerName>',
-    ),
+    'a single one stands in the middle itself',
+    documentOf('<outline text="A"/>', '1.0', '<title>C</title>'),
+    'A\r\n',
+  ],
+  [
+    'unless its program writes main topics only',
+    documentOf('<outline text="A"/>', '1.0', '<title>C</title><ownerName>Mindjet</ownerName>'),
+    'C\r\n\tA\r\n',
+  ],
+  [
+    'a map of this editor has its own middle',
+    documentOf('<outline text="A" position="0,0"/><outline text="B"/>', '1.0', '<title>C</title>'),
     'A\r\nB\r\n',
   ],
   [
@@ -75,6 +77,16 @@ test('of a feed both its site and its own address are kept', () => {
   expect(open(documentOf(feed)).topics[0]?.link.getValue()).toBe('https://a.example/;https://a.example/feed');
 });
 
+test('links within a text are kept as those of the topic', () => {
+  const text =
+    '&lt;a href=&quot;#top&quot;&gt;a&lt;/a&gt; &lt;a class=&quot;x&quot; href=&quot;https://b.example/?c&amp;amp;d&quot;&gt;b&lt;/a&gt;';
+  const [topic] = open(documentOf(`<outline url="a.example" text="${text}"/>`, '2.0')).topics;
+  expect([topic?.text.getValue(), topic?.link.getValue()]).toEqual([
+    'a b',
+    'http://a.example;https://b.example/?c&d',
+  ]);
+});
+
 test('links get a scheme, and one name of the note counts before the other', () => {
   const [topic] = open(documentOf('<outline text="C" url="example.org" _note="no" note="yes"/>')).topics;
   expect(topic?.link.getValue()).toBe('http://example.org');
@@ -90,15 +102,11 @@ test('what has no other place stands below the note', () => {
 });
 
 test('floating topics keep their places as soon as one place is told', () => {
-  const placesIn = (outlines: string) =>
-    open(documentOf(outlines)).topics.map(({ box }) => String(box.position));
-  expect(placesIn('<outline text="C" position="120.9,-45"/><outline text="F" position=" 900,x"/>')[0]).toBe(
-    '120,-45',
-  );
-  expect(placesIn('<outline text="C" position=""/><outline text="F" position="900"/>')).toEqual([
-    '0,0',
-    '900,0',
-  ]);
+  const topicsIn = (outlines: string) => open(documentOf(outlines)).topics.map(({ box }) => box);
+  const [placed] = topicsIn('<outline text="C" position="120.9,-45"/><outline text="F" position=" 900,x"/>');
+  expect(String(placed?.position)).toBe('120,-45');
+  const [central, floating] = topicsIn('<outline text="C" position=""/><outline text="F" position="900"/>');
+  expect([String(central?.center), String(floating?.position)]).toEqual(['0,0', '900,0']);
 });
 
 test.each([
@@ -135,7 +143,7 @@ test('a map is written with its trees, notes, links and places', () => {
       '</outline>',
       '</outline>',
       '</outline>',
-      '<outline text="F"  position="4,-4" >',
+      '<outline text="F"  type="link"  url="mailto:ada@example.org"  position="4,-4" >',
       '</outline>',
       '</body>',
       '</opml>',

@@ -1,10 +1,9 @@
-import { Point } from '../../foundation/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignTopic } from '../foreignMap.ts';
 import { htmlOfPlainText, noteFromText, noteOfParts } from '../richText.ts';
 import { positionOf, readRoot } from '../xmlFile.ts';
-import { plainTextOfInline } from './inlineHtml.ts';
+import { addressesIn, plainTextOfInline } from './inlineHtml.ts';
 
 interface Outline {
   readonly element: XmlElement;
@@ -19,8 +18,8 @@ export function readOpml(text: string): ForeignMap {
   const isPlaced = first.some((outline) => outline.getAttribute('position') !== null);
   const holdsHtml = root.getAttribute('version')?.startsWith('2') ?? false;
 
-  const title = titleOfMindjet(root);
-  const central: ForeignTopic | undefined = title ? { text: title, position: new Point() } : undefined;
+  const title = first.length > 1 && !isPlaced ? titleOf(root) : titleOfMindjet(root);
+  const central: ForeignTopic | undefined = title ? { text: title } : undefined;
   const topics = central ? [central] : [];
   const waiting: Outline[] = first.map((element) => ({ element, parent: central })).reverse();
   for (let outline = waiting.pop(); outline; outline = waiting.pop()) {
@@ -30,8 +29,8 @@ export function readOpml(text: string): ForeignMap {
       parent,
       text: holdsHtml ? plainTextOfInline(shown) : shown,
       note: noteOf(element),
-      ...linksOf(element),
-      position: positionOf(element) ?? (topics.length === 0 ? new Point() : new Point(10, 10)),
+      ...linksOf(element, holdsHtml ? addressesIn(shown) : []),
+      position: positionOf(element),
     };
     topics.push(topic);
     const below = Array.from(elementsIn(element, 'outline'), (child) => ({ element: child, parent: topic }));
@@ -54,14 +53,22 @@ function noteOf(element: XmlElement): string | undefined {
 }
 
 /** Lists of feeds tell where the site is, and where its feed. */
-function linksOf(element: XmlElement): Pick<ForeignTopic, 'link' | 'secondLink'> {
-  const [link, secondLink] = ['url', 'htmlUrl', 'xmlUrl'].flatMap((name) => element.getAttribute(name) || []);
-  return { link, secondLink };
+function linksOf(
+  element: XmlElement,
+  inText: readonly string[],
+): Pick<ForeignTopic, 'link' | 'furtherLinks'> {
+  const own = ['url', 'htmlUrl', 'xmlUrl'].flatMap((name) => element.getAttribute(name) || []);
+  const [link, ...furtherLinks] = new Set([...own, ...inText]);
+  return { link, furtherLinks };
 }
 
-/** That program writes the main topics only; its central topic is the title of the document. */
-function titleOfMindjet(root: XmlElement): string | undefined {
+function headText(root: XmlElement, name: string): string | undefined {
   const head = elementIn(root, 'head');
-  const textOf = (name: string) => (head && elementIn(head, name)?.textContent) || undefined;
-  return textOf('ownerName') === 'Mindjet' ? textOf('title') : undefined;
+  return (head && elementIn(head, name)?.textContent?.trim()) || undefined;
 }
+
+const titleOf = (root: XmlElement) => headText(root, 'title');
+
+/** That program writes the main topics only, however few; its central topic is the title of the document. */
+const titleOfMindjet = (root: XmlElement) =>
+  headText(root, 'ownerName') === 'Mindjet' ? titleOf(root) : undefined;

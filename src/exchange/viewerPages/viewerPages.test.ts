@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { base64 } from '../../foundation/codecs.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { writeXmlF64 } from './carriedMap.ts';
 import { metadataOf } from './metadata.ts';
 import { fill, payloadPlace } from './placeholders.ts';
 
@@ -22,4 +25,12 @@ test('a page tells of its map in words that cannot act', () => {
     articleBody: 'Ada  &quot;Bob&quot; &amp; Co,Floating,&lt;b&gt;,it&#39;s,',
   });
   expect(metadataOf(openTestMap('').map).title).toBe('Tessaly');
+});
+
+test('a page carries its map, and nothing of what the service noted about its owner', () => {
+  const { map } = openTestMap(mapOf('Plan', { _metadata_: '{"Owner":{"Name":"Ada"}}' }));
+  const { payload } = writeXmlF64(map, () => '');
+  const carried = base64.decode(payload);
+  expect(carried).toContain('text="Plan"');
+  expect(carried).not.toContain('Ada');
 });

@@ -7,7 +7,6 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { MapBringer } from './bringMap.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
-import { isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
@@ -21,7 +20,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isWords, lastWordsOn } from './words.ts';
+import { isWords, LINKS, lastWordsOn } from './words.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
@@ -96,12 +95,13 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
   const present = readPresent(item, thing.aspect);
   const value = readValue(written.text);
   if (thing.aspect === ASPECT.is) {
-    if (!value || !former.hasAllOn(item)) return written;
+    // Nothing tells of a new item what stood there.
+    if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Others who have come back may just have said these words again.
     const { time: known = value.known } = lastWordsOn(here.values, thing.id) ?? {};
     return { text: textOfValue({ ...value, known, knownWords: undefined }), replaced: present };
   }
-  if (!isWords(thing) || isList(thing)) return written;
+  if (!isWords(thing) || thing.aspect === LINKS) return written;
   // Somebody else who has come back may just have said again what these have replaced.
   if (value && present === written.replaced)
     return { ...written, text: textOfValue({ ...value, time: here.values.nextTime(value.time) }) };

@@ -6,6 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { idsOf } from './apart.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
+import { withWays } from './formerPlaces.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import type { Outgoing } from './outgoing.ts';
@@ -13,7 +14,8 @@ import type { Parting } from './parting.ts';
 import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import { type Session, tellReturned } from './thisPage.ts';
-import { ASPECT, type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, keyOf, readKey, type Thing, UNCHOSEN } from './values.ts';
+import { isWords } from './words.ts';
 
 interface Parts extends Copy {
   readonly session: Session;
@@ -30,12 +32,24 @@ export class EarlierWork {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const entries = [...written];
-    // Whoever has deleted something knew the own words on it.
-    for (const isLast of [false, true]) {
-      const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
+    const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
+    const entries = [...withWays(missed, this.parts.values, this.parts.bringer)];
+    // Whoever has deleted something knew the own words on it, and told after it where that had stood.
+    const turnOf = ([key, { text }]: readonly [string, Written]) =>
+      readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isDeletion(key, text));
+    for (const turn of [0, 1, 2]) {
+      const part = entries.filter((entry) => turnOf(entry) === turn);
       if (part.length > 0) this.#repeat(new Map(part));
     }
+  }
+
+  /** Nobody misses words on something that one has deleted, and somebody else as well. */
+  #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
+    const thing = readKey(key);
+    if (!thing || !isWords(thing) || !this.parts.values.isDeleted(thing.id)) return false;
+    const item = keyOf({ id: thing.id, aspect: ASPECT.is });
+    const mine = written.get(item);
+    return mine !== undefined && isDeletion(item, mine.text);
   }
 
   #repeat(written: ReadonlyMap<string, Written>): void {
@@ -58,7 +72,7 @@ export class EarlierWork {
       outgoing.write(work.joined, UNCHOSEN);
       bringer.bring(UNCHOSEN, work.joined);
     }
-    if (work.givenWay.length > 0) session.onGivenWay(work.givenWay);
+    if (work.givenWay.length > 0) session.news.onGivenWay(work.givenWay);
   }
 
   /** Topics that others than these pages have changed. */
@@ -86,7 +100,7 @@ export class EarlierWork {
     this.repeat(written);
     bringWords(map, lost);
     tellReturned(
-      session,
+      session.news,
       lost.map(({ text }) => text),
     );
     return new Map([...left].filter(holds));

@@ -7,6 +7,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
 import { hasUnknownLine } from './needed.ts';
+import { NOTE } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
@@ -118,12 +119,15 @@ function isChangedSince(
   const before = written.get(keyOf(thing))?.replaced;
   // What these were not written in the place of is by somebody who was not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
+  // Lines of others stay in a note, whenever they came.
+  if (known && thing.aspect === NOTE) return true;
   // Of the same time is the very same value, which has arrived after all.
   if (known) return known.time >= time || (isWritten(thing) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;
   if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
-  // An item that was made then, and is there, has arrived.
-  return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
+  // An item that was made then, and is there, has arrived. What was cut and pasted has been there before.
+  const made = written.get(keyOf({ id: thing.id, aspect: ASPECT.is }));
+  return made !== undefined && made.replaced === undefined;
 }

@@ -4,17 +4,18 @@
  */
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { changedLike, differing, IDS, LINKS, type ListForm, takeOver } from '../lists.ts';
+import { joinNotes, NOTE, noteAfterStep } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, type SharedValue, type Thing } from './values.ts';
 
-/** Mere orders are none of them: what stands in those are items, which come and go by themselves. */
+/** Also the lines of notes. Mere orders are none of them: what stands in those are items, which come and go by themselves. */
 const LISTS: ReadonlyMap<string, ListForm> = new Map([
   [String(TRPropertyNameEnum.property_Change_Topic_link), LINKS],
   [ASPECT.icons, IDS],
   [ASPECT.enclosed, IDS],
 ]);
 
-export const isList = ({ aspect }: Thing): boolean => LISTS.has(aspect);
+export const isList = ({ aspect }: Thing): boolean => LISTS.has(aspect) || aspect === NOTE;
 
 /** What somebody has written. */
 export type Said = Pick<SharedValue, 'text' | 'changed'>;
@@ -49,6 +50,7 @@ export function afterStep(
   before: string | undefined,
   time: number,
 ): Draft {
+  if (draft.aspect === NOTE) return noteAfterStep(draft, known, before);
   const form = LISTS.get(draft.aspect);
   if (!form) return draft;
   const { text: after = '' } = draft.content;
@@ -65,6 +67,7 @@ export function bothLists(
   others: readonly Said[],
   before?: string,
 ): Draft | undefined {
+  if (thing.aspect === NOTE) return joinNotes(thing, staying, others, before);
   const form = LISTS.get(thing.aspect);
   if (!form) return undefined;
   const { text: now = '' } = staying;

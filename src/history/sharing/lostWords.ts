@@ -9,9 +9,10 @@ import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { endsOf } from './needed.ts';
+import { NOTE } from './notes.ts';
 import type { Written } from './replaced.ts';
 import { ASPECT, keyOf, readKey, readValue, type SharedValues, wereKnown } from './values.ts';
-import { LABEL, LINKS, NOTE, TEXT, WORDS } from './words.ts';
+import { LABEL, LINKS, TEXT, WORDS } from './words.ts';
 
 interface Words {
   readonly text: string;

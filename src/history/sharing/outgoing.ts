@@ -48,7 +48,8 @@ export class Outgoing {
     const things: Thing[] = [];
     for (const draft of drafts) {
       const before = this.values.get(draft);
-      if (before && isSame(before, draft)) continue;
+      // What others hang on it floats there only if that was told after the deletion.
+      if (before && isSame(before, draft) && draft.aspect !== ASPECT.stood) continue;
       const value = this.#sign(draft, draft.kind ?? kind);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));
@@ -74,5 +75,6 @@ const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.ima
 export const isSame = (value: SharedValue, { content }: Draft): boolean =>
   value.text === content.text &&
   (value.isAuto ?? false) === (content.isAuto ?? false) &&
+  value.changed === (content.changed ?? value.changed) &&
   value.known === (content.known ?? value.known) &&
   value.knownWords === (content.knownWords ?? value.knownWords);

@@ -39,11 +39,13 @@ function open(record: DMapDocument, page: string, now: number) {
       }
     },
     whoIs: () => undefined,
-    onGivenWay: (texts) => givenWay.push(...texts),
-    onReplaced() {},
-    onReturned() {},
-    onDeletedUnread() {},
-    onTakenAway() {},
+    news: {
+      onGivenWay: (texts) => givenWay.push(...texts),
+      onReplaced() {},
+      onReturned() {},
+      onDeletedUnread() {},
+      onTakenAway() {},
+    },
   });
   opened.stack.channel = shared;
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());
@@ -146,7 +148,8 @@ test.each([
   const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
   if (how === 'shared') later.shared.receive(told(ben.sent));
   later.shared.earlierWork.repeat(ada.sent);
-  expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada'));
+  const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
+  expect(later.topic('A').note.html.getValue()).toBe(both);
   expect(later.texts()).toContain('B by Ben');
   expect(later.givenWay).toEqual(['B by Ada']);
 });
@@ -173,6 +176,24 @@ test.each(['shared', 'stored'])(
     expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   },
 );
+
+test('words that one has deleted oneself do not come back from a second page that closes early', () => {
+  const before = asStored(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [open(before, 'ada 1', HOUR), open(before, 'ben', 2 * HOUR)];
+  changeText(ada.topic('A'), 'by Ada');
+  for (const { map, topic } of [ada, ben]) {
+    selectOnly(map, topic('A'));
+    deleteSelected(map);
+  }
+  let left = ada.sent;
+  for (const page of ['ada 2', 'ada 3']) {
+    const later = open(before, page, 3 * HOUR);
+    later.shared.receive(told(ben.sent));
+    later.shared.earlierWork.takeUp(left);
+    expect(later.texts()).toEqual(['C', 'B']);
+    left = later.sent;
+  }
+});
 
 test.each(['shared', 'stored', 'stored under an open page'])(
   'a deletion that arrives late leaves a topic on which others have written a note: %s',

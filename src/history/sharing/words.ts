@@ -1,13 +1,13 @@
 /** What people write on topics and relationships: the work that hurts most when it is lost. */
-import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { bothLists, isList, type Said } from './lists.ts';
+import { NOTE } from './notes.ts';
 import type { Draft } from './readStep.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
-export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
 export const LINKS = String(TRPropertyNameEnum.property_Change_Topic_link);
 export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
@@ -36,15 +36,7 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   }
   const { text: present = '' } = staying;
   const rivals = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
-  if (thing.aspect !== NOTE) return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
-  const text = rivals.reduce((note, other) => bothNotes(note, other, before ?? ''), present);
-  return { joined: text === present ? [] : [{ ...thing, content: { text } }], givenWay: [] };
-}
-
-export interface Company {
-  readonly page: string;
-  /** Nothing for a page that has left. */
-  whoIs(page: string): unknown;
+  return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
 }
 
 interface TwoWrote extends BothWords {

@@ -23,6 +23,9 @@ export const THRESHOLDS = {
 const LEFT_BUTTON = 0;
 const RIGHT_BUTTON = 2;
 
+/** The wheel and the buttons at the side of a mouse do nothing on the map. */
+export const isUsed = ({ button }: MouseEvent): boolean => button === LEFT_BUTTON || button === RIGHT_BUTTON;
+
 /** One press, from the first pointer down to the release. */
 interface Press {
   /** Where its pointers are now, by pointer id: one, or two that pinch. */
@@ -84,6 +87,9 @@ export class Gestures {
     window.addEventListener('blur', () => this.losePress());
     // A long press opens the browser's menu on some devices, which takes the press away.
     surface.addEventListener('contextmenu', (event) => event.preventDefault());
+    // The browser would take the keyboard from the text that is being written, and on Linux paste into it.
+    for (const type of ['mousedown', 'mouseup'] as const)
+      surface.addEventListener(type, (event) => isUsed(event) || event.preventDefault());
     // The browser's click after a tap would hit a tool that the tap has brought up under the finger.
     surface.addEventListener('touchend', (event) => {
       if (event.cancelable) event.preventDefault();
@@ -103,7 +109,7 @@ export class Gestures {
   }
 
   #down(event: PointerEvent): void {
-    if (event.button !== LEFT_BUTTON && event.button !== RIGHT_BUTTON) return;
+    if (!isUsed(event)) return;
     const press = this.#press;
     const isFinger = event.pointerType === 'touch';
     if (press && !(press.isFinger && isFinger && press.pointers.size === 1)) return;

@@ -239,6 +239,12 @@ describe('pointer and wheel', () => {
     expect(page.touchDown).toHaveBeenCalledTimes(2);
   });
 
+  it('leaves a text as it is when the wheel is pressed beside it', async () => {
+    const field = focusOn('<textarea></textarea>');
+    await mouse.click(100, 50, 'middle');
+    expect([document.activeElement, page.touchDown.mock.calls]).toEqual([field, []]);
+  });
+
   it('tells of a hovering mouse, not of a finger', async () => {
     await mouse.move(20, 30);
     const hover = heard.find(({ name }) => name === 'hovermove')?.args as HoverArgs | undefined;

@@ -1,7 +1,7 @@
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import type { Machina } from '../machine/machina.ts';
-import { Gestures } from './gestures.ts';
+import { Gestures, isUsed } from './gestures.ts';
 import type { Keys } from './keys.ts';
 import { notchesOf } from './wheel.ts';
 
@@ -84,7 +84,7 @@ export class MapInput {
   /** Presses that no state has answered: beside the map, or kept from it by a gate. */
   #pressOnPage(event: PointerEvent): void {
     const { machina, page } = this.#parts;
-    if (event.target instanceof Element && event.target.matches(PANEL_FIELDS)) return;
+    if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;
     // The guided tour needs the panels that it has had opened.
     if (!machina.isGuided) page.touchDown(event.pointerType === 'touch');
   }

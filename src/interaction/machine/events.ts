@@ -52,6 +52,8 @@ const onSurface = (x: number, y: number, ratio: number): SurfacePoint => new Poi
 export class GestureArgs extends ArgsOfEvent {
   readonly center: SurfacePoint;
   readonly gesture: Gesture;
+  /** The press has closed a text or a panel of the page. */
+  hasClosed = false;
 
   constructor(gesture: Gesture, ratio: number) {
     super(gesture.source);

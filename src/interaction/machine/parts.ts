@@ -30,8 +30,8 @@ export interface MachinaParts {
   /** The hand has begun something, or let go of something that others wait for. */
   handNotice: Notice;
   page: {
-    /** A press on the map: the page closes its panels. */
-    touchDown(wasFinger: boolean): void;
+    /** A press on the map: the page closes its text box and panels. Answers whether one was open. */
+    touchDown(wasFinger: boolean): boolean;
     /** Enter, for the page's own field that waits for it. */
     kbEnter(): void;
     /** Opens the notes of what is selected. */

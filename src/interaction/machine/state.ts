@@ -111,11 +111,20 @@ export abstract class AState {
     this.machina.keyCommands[does](this.map, args.letters);
   }
 
+  /** For states that the user is to go on with: letters would write over what is selected, other keys end them and do their work. */
+  protected giveUpFor(args: ShortcutArgs): void {
+    if (args.shortcut.does === 'write') args.original_PreventAndStop();
+    else {
+      this.goHome();
+      this.machina.handOn('shortcut', args);
+    }
+  }
+
   touch(args: GestureArgs): void {
     this.settings.actionDown = true;
     this.machina.parts.handNotice.tellSoon();
     this.settings.actionWasFinger = args.isFinger();
-    this.machina.parts.page.touchDown(args.isFinger());
+    if (this.machina.parts.page.touchDown(args.isFinger())) args.hasClosed = true;
   }
 
   release(_args: GestureArgs): void {

@@ -117,7 +117,7 @@ describe('a relationship that waits for its second end', () => {
     expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
   });
 
-  it('is led by arrows and taken by Enter; Escape and other keys give it up', () => {
+  it('is led by arrows and taken by Enter; Escape and other keys give it up, but letters write nothing', () => {
     const hands = open();
     const { topic, machina, map, type, key, steps, log } = hands;
     const isWaiting = () => machina.isIt('HoverCreateRelationshipState');
@@ -129,6 +129,7 @@ describe('a relationship that waits for its second end', () => {
     key('kb_esc_down');
     expect(isWaiting()).toBe(false);
     begin();
+    type('Character');
     type('Enter');
     expect(isWaiting()).toBe(true);
     expect(log.at(-1)).toBe('next step: anotherEnd');

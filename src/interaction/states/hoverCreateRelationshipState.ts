@@ -55,10 +55,7 @@ export class HoverCreateRelationshipState extends AState {
     } else if (ARROWS.has(does)) {
       this.obey(args);
       setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getRefCenter() ?? null);
-    } else {
-      this.goHome();
-      this.machina.handOn('shortcut', args);
-    }
+    } else this.giveUpFor(args);
   }
 
   kb_esc_down(): void {

@@ -24,6 +24,8 @@ export abstract class IdleBaseState extends AState {
   /** The last press that began in this very state. */
   protected press: Press | undefined;
   #wasTapped = false;
+  /** The first of two taps has closed a text or a panel, which may be all that both were meant for. */
+  protected hasClosed = false;
 
   /** Moves on when something is pressed that has a state of its own. */
   protected pressOn(args: GestureArgs): void {
@@ -71,6 +73,7 @@ export abstract class IdleBaseState extends AState {
   override touch(args: GestureArgs): void {
     const wasFinger = this.settings.actionWasFinger;
     super.touch(args);
+    if (!args.gesture.isSecondTap) this.hasClosed = args.hasClosed;
     this.mapVC.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);

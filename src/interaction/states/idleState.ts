@@ -191,7 +191,7 @@ export class IdleState extends IdleBaseState {
       this.go('AfterTouchReleaseState', 'needsToGoToResizeImage', topic);
     } else if (topic) this.go('AfterTouchReleaseState');
     else if (relationship) this.go('AfterTouchReleaseState', 'needsToEditTextOnRelation', relationship);
-    else this.go('AfterTouchReleaseState', 'needsToCreateFloating');
+    else this.go('AfterTouchReleaseState', this.hasClosed ? undefined : 'needsToCreateFloating');
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {

@@ -115,10 +115,7 @@ export class ResizeImageState extends AState {
     } else if (does === 'addSibling') {
       args.original_PreventAndStop();
       this.#take();
-    } else {
-      this.goHome();
-      this.machina.handOn('shortcut', args);
-    }
+    } else this.giveUpFor(args);
   }
 
   kb_esc_down(): void {

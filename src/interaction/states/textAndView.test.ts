@@ -78,7 +78,7 @@ describe('text input', () => {
   it('ends with a press on another topic, which is selected by it, or dragged', () => {
     const { press, gesture, click, type, machina, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.
-    machina.parts.page.touchDown = () => void machina.invoke('doChangeTopicText', 'Alpha');
+    machina.parts.page.touchDown = () => machina.invoke('doChangeTopicText', 'Alpha');
     click('A');
     type('Character');
     comeToRest();
@@ -91,10 +91,30 @@ describe('text input', () => {
     expect(placeOf('F').distanceTo(new Point(700, 600))).toBeLessThan(0.001);
   });
 
+  it('ends with a double tap beside it, which makes nothing, or on another topic, which it names', () => {
+    const { press, click, type, machina, map, log } = openIdle(OUTLINE);
+    let isOpen = false;
+    machina.parts.page.touchDown = () => {
+      const wasOpen = isOpen;
+      isOpen = false;
+      if (wasOpen) machina.invoke('doChangeTopicText', 'Alpha');
+      return wasOpen;
+    };
+    const { length } = map.topics;
+    for (const place of [NOWHERE, 'B']) {
+      click('A');
+      type('F2');
+      isOpen = true;
+      click(place);
+      press(['touch', 'doubletap', 'release'], place, { isSecondTap: true });
+    }
+    expect([map.topics.length, log.at(-1)]).toEqual([length, 'text box: B']);
+  });
+
   it('that was long is seen whole a moment after a press beside it', () => {
     vi.useFakeTimers();
     const { click, type, machina, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);
-    machina.parts.page.touchDown = () => void machina.invoke('doChangeTopicText', 'Everybody from the house');
+    machina.parts.page.touchDown = () => machina.invoke('doChangeTopicText', 'Everybody from the house');
     viewport.setMatrix(viewport.getCurrentMatrix().translate(960 - placeOf('A').x, 0));
     click('A');
     type('Character');

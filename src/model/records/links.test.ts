@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { EMergeSpecial, YUrl } from './links.ts';
+import { YUrl } from './links.ts';
 
 const ID = '12345678-ABCD-4321-9876-0123456789AB';
 const TOPIC = `topic:${ID}#t;`;
@@ -28,9 +28,10 @@ describe('a link list', () => {
     expect(rewritten(text)).toBe(expected);
   });
 
-  it('gives the address of the first link only when that is a web link', () => {
+  it('gives the address of the first link that other programs can follow', () => {
     expect(YUrl.oneWithoutDescription('http://a b\tAbout;http://c')).toBe('http://a b');
-    expect(YUrl.oneWithoutDescription('file://f;http://a')).toBeUndefined();
+    expect(YUrl.oneWithoutDescription(`${TOPIC}mailto:a@b\tAda;http://a`)).toBe('mailto:a@b');
+    expect(YUrl.oneWithoutDescription(TOPIC)).toBeUndefined();
     expect(YUrl.oneWithoutDescription('')).toBe('');
   });
 
@@ -48,32 +49,5 @@ describe('a link list', () => {
       expect(YUrl.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
       expect(YUrl.addOneLinkAtBegining(links, address)).toBe(links);
     }
-  });
-});
-
-describe('merging with web links', () => {
-  it('picks the web links', () => {
-    expect(EMergeSpecial.allWebLinks('file://f;http://a\tA;mailto:x;http://b')).toBe('http://a\tA;http://b;');
-    expect(EMergeSpecial.allWebLinks('file://f')).toBe('');
-    expect(EMergeSpecial.allWebLinks(undefined)).toBeUndefined();
-    expect(EMergeSpecial.oneWebLink('file://f;http://a\tA')).toBe('http://a\tA');
-  });
-
-  it('keeps the other links of the old list', () => {
-    expect(EMergeSpecial.mergeAllWebLinks('http://a;file://f', 'http://b;mailto:x')).toBe(
-      'http://b;mailto:x;file://f;',
-    );
-    expect(EMergeSpecial.mergeAllWebLinks('http://a;file://f', '')).toBe('file://f;');
-    expect(EMergeSpecial.mergeAllWebLinks('', 'http://b')).toBe('http://b');
-  });
-
-  it.each([
-    ['file://f;http://a;http://b', 'http://c', 'http://c;http://b;file://f;'],
-    ['file://f;http://a;http://b', 'http://a', 'http://a;file://f;'],
-    ['file://f', 'http://c', 'http://c;file://f;'],
-    ['file://f;http://a', '', 'file://f;'],
-    ['', 'http://c', 'http://c'],
-  ])('puts one link into %s', (old, link, expected) => {
-    expect(EMergeSpecial.mergeLink(old, link)).toBe(expected);
   });
 });

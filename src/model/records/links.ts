@@ -50,14 +50,6 @@ export class YUrl {
   /** `base` is the link's text as it was given. */
   private constructor(readonly base: string) {}
 
-  get isWebUrl(): boolean {
-    return this.url !== undefined;
-  }
-
-  get isFileUrl(): boolean {
-    return this.file !== undefined;
-  }
-
   /** The kind shows in the first letters. Nothing for a map link that names no map. */
   static parseUrl(text: string): YUrl | undefined {
     const link = new YUrl(text);
@@ -92,10 +84,11 @@ export class YUrl {
     return listOfParts(texts);
   }
 
-  /** The address of the first link, when that is a web link; later ones are not looked for. */
+  /** The address of the first link that other programs can follow. */
   static oneWithoutDescription(text: string | undefined): string | undefined {
     if (!text) return text;
-    return YUrl.parseUrls(text)[0]?.url?.split(BEFORE_DESCRIPTION)[0];
+    const [address] = YUrl.parseUrls(text).flatMap(({ url, mail, file }) => url ?? mail ?? file ?? []);
+    return address?.split(BEFORE_DESCRIPTION)[0];
   }
 
   /** A web link that the list already holds leaves it as it is. */
@@ -109,34 +102,16 @@ export class YUrl {
   }
 }
 
-function partition(links: readonly YUrl[]): { web: YUrl[]; others: YUrl[] } {
-  return { web: links.filter((link) => link.isWebUrl), others: links.filter((link) => !link.isWebUrl) };
+/** For everybody: paths tell of the machine of whoever wrote them, and who knows the key of another map may write there. */
+export function publicLinks(list: string): string {
+  const parts = partsOf(list);
+  const known = parts.filter((part) => !/^(file|webmap)/i.test(part));
+  return known.length < parts.length ? listOfParts(known) : list;
 }
 
-/** Exchanges with programs that know web links only. */
-export const EMergeSpecial = {
-  allWebLinks(link: string | undefined): string | undefined {
-    return link && YUrl.writeUrls(partition(YUrl.parseUrls(link)).web);
-  },
-
-  /** The first web link, with its description. */
-  oneWebLink(link: string | undefined): string | undefined {
-    return link && partition(YUrl.parseUrls(link)).web[0]?.url;
-  },
-
-  /** The new list, then what the old one holds besides web links. */
-  mergeAllWebLinks(oldLink: string, newLink: string): string {
-    if (!oldLink) return newLink;
-    return YUrl.writeUrls([...YUrl.parseUrls(newLink), ...partition(YUrl.parseUrls(oldLink)).others]);
-  },
-
-  /** The old list with one link in the place of its first web link; without a new link it loses all its web links. */
-  mergeLink(oldLink: string, newLink: string): string {
-    const replacement = keepWhole(newLink);
-    if (!oldLink) return replacement;
-    const { web, others } = partition(YUrl.parseUrls(oldLink));
-    if (!replacement) return YUrl.writeUrls(others);
-    const otherWeb = web.filter((link) => link.url !== replacement).slice(1);
-    return YUrl.writeUrls([...YUrl.parseUrls(replacement), ...otherWeb, ...others]);
-  },
-};
+/** Links to topics that were copied lead to their copies. */
+export const linksToCopies = (list: string, copies: ReadonlyMap<GuidD | undefined, GuidD>): string =>
+  list.replace(/(?<=^|;)topic:([\da-f-]+)/gi, (link, id: string) => {
+    const copy = copies.get(GuidD.from(id));
+    return copy ? `topic:${copy.toUpperCase()}` : link;
+  });

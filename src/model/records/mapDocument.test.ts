@@ -33,13 +33,9 @@ describe('a stored map', () => {
     expect(toJsonText(mapSchema, read)).toBe(toJsonText(mapSchema, map));
   });
 
-  it('comes back whole from XML, but for links that only this program knows', () => {
+  it('comes back whole from XML', () => {
     const map = fullMap();
-    const withWebLinks = map.topics.map((topic) => ({
-      ...topic,
-      link: topic.link?.replace('file://notes.txt;', ''),
-    }));
-    expect(readXml(toXmlText(mapSchema, map))).toEqual({ ...map, topics: withWebLinks });
+    expect(readXml(toXmlText(mapSchema, map))).toEqual(map);
   });
 
   it('begins with the envelope that hosts expect', () => {
@@ -59,10 +55,16 @@ describe('a stored map', () => {
     expect(toXmlText(mapSchema, map)).not.toContain('selection');
   });
 
-  it('goes public without what the service noted about its owner', () => {
-    const xml = toXmlText(mapSchema, publicCopy(fullMap()));
+  it('goes public without what the service noted about its owner, and what links tell of files and other maps', () => {
+    const [map, topic] = [fullMap(), `topic:${idOf('A')}#t`];
+    const [first] = map.topics;
+    if (first)
+      first.link = `mailto:a@b.example;file:///home/x;${topic};webmap:WebOrvella/${idOf('B')}/Map.ovmx`;
+    const copy = publicCopy(map);
+    const xml = toXmlText(mapSchema, copy);
     expect(xml).not.toContain('Ada');
     expect(xml).not.toContain('_metaobj_');
+    expect(copy.topics[0]?.link).toBe(`mailto:a@b.example;${topic};`);
   });
 
   it('is refused whole when one member deep inside is wrong, or the text ends early', () => {

@@ -2,6 +2,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import { publicLinks } from './links.ts';
 import { child, guidList, listOf, membersOf, text } from './members.ts';
 import {
   backgroundImageSchema,
@@ -77,8 +78,11 @@ export const mapSchema = schemaOf<DMapDocument>('mapDocument', {
 
 /**
  * The map as anybody may see it: without what the hosting service noted about its owner (names, mail addresses,
- * keys), and without the thumbnail, which travels beside a published page.
+ * keys), without links that tell such things, and without the thumbnail, which travels beside a published page.
  */
 export function publicCopy(map: DMapDocument): DMapDocument {
-  return { ...map, _metadata_: undefined, _metaobj_: undefined };
+  const topics = map.topics.map((topic) =>
+    topic.link ? { ...topic, link: publicLinks(topic.link) } : topic,
+  );
+  return { ...map, topics, _metadata_: undefined, _metaobj_: undefined };
 }

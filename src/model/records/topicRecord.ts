@@ -1,18 +1,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
-import { EMergeSpecial } from './links.ts';
-import {
-  always,
-  child,
-  guid,
-  guidList,
-  listOf,
-  membersOf,
-  startingAs,
-  text,
-  wholeNumber,
-} from './members.ts';
+import { always, child, guid, guidList, listOf, membersOf, startingAs, wholeNumber } from './members.ts';
 import { type Member, schemaOf } from './schema.ts';
 import {
   customPropertySchema,
@@ -42,16 +31,9 @@ const level: Member<number> = {
   json: { write: (value) => value, read: (json) => (Number.isInteger(json) ? Number(json) : 0) },
 };
 
-/** XML goes to other programs and back, which know web links only. */
-const links: Member<string | undefined> = {
-  ...text,
-  attribute: { write: (value) => value, read: EMergeSpecial.allWebLinks },
-};
-
 export const topicSchema = schemaOf<DTopic>('topic', {
   _level: level,
   ...membersOf(TOPIC_FIELDS),
-  link: links,
   refId: startingAs(guid, GuidD.empty),
   font: child(fontSchema),
   note: child(noteSchema),

@@ -11,8 +11,8 @@ const NO_TEXT = /[\0-\x08\x0E-\x1A\x1C-\x1F]/;
 const EXPORTED = /^\s*<!doctype html>\s*<html [^>]*data-mode=/i;
 
 /**
- * "map" is a native file, or that of a stored map; "page" shows a map, and is none; the others are known by the word of their
- * importer. Nothing for what no map can be made of.
+ * "map" is a native file, or that of a stored map; the others are known by the word of their importer, "page" for a map that
+ * was exported as one. Nothing for what no map can be made of.
  */
 export function kindOf(
   name: string,

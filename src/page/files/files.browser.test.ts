@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { createSettings } from '../../foundation/settings.ts';
 import { byId } from '../dom.ts';
+import { ALL_LOST } from '../overlays/warnings.ts';
+import { Page } from '../page.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
+import { rescueMap } from './rescue.ts';
 
 let { core, frontEnd }: OpenedPage = {} as OpenedPage;
 beforeEach(() => {
@@ -26,14 +30,14 @@ test('"Open" takes maps and all that can be imported, and says when it cannot ta
   await lastCall('coreOpenAsMap Plan key {"base64":"bWFw","name":"Plan"}');
   choose('emOpenFile', 'Trip.opml', '<opml/>');
   await lastCall('coreImport opml key Trip <opml/>');
+  const exported = '<!doctype html><html lang="en" data-mode="3">';
+  choose('emOpenFile', 'Trip.html', exported);
+  await lastCall(`coreImport page key Trip ${exported}`);
   choose('emOpenFile', 'Trip.jpg', '\xff\xd8\0');
   await expect
     .poll(() => overlay('constraintFrame')?.textContent)
     .toContain('no map can be made of this file');
-  await click('overlay-constraintFrame', '.close');
-  choose('emOpenFile', 'Trip.html', '<!doctype html><html lang="en" data-mode="3">');
-  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('(.ovmx)');
-  expect(core.calls).toHaveLength(2);
+  expect(core.calls).toHaveLength(3);
 });
 
 test('the menu tells the format of an imported file', async () => {
@@ -113,8 +117,8 @@ test('words that gave way to those of others can be read until one has closed th
 });
 
 /** The names of the files that are downloaded from now on. */
-function watchDownloads(): string[] {
-  vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({ base64: 'bWFw' }));
+function watchDownloads(reply: object = { base64: 'bWFw' }): string[] {
+  vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(reply));
   const names: string[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     names.push(this.download);
@@ -142,4 +146,17 @@ test('a user without an account downloads the native file and stays', async () =
   await lastCall('webSaveMap false');
   frontEnd.onProgressFinishing('saving', false);
   await expect.poll(() => overlay('loaderFrame')).toBeNull();
+});
+
+test.each([
+  ['once it is there', { base64: 'bWFw' }, 1, /among your downloads/],
+  ['not when the service gives no file', {}, 0, ALL_LOST],
+])('who loses a map is told of a copy among the downloads, but %s', async (_, reply, files, told) => {
+  core.values.unsaved = 'yes';
+  const names = watchDownloads(reply);
+  const message = document.createElement('div');
+  message.innerHTML = `<p>${ALL_LOST}</p>`;
+  await rescueMap(new Page(createSettings(), { isApple: false, isMobile: false }), message);
+  expect(names).toHaveLength(files);
+  expect(message.textContent).toMatch(told);
 });

@@ -16,6 +16,22 @@ test.each<[string, Uint8Array<ArrayBuffer>, string]>([
   ['without a word about it', utf8('é'), 'é'],
   ['of an older program, without a word about it', latin('Caf\xe9 \x80'), 'Café €'],
   [
+    'of an old program for Windows in Polish',
+    latin('Plan podr\xf3\xbfy:\nko\x9cci\xf3\xb3, mas\xb3o'),
+    'Plan podróży:\nkościół, masło',
+  ],
+  [
+    'of one in Czech',
+    latin('N\xe1kup: ml\xe9ko, ho\xf8\xe8ice, sklen\xecn\xfd d\x9eb\xe1n'),
+    'Nákup: mléko, hořčice, skleněný džbán',
+  ],
+  [
+    'of one in Danish',
+    latin('K\xf8b br\xf8d, \xe6bler og 2 m\xb3 sand til \xa35'),
+    'Køb brød, æbler og 2 m³ sand til £5',
+  ],
+  ['of one in Spanish', latin('\xbfQu\xe9 ma\xf1ana? 1\xaa cita'), '¿Qué mañana? 1ª cita'],
+  [
     'of an old program for Windows in Russian',
     hex('caf3efe8f2fc20b8ebeaf32c20eceeebeeeaee20e820f5ebe5e1'),
     'Купить ёлку, молоко и хлеб',

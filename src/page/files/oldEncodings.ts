@@ -19,6 +19,35 @@ const ALPHABETS = [
   ['windows-1253', SMALL_GREEK],
 ] as const;
 
+/** What languages with Latin letters have besides the plain ones. In the wrong encoding, these are those of several languages. */
+const LATIN = [
+  ['windows-1252', 'äöüß'],
+  ['windows-1252', 'àâæçéèêëîïôœùûüÿ'],
+  ['windows-1252', 'áéíñóúü'],
+  ['windows-1252', 'àáâãçéêíóôõú'],
+  ['windows-1252', 'àéèìíòóù'],
+  ['windows-1252', 'åäæéöø'],
+  ['windows-1252', 'áæðéíóöúýþ'],
+  ['windows-1250', 'ąćęłńóśźż'],
+  ['windows-1250', 'áčďéěíňóřšťúůýž'],
+  ['windows-1250', 'áäčďéíĺľňóôŕšťúýž'],
+  ['windows-1250', 'áéíóöőúüű'],
+  ['windows-1250', 'ćčđšž'],
+  ['windows-1250', 'ăâîşţ'],
+] as const;
+/** Where one encoding has letters, another one has signs such as "³", but not in the middle of a word. */
+const SIGNS = /(?<![a-z\xc0-\xff])[\xa0-\xbf]|[\xa0-\xbf](?![a-z\xc0-\xff])/gi;
+
+/** For texts with single letters of that kind in their words. */
+function latinEncoding(raw: string): string {
+  const bytes = Uint8Array.from(raw.replace(SIGNS, ''), (char) => char.charCodeAt(0));
+  const counts = LATIN.map(([encoding, letters]) => {
+    const text = new TextDecoder(encoding).decode(bytes).toLowerCase();
+    return Array.from(text).filter((char) => letters.includes(char)).length;
+  });
+  return LATIN[counts.indexOf(Math.max(...counts))]?.[0] ?? 'windows-1252';
+}
+
 /** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
 export const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
 
@@ -41,7 +70,7 @@ export function guessEncoding(bytes: Uint8Array): string {
   if (japanese) return japanese;
   const raw = Array.from(start, (byte) => String.fromCharCode(byte)).join('');
   const inWords = (raw.match(WORDS) ?? []).join('').length;
-  if (inWords < most / 2) return 'windows-1252';
+  if (inWords < most / 2) return latinEncoding(raw);
   const counts = ALPHABETS.map(([encoding, letters]) => count(encoding, letters));
   const highest = Math.max(...counts);
   if (highest > 0.55 * most) return ALPHABETS[counts.indexOf(highest)]?.[0] ?? 'windows-1252';

@@ -10,14 +10,8 @@ import { mayReplaceMap } from './replacing.ts';
 const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
 const NO_MAP = [
   'Sorry, but no map can be made of this file.',
-  'You can open maps (.ovmx) and all that "Import" in the menu names. Your map is unchanged.',
+  'You can open maps (.ovmx), pages that were exported (.html) and all that "Import" in the menu names. Your map is unchanged.',
 ];
-
-const A_PAGE = [
-  'Sorry, but this page only shows a map.',
-  'To open the map itself, take the file that "Export To" gives as "Whole map (.ovmx)". Your map is unchanged.',
-];
-
 /** In bytes: enough to know what a file is. */
 const START = 10_000;
 
@@ -36,7 +30,6 @@ export async function openFile(page: Page, file: File | undefined): Promise<void
   const start = await readText(file.slice(0, START)).catch(() => '');
   const kind = kindOf(file.name, start);
   if (!kind) page.warn(NO_MAP);
-  else if (kind === 'page') page.warn(A_PAGE);
   else if (kind === 'map') await replaceMap(page, () => openMapFile(file));
   else await replaceMap(page, () => importAs({ type: kind, asText: true }, file));
 }

@@ -1,4 +1,5 @@
 /** Pictures from the user's machine, for the selected topics or the map. */
+import { UnreadableCanvas } from '../../foundation/canvasReading.ts';
 import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import type { UploadFolder } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
@@ -52,6 +53,7 @@ const WRONG_FORMAT = [
   'Please upload only files with appropriate file format.',
 ];
 const EMPTY = ['You are not allowed to upload an empty file.', 'Please upload only files with content.'];
+const TOO_LARGE = 'This picture is too large for a map as it is.';
 const NOT_STORED = [
   'Sorry, but the picture could not be stored by the service.',
   'Your map is unchanged. Please try again later.',
@@ -95,7 +97,9 @@ export function connectUploads(page: Page): void {
     const chooser = fileChooser(place.chooser, async (file) => {
       if (!file) return;
       page.progress.show('Checking file properties ...');
-      const refusal = await upload(page, place, file).catch(() => NOT_STORED);
+      const refusal = await upload(page, place, file).catch((error) =>
+        error instanceof UnreadableCanvas ? [TOO_LARGE, error.message] : NOT_STORED,
+      );
       page.progress.end();
       if (refusal) page.refuse(refusal);
     });

@@ -28,6 +28,14 @@ test('a link is added by typing it, for all topics that the panel was opened for
   expect(document.activeElement).toBe(fields()[3]);
 });
 
+test('the field is as wide as the panel until there is a link, which has its buttons beside it', () => {
+  const isWhole = () => fields()[0]?.offsetWidth === byId('links_container').offsetWidth;
+  expect(isWhole()).toBe(false);
+  core.values.links = '';
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: false });
+  expect(isWhole()).toBe(true);
+});
+
 test('several addresses that are typed into one field become a link each, and one goes on below them', async () => {
   await userEvent.keyboard('c.example, d@e.example b.example;{Enter}f.example');
   await userEvent.fill(fields()[0] as Element, 'g.example h.example');

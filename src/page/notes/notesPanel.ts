@@ -10,7 +10,7 @@ import type { RichText } from './richText.ts';
 import type { CursorPlace } from './writing/cursorPlace.ts';
 
 const BOTH_WROTE = [
-  'Somebody else has changed this note while you were writing.',
+  'Somebody else has changed the same lines of this note while you were writing.',
   'It holds what both of you wrote.',
 ];
 const NO_EDITOR =
@@ -57,8 +57,9 @@ export class NotesPanel {
   private shown = '';
   /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
   private unchanged: string | undefined;
-  /** The note as it was shown, and all that was written of it since: none of that is news from others. */
-  private drafts: string[] = [];
+  private hasWritten = false;
+  /** Somebody else has changed the same lines: they stand there twice. */
+  private isTwice = false;
   private isTimed = false;
   /** Where somebody was writing when a message came over the page, and the note was closed under it. */
   private left: CursorPlace | undefined;
@@ -119,7 +120,7 @@ export class NotesPanel {
     let isOpen = true;
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
-      if (this.hasOthers && this.isWriting) this.page.warn(BOTH_WROTE);
+      if (this.isTwice) this.page.warn(BOTH_WROTE);
       this.left = document.querySelector('dialog[open]') ? this.editor?.cursor : undefined;
       this.editor?.destroy();
       this.editor = undefined;
@@ -178,7 +179,8 @@ export class NotesPanel {
 
   private begin(): void {
     this.shown = this.note;
-    this.drafts = [this.note];
+    this.hasWritten = false;
+    this.isTwice = false;
     this.unchanged = undefined;
   }
 
@@ -203,7 +205,7 @@ export class NotesPanel {
 
   /** Somebody has changed the note since it was shown. */
   private get isWriting(): boolean {
-    return this.drafts.length > 1 || this.isChanged;
+    return this.hasWritten || this.isChanged;
   }
 
   /** The map's note holds what others have written, and what the editor doesn't show. */
@@ -212,21 +214,24 @@ export class NotesPanel {
   }
 
   private write(): void {
-    const { html } = this;
-    if (html === undefined || !this.isChanged) return;
+    const { html, unchanged } = this;
+    if (html === undefined || unchanged === undefined || unchanged === html) return;
     this.unchanged = html;
     const mine = toStored(html);
     // Of what others have written the panel hears only with the next picture, which may be late.
     if (backend.getLastSelectedTopicID() === this.topic) this.note = backend.getValueForNotes() ?? this.note;
-    this.note = this.hasOthers ? bothNotes(mine, this.note, ...this.drafts) : mine;
+    const onTwice = () => {
+      this.isTwice = true;
+    };
+    this.note = this.hasOthers ? bothNotes(mine, this.note, toStored(unchanged), onTwice) : mine;
     if (this.note === mine) this.shown = mine;
-    this.drafts.push(mine);
+    this.hasWritten = true;
     backend.submitNotes(this.note, this.topic);
   }
 
   /** Undo on the map has taken the note along. */
   private showAgain(): void {
-    this.drafts = this.drafts.slice(0, 1);
+    this.hasWritten = false;
     if (this.html !== undefined) this.prepare();
   }
 }

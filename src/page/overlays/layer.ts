@@ -1,4 +1,5 @@
 import { byId, make } from '../dom.ts';
+import { keepForLater } from './earlyKeys.ts';
 
 const OF_KEYS = ['keydown', 'keyup', 'beforeinput', 'cut', 'copy', 'paste'] as const;
 
@@ -13,6 +14,7 @@ export function letLayersKeepKeys(): void {
       (event) => {
         const layer = openedLayer();
         if (!layer) return;
+        if (layer.matches('.m-loader-frame')) keepForLater(event);
         const isInside = event.target instanceof Node && layer.contains(event.target);
         if (!isInside) event.stopImmediatePropagation();
         const key = event instanceof KeyboardEvent ? event.key : '';

@@ -10,6 +10,9 @@ export interface Shared {
   readonly changed_copy?: () => void;
 }
 
+/** By these names every machine means itself. */
+const THIS_MACHINE = /^(localhost|127\..*|\[::1\])$/;
+
 async function copy(field: HTMLInputElement): Promise<void> {
   field.select();
   try {
@@ -43,8 +46,10 @@ export function showShared(shared: Shared): void {
     else if (typeof content === 'string') fillLink(part, content);
     else part.querySelector('button')?.addEventListener('click', content);
   }
+  const { hostname, pathname } = new URL(shared.link_to_copy);
+  if (!THIS_MACHINE.test(hostname)) dialog.querySelector('#only_here')?.remove();
   // The page that shows the copy has no need to open it.
-  if (new URL(shared.link_to_copy).pathname === location.pathname) dialog.querySelector('a')?.remove();
+  if (pathname === location.pathname) dialog.querySelector('a')?.remove();
   const layer = openLayer('shareFrame', 'm-extract-frame', dialog);
   const close = () => closeLayer(layer);
   layer.querySelector('input')?.select();

@@ -26,7 +26,7 @@ export const NO_CONNECTION: Notice = {
 
 /** What is written in a shared map is with the service, or waits in the browser: nobody has to stop typing for this. */
 export const CHANGES_KEPT =
-  'Your map could not be saved just now. All your changes are kept, so you can go on.';
+  'Your map could not be saved just now. All your changes are kept, so you can go on: it is saved as soon as that is possible.';
 
 const ERRORS: Readonly<Record<number, Notice>> = {
   1: {

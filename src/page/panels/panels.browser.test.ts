@@ -21,6 +21,13 @@ test('every tool has a name and a picture', () => {
   expect(bare.map((tool) => tool.id)).toEqual([]);
 });
 
+test('the titles of all panels are written alike', () => {
+  const titles = [...document.querySelectorAll('.panel :is(h2, h3)')].map((title) =>
+    title.textContent.trim(),
+  );
+  expect(titles.filter((title) => !/^[A-Z]\w+( (a|and|to|[A-Z]\w+))*$/.test(title))).toEqual([]);
+});
+
 test('one panel and one list are open at a time, beside their openers', async () => {
   core.select({ topics: 1 });
   await click('icon_topic_shapes');

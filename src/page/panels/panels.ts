@@ -56,6 +56,10 @@ export class Panels {
     return this.main?.id === panel || this.list?.id === panel;
   }
 
+  get isAnyOpen(): boolean {
+    return this.main !== null;
+  }
+
   /** The row whose list is open. */
   get openRow(): HTMLElement | null {
     return this.list?.opener ?? null;

@@ -1,4 +1,5 @@
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
+import { canReadCanvas, UnreadableCanvas } from '../../foundation/canvasReading.ts';
 import { encodePicture, MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
 import { drawIcons } from '../dress.ts';
 import { STEPS } from '../keys/arrows.ts';
@@ -41,6 +42,7 @@ class PhotoDialog {
   }
 
   async draw(): Promise<Blob | undefined> {
+    if (!canReadCanvas()) throw new UnreadableCanvas();
     const canvas = this.cutOut.draw();
     const pen = canvas.getContext('2d');
     if (!pen || canvas.width === 0) return undefined;
@@ -135,8 +137,11 @@ export async function editPhoto(
     save.addEventListener('click', async () => {
       save.disabled = true;
       problem.textContent = '';
-      const edited = await dialog.draw().catch(() => undefined);
-      const answer = edited ? await onSaver(id, edited) : { closes: false, problem: NOT_DRAWN };
+      const edited = await dialog
+        .draw()
+        .catch((error) => (error instanceof UnreadableCanvas ? error.message : undefined));
+      const answer =
+        edited instanceof Blob ? await onSaver(id, edited) : { closes: false, problem: edited ?? NOT_DRAWN };
       problem.textContent = answer.problem ?? '';
       save.disabled = false;
       if (answer.closes) close();

@@ -54,9 +54,11 @@ export function openPage({
   });
   previous = frontEnd;
   const core = installFakeBackend(() => frontEnd);
-  core.values.user = user;
+  // Who has an account keeps telling the service so. In a tab of tests, that would go on among the calls of all later ones.
+  core.values.user = user || 'anonymous';
   frontEnd.create();
   frontEnd.start();
+  core.values.user = user;
   frontEnd.onBackendEvent('onActivatedMap', null);
   core.select({});
   core.calls.length = 0;

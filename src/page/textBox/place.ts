@@ -22,14 +22,20 @@ export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?:
   const left = clamp(middle - offsetWidth / 2, offsetLeft + GAP, offsetLeft + width - offsetWidth - GAP);
   const [first, last] = [offsetTop + GAP, offsetTop + height - offsetHeight - GAP];
   const top = clamp(y - offsetHeight / 2, first, last);
-  const covered = inSight?.isIntersecting(new RectF(left, top, offsetWidth, offsetHeight)) && inSight;
-  const [nearest = top] = (covered ? [covered.top - GAP - offsetHeight, covered.bottom + GAP] : [])
-    .filter((place) => place >= first && place <= last)
-    .sort((a, b) => Math.abs(a - top) - Math.abs(b - top));
+  const place = new RectF(left, top, offsetWidth, offsetHeight);
   box.style.left = `${left}px`;
-  box.style.top = `${nearest}px`;
+  box.style.top = `${inSight ? topBeside(place, inSight, first, last) : top}px`;
   // Suggestions open on the side that has more room.
   box.classList.toggle('low', y > offsetTop + height / 2);
+}
+
+/** The nearest place above or below what is to stay in sight, if there is one between these two; else where the box is. */
+export function topBeside(box: RectF, inSight: RectF, first: number, last: number): number {
+  if (!inSight.isIntersecting(box)) return box.top;
+  const [nearest = box.top] = [inSight.top - GAP - box.height, inSight.bottom + GAP]
+    .filter((top) => top >= first && top <= last)
+    .sort((a, b) => Math.abs(a - box.top) - Math.abs(b - box.top));
+  return nearest;
 }
 
 /** For browsers that do not know how to do it themselves. */

@@ -1,11 +1,12 @@
 import { speechOfMap, speechOfSelected } from '../../exchange/speechText.ts';
 import { HTMLExporterModeEnum } from '../../exchange/viewerPages/modes.ts';
+import { canReadCanvas, UnreadableCanvas } from '../../foundation/canvasReading.ts';
 import { base64 } from '../../foundation/codecs.ts';
 import { fileName, saveAs } from '../../foundation/saveAs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/surface.ts';
 import type { Editor } from '../editor.ts';
-import { NOT_LOADED } from '../fileFormats.ts';
+import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
 import type { Commands } from './commandTypes.ts';
 
 /** Exports that are pages of their own. */
@@ -31,6 +32,7 @@ export const exportCommands = (editor: Editor) => {
     }
     const { ending, mediaType, write } = formats.exporter(type);
     saveAs(fileName(map.name.getValue(), ending), mediaType, write(map));
+    void tellLeftOut(frontEnd, map, type);
   };
   return {
     /** Answers at once. A page that has only just shown its map may get nothing of some formats, and asks again. */
@@ -69,7 +71,12 @@ export const exportCommands = (editor: Editor) => {
       const bytes = picture && base64.decodeToBytes(picture);
       if (bytes && type === 'aviary') photos.open(`data:image/png;base64,${picture}`, save);
       else if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
-      if (picture === '') alert('The map cannot be drawn as a picture of this size.');
+      if (picture === '')
+        alert(
+          canReadCanvas()
+            ? 'The map cannot be drawn as a picture of this size.'
+            : new UnreadableCanvas().message,
+        );
       if (picture === undefined) void saveText(map, type);
     },
     /** What a voice shall read: the whole map, or what is selected. */

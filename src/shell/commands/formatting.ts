@@ -40,7 +40,6 @@ import {
   startBgImageTransparency,
   startFgImageTransparency,
 } from '../../model/live/commands/mapPictures.ts';
-import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PImage } from '../../model/live/pictures/resources.ts';
@@ -81,7 +80,6 @@ export const formattingCommands = {
   removeOneIcon,
   removeAllIcons,
 
-  changeMapStyle,
   changeHasRainbowStyle,
   changeBgColor,
   changeBgImage: (map, id) => changeBgImage(map, id),

@@ -1,5 +1,6 @@
 /** Where the map is seen from, how it is drawn, and who may touch it. */
 import { Math2 } from '../../foundation/numbers.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
@@ -24,6 +25,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
       const viewport = view.viewportOf(map);
       if (steps) viewport.zoomMapAnimate(steps, viewport.visibleArea.getCenter());
     },
+    changeMapStyle: (map, index) => view.viewportOf(map).keepInSight(() => changeMapStyle(map, index)),
     render() {
       frames.animation.stop();
       view.redraw();

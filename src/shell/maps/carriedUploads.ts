@@ -29,7 +29,8 @@ export function carriedUploads(activeMap: () => PMapDocument | null): PictureUpl
   }
   return {
     postUrl: async () => ({ reason: NOT_FETCHED }),
-    postBlob: (_folder, data) => keep(data),
+    // A browser may let nobody make them smaller.
+    postBlob: (_folder, data) => keep(data).catch(({ message }: Error) => ({ reason: message })),
   };
 }
 

@@ -19,10 +19,11 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     view.activate(before);
     select(before, ...names);
 
-    const takeUp = handover.putDown();
+    // It may be for another page.
+    const inHand = JSON.parse(JSON.stringify(handover.putDown()));
     view.activate(after);
     letSomeTopicBeSelected(after);
-    takeUp();
+    handover.takeUp(inHand);
     expect(after.selectedTopics.map(({ text }) => text.getValue())).toEqual(names);
   },
 );

@@ -1,4 +1,5 @@
 /** Lets the user's hands go on where they were when the open map is opened anew under them. */
+import { MatrixF } from '../../foundation/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import type { Machina } from '../../interaction/machine/machina.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -8,6 +9,16 @@ import { openWhereOneWorks } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
+/** What the hands were doing, in plain data: it may be for another page. */
+export interface InHand {
+  readonly matrix: MatrixF;
+  readonly selected: readonly Pick<MapItem, 'guID'>[];
+  /** The controls whose panels were open, by `nameOfOpener`. */
+  readonly openers: readonly string[];
+  /** Where the cursor was in the text of the last selected item, and with which text somebody had begun to change that. */
+  readonly typing?: { readonly caret: readonly [number, number]; readonly from?: string | undefined };
+}
+
 export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
@@ -16,8 +27,12 @@ export interface Handover {
    * unless it is urgent.
    */
   isFree(isUrgent: boolean): boolean;
-  /** Ends what is being typed, with its text on the map. The result goes on with it on the map that is open then. */
-  putDown(): () => void;
+  /** Milliseconds since a key or anything else was pressed, anywhere on the page. */
+  readonly restingFor: number;
+  /** Ends what is being typed, with its text on the map. Nothing when no map is open. */
+  putDown(): InHand | undefined;
+  /** Goes on with it on the map that is open now. */
+  takeUp(inHand: InHand | undefined): void;
 }
 
 interface HandoverParts {
@@ -30,6 +45,17 @@ interface HandoverParts {
 /** The controls that have opened a panel, and perhaps a list beside it. */
 const OPENERS = '[aria-haspopup=dialog][aria-expanded=true]';
 
+/** Those of colours have no id, but stand beside a field that has one. */
+const nameOfOpener = (opener: Element): string =>
+  opener.id || (opener.parentElement?.querySelector('[id]')?.id ?? '');
+function openerOf(name: string): HTMLElement | null | undefined {
+  const named = document.getElementById(name);
+  return named instanceof HTMLInputElement ? named.parentElement?.querySelector('button') : named;
+}
+
+/** Some keyboards tell no keys. */
+const TOUCHES = ['keydown', 'input', 'pointerdown', 'wheel'];
+
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
   items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
@@ -37,7 +63,15 @@ const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
   const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
+  let lastTouch = performance.now();
+  const touch = () => {
+    lastTouch = performance.now();
+  };
+  for (const type of TOUCHES) document.addEventListener(type, touch, { capture: true, passive: true });
   return {
+    get restingFor() {
+      return performance.now() - lastTouch;
+    },
     get isTyping() {
       return isTyping();
     },
@@ -48,34 +82,41 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
     putDown() {
-      const before = view.p;
-      if (!before) return () => {};
-      const wasTyping = isTyping();
-      const openers = document.querySelectorAll<HTMLElement>(OPENERS);
+      const { p: map } = view;
+      if (!map) return undefined;
       const box = document.activeElement;
-      const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
-      const item = before.lastSelected;
+      const item = map.lastSelected;
       const seen = item ? hands().machina.seenText(item) : undefined;
-      const hasTyped = box instanceof HTMLTextAreaElement && box.value !== seen;
-      const matrix = view.viewportOf(before).getCurrentMatrix();
-      const selected = before.selectedItems.filter((item) => item !== before);
+      const isBox = box instanceof HTMLTextAreaElement;
+      const typing = {
+        caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
+        from: isBox && box.value !== seen ? seen : undefined,
+      };
+      const inHand = {
+        matrix: view.viewportOf(map).getCurrentMatrix(),
+        selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
+        openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
+        ...(isTyping() && { typing }),
+      };
       // The text box and the note hand in what was written as they close.
       frontEnd.closeAllPanelsColorpickers(true);
-      return () => {
-        const { p: map } = view;
-        if (!map) return;
-        view.viewportOf(map).setMatrix(matrix);
-        const items = sameItems(map, selected);
-        // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
-        selectThese(map, items);
-        openWhereOneWorks(map);
-        for (const opener of openers) opener.click();
-        const last = items.at(-1);
-        if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
-        const goOnFrom = hasTyped ? seen : undefined;
-        hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, goOnFrom);
-        if (box instanceof HTMLTextAreaElement) box.setSelectionRange(caret[0] ?? 0, caret[1] ?? 0);
-      };
+      return inHand;
+    },
+    takeUp(inHand) {
+      const { p: map } = view;
+      if (!map || !inHand) return;
+      const { matrix, selected, openers, typing } = inHand;
+      view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
+      const items = sameItems(map, selected);
+      // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
+      selectThese(map, items);
+      openWhereOneWorks(map);
+      for (const name of openers) openerOf(name)?.click();
+      const last = items.at(-1);
+      if (!typing || !(isTopic(last) || isRelationship(last))) return;
+      hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, typing.from);
+      const box = document.activeElement;
+      if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
     },
   };
 }

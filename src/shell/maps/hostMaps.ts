@@ -1,11 +1,12 @@
 /** Maps that a native host hands to the editor. */
-import { base64, base64urlsafe } from '../../foundation/codecs.ts';
+import { readCarriedMap } from '../../exchange/viewerPages/mapInPage.ts';
+import { base64urlsafe } from '../../foundation/codecs.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
-import { fromJsonText, fromXmlText } from '../../model/records/schema.ts';
+import { fromJsonText } from '../../model/records/schema.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
@@ -47,9 +48,7 @@ export class HostMaps {
   clientLoadFileToLoad(): void {
     const { controller, embeddedMap, settings } = this.parts;
     if (settings.glassen === 1) return;
-    const record = fromXmlText(mapSchema, base64.decode(embeddedMap() ?? '') ?? '');
-    if (!record) throw new Error('The page brings no map along');
-    this.#load(GuidD.create(), record);
+    this.#load(GuidD.create(), readCarriedMap(embeddedMap()));
     if (controller.activeMap) maybePositionReaderMenu(controller.activeMap);
   }
 

@@ -2,6 +2,7 @@
 
 import { TooMuch } from '../../exchange/amounts.ts';
 import type { FillMap } from '../../exchange/foreignFormats.ts';
+import { mapInPage } from '../../exchange/viewerPages/mapInPage.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
@@ -31,17 +32,38 @@ interface ImportingParts {
   readonly formats: Pick<FileFormats, 'isAtHand' | 'load' | 'importer'>;
 }
 
+/** What has become of a file; without a map there may be a reason. */
+interface Attempt {
+  readonly map?: PMapDocument;
+  readonly problem?: readonly string[];
+}
+
+function attempt(make: () => PMapDocument | undefined): Attempt {
+  try {
+    const map = make();
+    return map && map.topics.length > 0 ? { map } : {};
+  } catch (error) {
+    if (error instanceof TooMuch) return { problem: [error.message, UNCHANGED] };
+    console.error(error);
+    return {};
+  }
+}
+
 export class Importing {
   constructor(private readonly parts: ImportingParts) {}
 
+  /** "page" is a map that was exported as one. */
   async clientImportMap(type = '', name = '', data = ''): Promise<void> {
-    const { formats } = this.parts;
+    const { controller, formats, page, ports } = this.parts;
+    const isPage = type === 'page';
     // Hosts go on with the new map as soon as the call returns.
-    if (!formats.isAtHand(type) && !(await this.#load())) return;
-    const { map, problem } = this.#read(name, () => formats.importer(type)?.read(data));
+    if (!isPage && !formats.isAtHand(type) && !(await this.#load())) return;
+    const { map, problem } = isPage
+      ? attempt(() => openMap(ports, mapInPage(data)))
+      : this.#read(name, () => formats.importer(type)?.read(data));
     if (map) {
-      this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
-      this.parts.page.document.title = name;
+      controller.openDocument(() => map, { mapInstanceId: map.guID });
+      page.document.title = map.name.getValue() || name;
     }
     this.#finish(map, problem);
   }
@@ -61,7 +83,7 @@ export class Importing {
   async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
     const { answers, controller, frontEnd, page, ports, service } = this.parts;
     const reply = await service.call('openFile', { mapKey }, file);
-    const record = answers.isDone('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    const record = answers.accept('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
     if (!record) return;
     try {
       controller.openDocument(() => openMap(ports, record));
@@ -83,26 +105,22 @@ export class Importing {
     }
   }
 
-  #read(name: string, read: () => FillMap | undefined): { map?: PMapDocument; problem?: readonly string[] } {
+  #read(name: string, read: () => FillMap | undefined): Attempt {
     const { ports } = this.parts;
     const { settings } = ports;
     const { defaultMapWithCentral } = settings;
-    try {
+    const result = attempt(() => {
       const fill = read();
-      if (!fill) return {};
+      if (!fill) return undefined;
       // The file brings the central topic. From now on new maps of this page have none either.
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
       makeRoomOnce(map, () => fill(map));
       map.stack.clear_IAmSure();
-      if (map.topics.length > 0) return { map };
-    } catch (error) {
-      settings.defaultMapWithCentral = defaultMapWithCentral;
-      if (error instanceof TooMuch) return { problem: [error.message, UNCHANGED] };
-      console.error(error);
-    }
-    settings.defaultMapWithCentral = defaultMapWithCentral;
-    return {};
+      return map;
+    });
+    if (!result.map) settings.defaultMapWithCentral = defaultMapWithCentral;
+    return result;
   }
 
   #finish(map: PMapDocument | undefined, problem: readonly string[] = NOT_READ): void {

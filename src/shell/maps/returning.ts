@@ -2,8 +2,11 @@
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
  * map, the service refuses what was written here, or the page is from before an update. Whatever it is, the work goes on.
  */
+import { isForReading } from '../../foundation/settings.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
+import { leaveForNextPage } from './nextPage.ts';
 import { CREATION_ID } from './route.ts';
-import type { Done, Reply } from './service/client.ts';
+import type { Done } from './service/client.ts';
 import type { Life } from './sharing/life.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
@@ -16,8 +19,10 @@ const LONGEST_PAUSE = 15_000;
 const PATIENCE = 10_000;
 /** The page is from before an update, and would misread what others change now. */
 const OUTDATED = 4;
-/** A hand that has done nothing for so long rests, in milliseconds: between two topics it is free as well. */
-const REST = 1000;
+/** How long hands have to rest before the page reloads under them, in milliseconds. Who writes, pauses to think as well. */
+const REST = { whileSaving: 1000, onMap: 3000, whileWriting: 10_000 };
+/** Before looking at them again. */
+const MOMENT = 200;
 
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
@@ -26,7 +31,8 @@ const REFUSED =
 const isSettled = ({ saving }: Life['asks']) => saving !== 'wait';
 
 export class Returning {
-  #isSaveWaiting = false;
+  /** Until it is over, the open map has no room yet. */
+  reopening: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly parts: WebMapsParts,
@@ -43,7 +49,7 @@ export class Returning {
       if (isSettled(life.asks)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
       if (reply.kind === 'done') await this.#goOn(session, reply);
-      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session, reply);
+      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.turnAway(reply);
       if (await life.until(isSettled, pause)) return;
     }
@@ -51,42 +57,57 @@ export class Returning {
 
   /** In the room, if it is there again. */
   async #goOn(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover, handNotice } = this.parts;
+    const { controller, handover, handNotice, saved } = this.parts;
     if (!reply.record._room_) {
       session.life.meet('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
       return;
     }
-    await handNotice.until(() => handover.isFree(this.#isSaveWaiting));
+    await handNotice.until(() => handover.isFree(saved.isSaveWaiting));
     if (isSettled(session.life.asks)) return;
     // All in one turn: no letter can fall between the two maps.
-    const takeUp = handover.putDown();
-    await this.maps.share(reply, session);
-    takeUp();
+    const inHand = handover.putDown();
+    this.reopening = this.maps.share(reply, session);
+    await this.reopening;
+    handover.takeUp(inHand);
     await this.maps.takeUpWork();
   }
 
-  /** The new page brings along what this one has written. */
-  async #reload(session: SharingSession, reply: Exclude<Reply, Done>): Promise<void> {
-    const { frontEnd, handover, handNotice } = this.parts;
+  /** The new page brings along what this one has written, and the hands go on there. */
+  async #reload(session: SharingSession): Promise<void> {
+    const { controller, frontEnd, handover, navigator, saved, service, settings } = this.parts;
+    const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
-    const isBusy = () => handover.isTyping || !handover.isFree(false);
-    do await handNotice.until(() => !isBusy());
-    while (await handNotice.until(isBusy, REST));
-    if (isSettled(session.life.asks)) return;
-    if (session.isKept()) await this.maps.turnAway(reply);
-    // The browser has no room for it, but a new map has.
-    else session.life.meet('refuse');
+    for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
+      if (!this.#areHandsResting()) continue;
+      const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
+      // Somebody may have gone on while the service was asked.
+      if (reply.kind !== 'done' || !this.#areHandsResting()) continue;
+      const inHand = handover.putDown();
+      if (session.keepUnsent()) {
+        leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
+        navigator.goToAddress(String(reply.record.result));
+      } else {
+        // The browser has no room for what was written, but a new map has.
+        session.life.meet('refuse');
+        handover.takeUp(inHand);
+      }
+      return;
+    }
+  }
+
+  #areHandsResting(): boolean {
+    const { handover, saved } = this.parts;
+    const isWriting = handover.isTyping || !handover.isFree(false);
+    const whenFree = isWriting ? REST.whileWriting : REST.onMap;
+    return handover.isFree(true) && handover.restingFor > (saved.isSaveWaiting ? REST.whileSaving : whenFree);
   }
 
   /** For a save; false when it takes too long. */
-  async hasReturned({ life }: SharingSession): Promise<boolean> {
-    this.#isSaveWaiting = true;
-    // Then the hand need not be as free.
+  hasReturned({ life }: SharingSession): Promise<boolean> {
+    // The hand need not be as free then.
     this.parts.handNotice.tellSoon();
-    const hasReturned = await life.until(isSettled, PATIENCE);
-    this.#isSaveWaiting = false;
-    return hasReturned;
+    return life.until(isSettled, PATIENCE);
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */

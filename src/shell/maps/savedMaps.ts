@@ -13,12 +13,15 @@ import { CREATION_ID } from './route.ts';
 import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
 import { letGo, mayPass, type Reply, type ServiceClient } from './service/client.ts';
 import type { Browser } from './sharing/browser.ts';
+import type { Life } from './sharing/life.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
 /** How often a save is tried that meets others. */
 const ATTEMPTS = 5;
-/** Before a new map that the service could not be given is tried again, in milliseconds. */
+/** Before a map that the service could not be given is tried again, in milliseconds. */
 const PAUSE = 10_000;
+/** Before the first time: a line that breaks just now is known to be broken then. */
+const MOMENT = 1000;
 /** So many letters of the central topic fit into an address. */
 const MIDDLE = 200;
 
@@ -33,6 +36,10 @@ interface SavedMapsParts {
   readonly sharing: Sharing;
 }
 
+/** Nothing keeps a save from succeeding, as far as the page knows. */
+const isReached = ({ saving, told }: Life['asks']) =>
+  saving !== 'wait' && (told === false || told === 'slow');
+
 export class SavedMaps {
   /** Saves run one after the other: two first ones at once would store the map twice. */
   #saving: Promise<unknown> = Promise.resolve();
@@ -40,7 +47,15 @@ export class SavedMaps {
   /** The open map, until the service has answered that it has it. */
   #new: NewMap | undefined;
 
+  /** The key of the map of which a save is wanted that has not succeeded yet. */
+  #waiting: string | undefined;
+
   constructor(private readonly parts: SavedMapsParts) {}
+
+  /** The user has asked to save the open map, and the service could not be reached yet. */
+  get isSaveWaiting(): boolean {
+    return this.#waiting !== undefined && this.#waiting === this.parts.controller.identity.mapKey;
+  }
 
   /** Stores the open map; `close` then leaves for the list of maps. */
   webSaveMap(close: boolean): Promise<void> {
@@ -130,7 +145,7 @@ export class SavedMaps {
     // Also when the disk is full: the page says so as long as it is.
     if (mayPass(reply) && newMap.write())
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
-    else if (this.parts.answers.isDone('firstSave', 'creating', reply)) this.#finish('creating', close);
+    else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
 
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
@@ -143,7 +158,7 @@ export class SavedMaps {
     const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
     // Another try is no connection yet.
     if (newMap.fault) session?.life.meet(newMap.fault);
-    const isStored = controller.beginSave(map);
+    const noteStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
     if (mayPass(reply)) {
@@ -163,7 +178,7 @@ export class SavedMaps {
       letGo({ mapKey, mapInstanceId }, true);
       return reply;
     }
-    isStored();
+    noteStored();
     if (newMap.isDraft) {
       controller.identity.isDraft = true;
       controller.noteUnsavedWork();
@@ -181,33 +196,63 @@ export class SavedMaps {
   }
 
   async #saveAgain(map: PMapDocument, close: boolean): Promise<void> {
+    const { answers, controller, sharing } = this.parts;
+    this.#waiting = controller.identity.mapKey;
+    if (await this.#replaceStored(map, close)) return;
+    const isKept = sharing.sessionOf(map)?.keepUnsent();
+    answers.warn('saving', { noconnection: true, ...(isKept && { isKept }) });
+    void this.#saveLater();
+  }
+
+  /** As soon as the service can be reached again. */
+  async #saveLater(): Promise<void> {
+    const { controller, sharing } = this.parts;
+    for (let pause = MOMENT; this.isSaveWaiting; pause = PAUSE) {
+      await TimeStuff.delay(pause);
+      await sharing.sessionOf(controller.activeMap)?.life.until(isReached);
+      await this.#inTurn(async () => {
+        const map = controller.activeMap;
+        if (map && this.isSaveWaiting) await this.#replaceStored(map, false);
+      });
+    }
+  }
+
+  /** Answers whether that is done, or the user knows why not; false when the service could not be reached. */
+  async #replaceStored(map: PMapDocument, close: boolean): Promise<boolean> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
+    await sharing.returning?.reopening;
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
         const { saving } = session.life.asks;
         // The map may have to be opened anew, and is saved then.
-        if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) return this.#save(close);
-        if (saving !== 'offer') break;
+        if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) {
+          await this.#save(close);
+          return true;
+        }
+        if (saving !== 'offer') return false;
+        this.#waiting = undefined;
         frontEnd.onProgressFinishing('saving', false);
         void sharing.returning?.onRefused(session);
-        return;
+        return true;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
-      const isStored = controller.beginSave(map);
+      const noteStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
-      if (reply.kind === 'failed' && !reply.reason) break;
-      if (!answers.isDone('save', 'saving', reply)) return;
+      if (reply.kind === 'failed' && !reply.reason) return false;
       // Somebody has just stored changes that have not come here yet.
-      if (reply.record.again) continue;
-      isStored();
-      session?.isSaved(state);
+      if (reply.kind === 'done' && reply.record.again) continue;
+      this.#waiting = undefined;
+      if (!answers.accept('save', 'saving', reply)) return true;
+      noteStored();
+      session?.noteSaved(state);
+      frontEnd.onBackendEvent('onStored', null);
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
-      return;
+      return true;
     }
-    answers.warn('saving', { noconnection: true, ...(session?.isKept() && { isKept: true }) });
+    return false;
   }
 
   #finish(progress: ProgressKind, close: boolean): void {
@@ -220,6 +265,7 @@ export class SavedMaps {
     const { answers, controller, navigator, service, sharing } = this.parts;
     // A draft may just be on its way there.
     await this.#saving.catch(() => {});
+    this.#waiting = undefined;
     const { mapKey, mapInstanceId, isDraft: draft } = controller.identity;
     if (!controller.activeMap) {
       this.letGo();

@@ -215,6 +215,24 @@ test.each([
   expect(shell.controller.activeMap).not.toBeNull();
 });
 
+test('a save that finds no connection follows by itself, once', async () => {
+  vi.useFakeTimers();
+  const replies: Record<string, 'lost' | object> = { Load: stored('Plan'), Save: 'lost' };
+  const shell = openShell(EDIT, replies);
+  await shell.web.beginFromQuery();
+  shell.controller.noteUnsavedWork();
+  await shell.saved.webSaveMap(false);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(shell.warnings).toEqual([{ noconnection: true }]);
+  replies.Save = {};
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect([shell.controller.hasChanges, shell.warnings]).toEqual([false, []]);
+  shell.requests.length = 0;
+  await vi.advanceTimersByTimeAsync(30_000);
+  vi.useRealTimers();
+  expect(shell.requests).toEqual([]);
+});
+
 test('who has no account stores nothing: one saves files, the other is led to the product', async () => {
   const anonymous = openShell('/Editor/AnonymousCreate/k9');
   await anonymous.web.beginFromQuery();

@@ -1,4 +1,5 @@
 import type { DropEvent, Dropped } from '../../exchange/drops.ts';
+import { UnreadableCanvas } from '../../foundation/canvasReading.ts';
 import { encodeBlob } from '../../foundation/codecs.ts';
 import { MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
 import type { PageHooks } from '../../page/hooks.ts';
@@ -121,8 +122,8 @@ async function readPicture(file: File): Promise<Dropped> {
     if (!picture || imageType === undefined) return asName(file);
     const value = await encodeBlob(picture);
     return { kind: 'imageBlob', value, imageType, fileName: file.name };
-  } catch {
-    return asName(file);
+  } catch (error) {
+    return { ...asName(file), ...(error instanceof UnreadableCanvas && { reason: error.message }) };
   }
 }
 

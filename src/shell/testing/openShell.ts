@@ -49,7 +49,13 @@ export interface User {
 
 const NO_USER: User = {
   hand: { isBusy: () => false, holds: () => false },
-  handover: { isTyping: false, isFree: () => true, putDown: () => () => {} },
+  handover: {
+    isTyping: false,
+    restingFor: Number.POSITIVE_INFINITY,
+    isFree: () => true,
+    putDown: () => undefined,
+    takeUp() {},
+  },
 };
 
 export function openShell(

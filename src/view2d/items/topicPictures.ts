@@ -49,7 +49,7 @@ export function drawIcons(pen: Pen, { box, icons, alphas }: PTopic): void {
   if (!area) return;
   const { left, top } = box.rect;
   pen.fade(alphas[ITEM_LAYER.icons]);
-  putPlace(left + area.left + ELEMENT_MARGIN, top + area.top + ELEMENT_MARGIN, ICON_SIZE, ICON_SIZE);
+  putPlace(left + area.left, top + area.top + ELEMENT_MARGIN, ICON_SIZE, ICON_SIZE);
   for (const { picture, gammas } of icons) {
     pen.image(picture, place, 1, gammas[0] ?? 1);
     place.x += ICON_SIZE;
@@ -75,10 +75,10 @@ export type ImageRunner = (picture: Picture, position: MapPoint, width: number, 
 export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: ImageRunner): void {
   const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
   const corner = box.rect.LT;
-  const margin = new Point(ELEMENT_MARGIN, ELEMENT_MARGIN);
   if (image && myIImage?.picture) {
     const { width, height } = image.getSize().grownBy(-ELEMENT_MARGIN);
-    runImage(myIImage.picture, corner.plus(image.LT).plus(margin), width, height);
+    const start = image.LT.plus(new Point(ELEMENT_MARGIN, ELEMENT_MARGIN));
+    runImage(myIImage.picture, corner.plus(start), width, height);
   }
   const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, size: number) => {
     pictures.forEach((picture, i) => {
@@ -87,7 +87,7 @@ export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: Image
   };
   if (iconArea) {
     const pictures = icons.map(({ picture }) => picture);
-    runRow(pictures, corner.plus(iconArea.LT).plus(margin), ICON_SIZE);
+    runRow(pictures, corner.plus(iconArea.LT).plus(new Point(0, ELEMENT_MARGIN)), ICON_SIZE);
   }
   if (indicators) runRow(indicatorKinds.map(indicatorPicture), corner.plus(indicators.LT), INDICATOR_SIZE);
 }

@@ -12,18 +12,8 @@ const DROP = 0.05;
 
 /** The left top corner of the first line. */
 function textPosition({ box }: PTopic): MapPoint {
-  const { measures, rect } = box;
-  const { text, lineHeight, outline } = measures;
-  const drop = DROP * lineHeight;
-  if (measures.image || measures.icons || measures.indicators) {
-    return new Point(rect.left + text.left, rect.top + text.top + drop);
-  }
-  // Places are kept for pictures that are not there: a text on its own stands in the middle all the same.
-  const { padding, size } = outline;
-  return new Point(
-    rect.left + (size.width + padding.left - padding.right - text.width) / 2,
-    rect.top + (size.height + padding.top - padding.bottom - text.height) / 2 + drop,
-  );
+  const { text, lineHeight } = box.measures;
+  return box.position.plus(new Point(text.left, text.top + DROP * lineHeight));
 }
 
 /** Lines that run from the right begin there. */

@@ -7,7 +7,7 @@ function inWindow(x: number, y: number): { x: number; y: number } {
   return { x: frame.x + (x * frame.width) / innerWidth, y: frame.y + (y * frame.height) / innerHeight };
 }
 
-const BUTTONS = { left: 1, right: 2 } as const;
+const BUTTONS = { left: 1, right: 2, middle: 4 } as const;
 
 export class RealMouse {
   #at = { x: 0, y: 0 };

@@ -100,7 +100,10 @@ export function createHands(
     settings,
     handNotice: new Notice(),
     page: {
-      touchDown: (wasFinger) => log.push(wasFinger ? 'finger down' : 'mouse down'),
+      touchDown(wasFinger) {
+        log.push(wasFinger ? 'finger down' : 'mouse down');
+        return false;
+      },
       kbEnter: () => log.push('enter'),
       triggerStartNotes: () => log.push('notes'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),

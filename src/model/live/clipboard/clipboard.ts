@@ -49,11 +49,18 @@ const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
 export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData =>
   newRecord(clipboardSchema, { guid: GuidD.create(), ...content });
 
+interface Cut {
+  readonly object: ClipboardData | null;
+  /** From which it was cut. */
+  readonly map: GuidD;
+  /** The map has been opened anew since: whatever of this is there was brought back by others. */
+  readonly isEarlier?: boolean;
+}
+
 interface Clipboard {
   object: ClipboardData | null;
   lastActionWasCut: boolean;
-  /** The map from which this content was cut. */
-  cut?: { readonly object: ClipboardData | null; readonly map: GuidD } | undefined;
+  cut?: Cut | undefined;
 }
 
 /** The page's own clipboard. */

@@ -21,12 +21,11 @@ export function moveOf(map: PMapDocument, data: ClipboardData, target: MapItem |
   const { cut } = clipboard;
   if (cut?.object !== data || cut.map !== map.guID) return undefined;
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
-  const groups = [...boundaryStartingData, ...topicStartingData, ...relationStartingData];
-  const back = groups.flatMap(({ items }) => itemsIn(map, items));
+  const back = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
   // An undo of one's own has taken back the cut.
-  if (!back.every((item) => map.journal.isFromOthers(item))) return undefined;
+  if (!cut.isEarlier && !back.every((item) => map.journal.isFromOthers(item))) return undefined;
   if (target && itemsBelow(back).includes(target)) return undefined;
-  const cutIds = new Set(groups.flatMap(({ items }) => items.map(({ record }) => record.guid)));
+  const cutIds = idsIn(data);
   const asNow = (group: DataItems) => withPresent(map, group, cutIds);
   return {
     back,
@@ -38,6 +37,15 @@ export function moveOf(map: PMapDocument, data: ClipboardData, target: MapItem |
     },
   };
 }
+
+const groupsOf = (data: ClipboardData): DataItems[] => [
+  ...data.boundaryStartingData,
+  ...data.topicStartingData,
+  ...data.relationStartingData,
+];
+
+export const idsIn = (data: ClipboardData): ReadonlySet<GuidD | undefined> =>
+  new Set(groupsOf(data).flatMap(({ items }) => items.map(({ record }) => record.guid)));
 
 const itemsIn = (map: PMapDocument, items: readonly MapItemRecord[]): MapItem[] =>
   items.map(({ record }) => map.getMapItemByUID(record.guid ?? GuidD.empty)).filter(isMapItem);

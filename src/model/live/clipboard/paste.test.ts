@@ -129,6 +129,17 @@ test('what was selected is one piece: each item comes once, with the lines and b
   }
 });
 
+test('links between copied topics lead to their copies, all others stay', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n  B');
+  const linkTo = ({ guID }: IMapItem | undefined = map) => `topic:${guID.toUpperCase()}#t;`;
+  const others = `mailto:a@b.example;file://f;${linkTo(topic('B'))}http://a`;
+  topic('A').link.setValue(linkTo(topic('A1')) + others);
+  select(map, 'A');
+  copySelected(map);
+  const { topics } = added(map, () => pasteSelected(map));
+  expect(topics[0]?.link.getValue()).toBe(linkTo(topics[1]) + others);
+});
+
 test('a pasted boundary takes the place of one, which goes with all that hung on it', () => {
   const { map, topic, stack } = openTestMap(MAP);
   const [copied, replaced] = [

@@ -2,6 +2,7 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import type { DBoundary } from '../../records/lineRecords.ts';
+import { linksToCopies } from '../../records/links.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
@@ -38,9 +39,10 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
       // The wish of a callout may count from a line on which the copy does not hang.
       const { posReal: posDesired } = record;
       const refId = renew(record.refId);
+      const link = record.link && linksToCopies(record.link, ids);
       return {
         kind: 'topic',
-        record: { ...record, ...fresh, refId, customProperties, posDesired },
+        record: { ...record, ...fresh, refId, customProperties, posDesired, link },
       };
     }
     if (item.kind === 'boundary') {

@@ -3,7 +3,8 @@ import { Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
-import { openTestMap } from '../testing/openTestMap.ts';
+import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
 import { changeText } from './changeText.ts';
 import { createBoundary } from './createLines.ts';
 import { createTopicByUser } from './createTopics.ts';
@@ -41,7 +42,7 @@ test.each([
   ],
   ['F', child, ['right 77.6, -60']],
   ['A', child, ['right 70, 0', 'right 70, 20', 'right 70, 40']],
-  ['A', callout, ['5, -60', '5, 60', '37.3, -60']],
+  ['A', callout, ['5, -60', '5, 60', '33.3, -60']],
 ])('new topics on %s', (name, kind, places) => {
   const { topic } = openTestMap('C\nF\nG\n  A');
   topic('G').box.setCenter(new Point(0, 0));
@@ -49,6 +50,19 @@ test.each([
   // Wider than the row of callouts.
   topic(name).text.setValue('a topic with a long text, to have a wide shape');
   expect(placesOn(topic(name), kind, places.length)).toEqual(places);
+});
+
+test('the line under a topic goes on straight under its only subtopic, whose text is smaller', () => {
+  const { map, topic } = openTestMap(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
+  let last: PTopic | null = topic('A');
+  const [first, second] = ['Text', 'Smaller text'].map((text) => {
+    selectOnly(map, last);
+    last = createTopicByUser(map, child);
+    if (last) changeText(last, text);
+    return last?.box.rect;
+  });
+  expect(second?.height).toBeLessThan(first?.height ?? 0);
+  expect(second?.bottom).toBeCloseTo(first?.bottom ?? 0);
 });
 
 test('new topics never cover others', () => {

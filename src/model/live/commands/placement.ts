@@ -23,6 +23,8 @@ const PASTED = { aside: 100, step: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
 const BETWEEN = 12;
+/** Lines that are further apart run from one height to the other. */
+const KINK = 2;
 /** How often a floating topic looks for a free place on the screen. */
 const TRIES = 40;
 
@@ -108,7 +110,11 @@ function placeBelowSiblings(topic: PTopic): void {
   const { box, pTarent } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
   const before = siblings.at(-1)?.rect;
-  if (!pTarent || !before) return;
+  if (!pTarent) return;
+  if (!before) {
+    straightenLine(box, pTarent.box);
+    return;
+  }
   const { width, height, top } = box.rect;
   const x = isLeftOf(box.rect, pTarent.box.rect) ? before.right - width : before.left;
   box.setPosition(new Point(x, top));
@@ -119,6 +125,13 @@ function placeBelowSiblings(topic: PTopic): void {
   // Main topics keep to their rows beside the parent.
   if (isRoot(pTarent)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
+}
+
+/** Texts of different sizes that are level have their lines at different heights: from one to the next would be a kink. */
+function straightenLine(box: PTopic['box'], parent: PTopic['box']): void {
+  const way = parent.rect.bottom - box.rect.bottom;
+  const areUnderlined = [box, parent].every(({ outline }) => outline.shape.tiesMeet === 'bottomCorners');
+  if (areUnderlined && Math.abs(way) <= KINK) box.setPosition(box.position.plus(new Point(0, way)));
 }
 
 /** Goes further down where a sibling's branch stands. */

@@ -29,8 +29,8 @@ test('an empty topic is one line high', () => {
   expect(T.box.size.width).toBeCloseTo(20.65);
   expect(T.box.size.height).toBeCloseTo(23.95);
   expect(T.box.measures.text).toMatchObject({
-    x: expect.closeTo(12.6575),
-    y: expect.closeTo(4.66),
+    x: expect.closeTo(10.325),
+    y: expect.closeTo(5.325),
     width: 0,
   });
 });
@@ -47,8 +47,8 @@ test('the central topic has the widest margin', () => {
   C.font.size.setValue(16);
   C.shape.setValue(ETopicShape.noShape);
   const { font, text } = C.box.measures;
-  expect([font, text.y]).toEqual(['normal normal normal 21px Arial', expect.closeTo(9.7888)]);
-  expect(C.box.size.height).toBeCloseTo(9.7888 + 21.28 + 14.6832);
+  expect([font, text.y]).toEqual(['normal normal normal 21px Arial', expect.closeTo(12.236)]);
+  expect(C.box.size.height).toBeCloseTo(12.236 + 21.28 + 12.236);
 });
 
 test.each([
@@ -82,6 +82,27 @@ test('image and icons stand beside the text, icons outside', () => {
   T.iconPosition.setValue(EImagePosition.imageTop);
   expect(T.box.measures.icons?.y).toBeLessThan(T.box.measures.text.y - 24);
 });
+
+test.each([EImagePosition.imageLeft, EImagePosition.imageRight])(
+  'texts begin and end as those of their siblings, some way off what stands on side %i',
+  (side) => {
+    const { map, T } = subtopic();
+    for (const cell of [T.imagePosition, T.iconPosition]) cell.setValue(side);
+    T.text.setValue('text');
+    const isLeft = side === EImagePosition.imageLeft;
+    const edge = () => {
+      const { text, outline } = T.box.measures;
+      return isLeft ? outline.size.width - text.right : text.left;
+    };
+    const alone = edge();
+    showImage(T, 100, 50);
+    const { text, image = new RectF() } = T.box.measures;
+    const gap = isLeft ? text.left - image.right : image.left - text.right;
+    expect([edge(), gap]).toEqual([expect.closeTo(alone), expect.closeTo(4)]);
+    T.addIcon(new PIcon(map));
+    expect(edge()).toBeCloseTo(alone);
+  },
+);
 
 test('a change is measured once, when the size is asked for, and keeps the corner', () => {
   const { map, T } = subtopic();
@@ -142,6 +163,6 @@ test('taps hit the indicators that show, and the image', () => {
   T.note.html.setValue('<p>Note</p>');
   expect(tapsOnIndicators()).toEqual([link, note, customProperty]);
   showImage(T, 100, 100);
-  const corner = T.box.getImageRectInMap()?.LT ?? new Point();
+  const corner = T.box.getImageRectInMap()?.LT.plus(new Point(1, 1)) ?? new Point();
   expect([T.box.tryTapInside(corner), T.box.tryTapInside(T.box.position)]).toEqual([image, none]);
 });

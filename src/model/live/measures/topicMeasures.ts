@@ -19,8 +19,10 @@ const LINE_STEP = 1.25;
 /** Icons and indicators stand side by side in squares of these sizes. */
 export const ICON_SIZE = 20;
 export const INDICATOR_SIZE = 16;
-/** Room around the image, and around the row of icons. */
+/** Room around the image, and above and below the row of icons. */
 export const ELEMENT_MARGIN = 2;
+/** What stands beside the text keeps this much from it, and comes as much nearer to the topic's edge. */
+const BESIDE_TEXT = 4;
 
 /** Areas count from the left top corner of the topic's rectangle. */
 export interface TopicMeasures {
@@ -35,7 +37,7 @@ export interface TopicMeasures {
   readonly text: RectF;
   /** With its margin; nothing while there is no picture to show. */
   readonly image: RectF | undefined;
-  /** With its margin. */
+  /** With the margin above and below. */
   readonly icons: RectF | undefined;
   readonly indicators: RectF | undefined;
   /** In the order in which they stand side by side. */
@@ -58,11 +60,7 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
       lineHeight + lineStep * (lines.length - 1),
     ),
     image: imageArea(topic, imageSize),
-    // Without icons their row still takes the width of its margin.
-    icons: area(
-      icons.length * ICON_SIZE + 2 * ELEMENT_MARGIN,
-      icons.length && ICON_SIZE + 2 * ELEMENT_MARGIN,
-    ),
+    icons: area(icons.length * ICON_SIZE, icons.length && ICON_SIZE + 2 * ELEMENT_MARGIN),
     indicators: area(indicatorKinds.length * INDICATOR_SIZE, indicatorKinds.length && INDICATOR_SIZE),
   };
   const innerSize = arrange(areas, topic, innerMargin(topic, lineHeight));
@@ -141,24 +139,36 @@ const sideOf = (position: EImagePosition) => SIDES[position] ?? SIDES[EImagePosi
 
 /** Image and icons stand beside the text; on the same side, the icons stand outside. Answers the size with the margin. */
 function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: Thickness): Size {
-  const grid: RectF[][] = [[], [], [], []];
-  const place = ([column, row]: Cell, placed: RectF) => {
-    const cells = grid[column];
-    if (cells) cells[row] = placed;
-  };
   const [iconSide, acrossIcons] = sideOf(iconPosition.getValue());
   const [imageSide] = sideOf(imagePosition.getValue());
   const sameSide = imageSide === iconSide;
-  place([3, 1], areas.indicators);
-  place(iconSide, areas.icons);
-  place(sameSide ? MIDDLE : imageSide, areas.image);
-  place(sameSide ? acrossIcons : MIDDLE, areas.text);
-  return Grid.getSizeAndSetPositions(grid, margin).plus(margin.size);
+  const textCell = sameSide ? acrossIcons : MIDDLE;
+  const cells: readonly (readonly [Cell, RectF])[] = [
+    [[3, 1], areas.indicators],
+    [iconSide, areas.icons],
+    [sameSide ? MIDDLE : imageSide, areas.image],
+    [textCell, areas.text],
+  ];
+  const grid: RectF[][] = [[], [], [], []];
+  for (const [[column, row], placed] of cells) {
+    const inColumn = grid[column];
+    if (inColumn) inColumn[row] = placed;
+  }
+  const size = Grid.getSizeAndSetPositions(grid, margin).plus(margin.size);
+  // So that texts in a column begin and end alike, whatever else their topics show.
+  for (const [[column, row], placed] of cells) {
+    placed.x += BESIDE_TEXT * Math.sign(column - textCell[0]);
+    placed.y += BESIDE_TEXT * Math.sign(row - textCell[1]);
+  }
+  return size;
 }
 
 /** Topics near the centre have more room around what they show. */
 function innerMargin(topic: PTopic, lineHeight: number): Thickness {
   const isMain = topic.isNormalTopic && topic.pTarent?.isCentral;
-  const unit = lineHeight * (topic.isCentral ? 1.15 : topic.isFloat || isMain ? 0.67 : 0.5);
-  return new Thickness(0.55 * unit, 0.4 * unit, 0.45 * unit, 0.6 * unit);
+  const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloat || isMain ? 0.335 : 0.25);
+  const [[, iconRow]] = sideOf(topic.iconPosition.getValue());
+  // Topics that can get icons beside their text are a little wider already without them.
+  const side = margin + (iconRow === MIDDLE[1] || topic.icons.length > 0 ? 2 : 0);
+  return new Thickness(side, margin, side, margin);
 }

@@ -20,7 +20,9 @@ export function pictureAddress(image: IImage, folder: UploadFolder, path: () => 
 
 export const isDownloadImage = (image: IImage): boolean => image.getUrlForResource().startsWith(DOWNLOAD);
 
-/** Web and mail links pass. The prefix also takes the edge off addresses that would run a script. */
+/** Web, mail and file links pass. The prefix also takes the edge off addresses that would run a script. */
 export function fixUrlPrefix(link: string): string {
-  return /^(https?:\/\/|ftp:\/\/|file:\/\/|mailto:)/i.test(link) ? link : `http://${link}`;
+  // Readers of news put this before the address of a feed, or in the place of its scheme.
+  const address = link.replace(/^feed:(\/\/)?/i, '');
+  return /^(https?:\/\/|ftp:\/\/|file:|mailto:)/i.test(address) ? address : `http://${address}`;
 }

@@ -39,13 +39,16 @@ test.each([
   expect([transformOnLoad(map, html), transformOnSave(map, html)]).toEqual([html, html]);
 });
 
-test('viewers show the data in the map, if it is a picture', () => {
-  const { map } = openTestMap(fullMap(), { settings: { imagesOffline64: true } });
-  const html = `<img src="${ID}">`;
-  expect(transformOnLoad(map, html)).toMatch(/^<img src="data:image\/png;base64,[^"]+">$/);
-  map.mapImages.dictImages.get(ID)?.base64.setValue('"><script>alert(1)</script>');
-  expect(transformOnLoad(map, html)).toBe(html);
-});
+test.each([true, false])(
+  'data in the map is shown, if it is a picture; in a viewer: %s',
+  (imagesOffline64) => {
+    const { map } = openTestMap(fullMap(), { settings: { imagesOffline64 } });
+    const html = `<img src="${ID}">`;
+    expect(transformOnLoad(map, html)).toMatch(/^<img src="data:image\/png;base64,[^"]+">$/);
+    map.mapImages.dictImages.get(ID)?.base64.setValue('"><script>alert(1)</script>');
+    expect(transformOnLoad(map, html)).not.toContain('script');
+  },
+);
 
 test('iOS apps take notes as they are stored', () => {
   const { map } = openTestMap();

@@ -58,9 +58,10 @@ export function transformOnLoad(map: PMapDocument, html: string): string {
   return rewriteSources(html, (source) => {
     if (!IDENTIFIER.test(source)) return undefined;
     const id = GuidD.from(source);
-    if (!ports.settings.imagesOffline64) return addressOfUpload(ports, 'images', id, id);
+    // A map that was a page of its own carries them, also when a service has it by now.
     const data = mapImages.dictImages.get(id)?.base64.getValue() ?? '';
-    return PICTURE_DATA.test(data) ? data : undefined;
+    if (PICTURE_DATA.test(data)) return data;
+    return ports.settings.imagesOffline64 ? undefined : addressOfUpload(ports, 'images', id, id);
   });
 }
 

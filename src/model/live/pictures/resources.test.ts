@@ -118,4 +118,6 @@ test('links get a scheme unless they have a harmless one', () => {
   for (const link of ['a.org', 'javascript:alert(1)', 'httpsomething']) {
     expect(fixUrlPrefix(link)).toBe(`http://${link}`);
   }
+  expect(fixUrlPrefix('feed:https://a.org/new')).toBe('https://a.org/new');
+  expect(fixUrlPrefix('feed://a.org/new')).toBe('http://a.org/new');
 });

@@ -1,4 +1,6 @@
 import { clamp } from '../../../foundation/numbers.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { topBeside } from '../../textBox/place.ts';
 
 /** What the borrowed editor opens over the page. */
 export interface Popup {
@@ -12,8 +14,14 @@ const GAP = 8;
 /** The borrowed editor opens some of them again and again. */
 const kept = new WeakSet<Popup>();
 
-/** The borrowed editor knows nothing of the keyboard on the screen, which would cover its lists. */
-export function keepInSight(popup: Popup): void {
+/** Stands among the tools of a cell alone. */
+const CELL_TOOL = '.jodit-toolbar-button_addrow';
+
+/**
+ * The borrowed editor knows nothing of the keyboard on the screen, which would cover its lists. The tools of a cell would
+ * themselves cover others, which are to be filled next.
+ */
+export function keepInSight(popup: Popup, markedTable: () => RectF | undefined): void {
   const { container, updatePosition } = popup;
   if (kept.has(popup)) return;
   kept.add(popup);
@@ -23,7 +31,10 @@ export function keepInSight(popup: Popup): void {
     container.style.setProperty('--room', `${height - 2 * GAP}px`);
     const box = container.getBoundingClientRect();
     const left = clamp(box.left, offsetLeft + GAP, offsetLeft + width - box.width - GAP);
-    const top = clamp(box.top, offsetTop + GAP, offsetTop + height - box.height - GAP);
+    const [first, last] = [offsetTop + GAP, offsetTop + height - box.height - GAP];
+    const inSight = new RectF(left, clamp(box.top, first, last), box.width, box.height);
+    const table = container.querySelector(CELL_TOOL) ? markedTable() : undefined;
+    const top = table ? topBeside(inSight, table, first, last) : inSight.top;
     container.style.left = `${container.offsetLeft + left - box.left}px`;
     container.style.top = `${container.offsetTop + top - box.top}px`;
     return popup;

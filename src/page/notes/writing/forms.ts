@@ -1,7 +1,9 @@
 /** The lists and forms that the borrowed editor opens over the note. */
 
+import { RectF } from '../../../foundation/rect.ts';
 import { completeAddress } from '../noteText.ts';
 import type { Editor } from './borrowedEditor.ts';
+import { markedCells } from './cells.ts';
 import { keepInSight, type Popup } from './formPlace.ts';
 import { enterByKeys } from './keysInForms.ts';
 
@@ -25,9 +27,29 @@ function showToolsByPointer({ e, o, editor: text }: Editor): void {
   text.addEventListener('keydown', writeOn, true);
 }
 
+/** From the end of a touch, until its click has come if there is one. In milliseconds. */
+const CLICK_COMES = 400;
+
+/** The tools of a cell come up while it is being tapped, maybe under the finger: the rest of the tap goes through them. */
+function letTapsThrough(text: HTMLElement, popups: HTMLElement): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = () => popups.classList.remove('tapped');
+  text.addEventListener('touchstart', () => {
+    clearTimeout(timer);
+    popups.classList.add('tapped');
+  });
+  for (const type of ['touchend', 'touchcancel']) {
+    text.addEventListener(type, () => {
+      timer = setTimeout(end, CLICK_COMES);
+    });
+  }
+  text.addEventListener('click', end);
+}
+
 export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSignal): void {
   const { e, s, editor: text } = editor;
   showToolsByPointer(editor);
+  letTapsThrough(text, popups);
   /** A key has just pressed a tool. Who opens a list with the mouse or a finger can go on writing. */
   let isByKeys = false;
   for (const type of ['keydown', 'pointerdown']) {
@@ -41,7 +63,10 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   visualViewport?.addEventListener('resize', () => e.fire('resize'), { signal });
   e.on('afterOpenPopup', (popup: Popup) => {
     const { container } = popup;
-    keepInSight(popup);
+    keepInSight(popup, () => {
+      const table = markedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
+      return table && new RectF(table.x, table.y, table.width, table.height);
+    });
     place = s.range.cloneRange();
     const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
     if (isByKeys) enterByKeys(container);

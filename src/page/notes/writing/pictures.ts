@@ -54,7 +54,7 @@ export class Pictures {
     const place = s.range.cloneRange();
     const asPasted = new StaticRange(place);
     for (const file of files) {
-      const data = await embeddedPicture(file);
+      const data = await embeddedPicture(file).catch(() => undefined);
       if (!data) await this.keep(data);
       if (!data || !text.contains(place.startContainer)) continue;
       this.history.end();

@@ -109,8 +109,8 @@ export class Life {
     this.#turned.tell();
   }
 
-  /** Waits until this is asked for; false when it takes longer, in milliseconds. */
-  until(isSo: (asks: Asks) => boolean, patience: number): Promise<boolean> {
+  /** Waits until this is asked for; false when it takes longer than the patience, in milliseconds. */
+  until(isSo: (asks: Asks) => boolean, patience?: number): Promise<boolean> {
     return this.#turned.until(() => isSo(this.asks), patience);
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { answer, question, readMessage } from '../../../history/sharing/messages.ts';
 import { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
@@ -7,28 +7,33 @@ import { LeftBehind } from './leftBehind.ts';
 import { Life } from './life.ts';
 import { RoomExchange } from './roomExchange.ts';
 
-test('what the room has asked for while it was asked itself has arrived only after another question', async () => {
+let life: Life;
+afterEach(() => life.meet('leave'));
+
+/** A page whose line is open. It has written something that the room has not confirmed. */
+function openExchange() {
   const said: (string | undefined)[] = [];
-  let line: WebSocket | undefined;
+  const lines: WebSocket[] = [];
   class Line {
     static readonly OPEN = 1;
     readonly readyState = 1;
     constructor() {
-      line = this as unknown as WebSocket;
+      lines.push(this as unknown as WebSocket);
     }
     send(bytes: Uint8Array) {
       said.push(readMessage(bytes)?.kind);
     }
     close() {}
   }
-  const browser = { address: 'http://maps.test/', WebSocket: Line, events: new EventTarget() };
+  const events = new EventTarget();
+  const browser = { address: 'http://maps.test/', WebSocket: Line, events } as unknown as Browser;
   const room = new SharedDocument();
   const document = new SharedDocument();
-  const leftBehind = new LeftBehind(browser as unknown as Browser, 'map', 'page');
-  const life: Life = new Life(() => exchange.turn());
+  const leftBehind = new LeftBehind(browser, 'map', 'page');
+  life = new Life(() => exchange.turn());
   const exchange = new RoomExchange({
     life,
-    browser: browser as unknown as Browser,
+    browser,
     service: new ServiceClient(() => Promise.reject(new TypeError())),
     room: { mapKey: 'map', room: 'room', page: 'page' },
     document,
@@ -38,19 +43,51 @@ test('what the room has asked for while it was asked itself has arrived only aft
     onClock: () => {},
     onNews: () => {},
   });
-  const hear = (bytes: Uint8Array) => line?.onmessage?.({ data: bytes } as MessageEvent);
   life.meet('enter');
   life.meet('open');
   leftBehind.note(new Map([['key', 'text']]));
+  const hear = (bytes: Uint8Array) => lines.at(-1)?.onmessage?.({ data: bytes } as MessageEvent);
+  return {
+    exchange,
+    events,
+    lines,
+    leftBehind,
+    said,
+    ask: () => hear(question(room.doc)),
+    answer: () => hear(answer(room.doc, document.state)),
+  };
+}
 
+test('what the room has asked for while it was asked itself has arrived only after another question', async () => {
+  const { exchange, leftBehind, said, ...room } = openExchange();
   const caughtUp = vi.fn();
   void exchange.catchUp().then(caughtUp);
-  hear(question(room.doc));
-  hear(answer(room.doc, document.state));
+  room.ask();
+  room.answer();
   await expect.poll(() => said).toEqual(['question', 'answer', 'question']);
   expect([caughtUp.mock.calls, leftBehind.unsent.size]).toEqual([[], 1]);
-  hear(answer(room.doc, document.state));
+  room.answer();
   await expect.poll(() => caughtUp).toHaveBeenCalledWith(true);
   expect(leftBehind.unsent.size).toBe(0);
-  life.meet('leave');
+});
+
+test('the browser keeps what has arrived in the room until the disk there takes it', async () => {
+  const { exchange, leftBehind, ...room } = openExchange();
+  for (const [disk, kept] of [
+    ['lack', 1],
+    ['keep', 0],
+  ] as const) {
+    life.meet(disk);
+    const isCaughtUp = exchange.catchUp();
+    room.answer();
+    expect([await isCaughtUp, leftBehind.unsent.size]).toEqual([true, kept]);
+  }
+});
+
+test('a new line is laid at once when the network is back', () => {
+  const { events, lines } = openExchange();
+  events.dispatchEvent(new Event('offline'));
+  expect(lines).toHaveLength(1);
+  events.dispatchEvent(new Event('online'));
+  expect(lines).toHaveLength(2);
 });

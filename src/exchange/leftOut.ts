@@ -1,0 +1,62 @@
+/** What an exported file has no place for. Its user is told: nobody would miss it before it is needed. */
+import { GuidD } from '../foundation/guid.ts';
+import { isTopic } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { partsOf, publicLinks, YUrl } from '../model/records/links.ts';
+import { linkOf } from './freeMind/write.ts';
+
+type Test = (map: PMapDocument) => boolean;
+
+const someLinks =
+  (isLost: (links: string) => boolean): Test =>
+  ({ topics }) =>
+    topics.some(({ link }) => isLost(link.getValue()));
+
+/** The file has room for one link of a topic, and not for all kinds. */
+const isMoreThan = (written: (links: string) => string | undefined) => (links: string) =>
+  partsOf(links).length > (written(links) ? 1 : 0);
+
+const callouts: Test = ({ topics }) => topics.some(({ isCallout }) => isCallout);
+const boundaries: Test = (map) => map.boundaries.length > 0;
+const relationships: Test = (map) => map.relationships.length > 0;
+const hasPicture = (topic: PTopic) =>
+  !GuidD.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
+const pictures: Test = ({ topics }) => topics.some(hasPicture);
+const icons: Test = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
+const notes: Test = ({ topics }) => topics.some(({ hasNote }) => hasNote);
+
+/** By the type of the export, in the words of the message; what looks different is not told. */
+const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, Test>>>> = {
+  txt: { callouts, boundaries, relationships, pictures, icons, notes, links: someLinks(Boolean) },
+  opml: {
+    callouts,
+    boundaries,
+    relationships,
+    pictures,
+    icons,
+    'some links': someLinks(isMoreThan(YUrl.oneWithoutDescription)),
+  },
+  free: {
+    callouts,
+    'some relationships': (map) =>
+      map.relationships.some(
+        ({ ref1, ref2 }) => ![ref1, ref2].every((end) => isTopic(end) && !end.isCallout),
+      ),
+    pictures,
+    'some icons': ({ topics, ports }) =>
+      topics.some((topic) => topic.icons.some(({ guID }) => !ports.library.iconFMName(guID))),
+    'some links': someLinks(isMoreThan(linkOf)),
+  },
+  page: {
+    'links to files and to other maps': someLinks((links) => publicLinks(links) !== links),
+  },
+};
+
+/** Nothing when all is there. */
+export function leftOut(map: PMapDocument, type: string): string | undefined {
+  const found = Object.entries(LEFT_OUT[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
+  return found.length > 0
+    ? `Left out of the copy: ${new Intl.ListFormat('en-GB').format(found)}.`
+    : undefined;
+}

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { noteOf } from '../../foundation/noteLines.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { Draw } from '../testing/draw.ts';
+import { playRandomly } from '../testing/randomGame.ts';
+import { type Guest, Party } from './testing/party.ts';
+import { wordsIn } from './testing/writer.ts';
+
+const wordsOn = ({ opened }: Guest) => wordsIn(opened.topic('A').note.html.getValue());
+
+/** A paragraph for each word. */
+function write({ map, opened }: Guest, ...words: string[]): void {
+  writeNote(map, noteOf(words.map((word) => `0 <p>${word}</p>`)), opened.topic('A'));
+}
+
+/** What everybody reads in the end, also whoever comes only now. */
+function readBy(party: Party): string {
+  party.settle();
+  const notes = new Set([...party.guests, party.join()].map((guest) => wordsOn(guest).join(' ')));
+  party.guests.pop();
+  return [...notes].join(' or ');
+}
+
+function meet(): [Party, Guest, Guest, Guest] {
+  const party = new Party(mapOf('C\n  A'));
+  return [party, party.join('ada'), party.join('ben'), party.join('cara')];
+}
+
+const leave = (...guests: Guest[]) => {
+  for (const guest of guests) guest.breakLine();
+};
+
+test('what people have written apart stands there in the end, and each takes back only the own words', () => {
+  const [party, ada, ben, cara] = meet();
+  write(ada, 'Plan', 'end');
+  party.settle();
+  leave(ada, ben, cara);
+  write(ada, 'Ada', 'Plan', 'end');
+  write(ben, 'Plan', 'draft', 'end');
+  write(ben, 'Plan', 'Ben', 'end');
+  write(cara, 'Plan', 'end', 'Cara');
+  expect(readBy(party)).toBe('Ada Plan Ben end Cara');
+  leave(ada);
+  ada.opened.stack.undo();
+  ben.opened.stack.undo();
+  expect(readBy(party)).toBe('Plan draft end Cara');
+  ben.opened.stack.redo();
+  expect(readBy(party)).toBe('Plan Ben end Cara');
+});
+
+test('what one has taken out stays away, whoever has gone on in the note without knowing of it', () => {
+  const [party, ada, ben, cara] = meet();
+  write(ada, 'Cake', 'Tea', 'Plates');
+  party.settle();
+  leave(ada, ben, cara);
+  write(ada, 'Cake', 'Plates');
+  write(ada, 'Cake', 'Plates', 'Cups');
+  write(ben, 'Cake', 'Tea', 'Spoons');
+  expect(readBy(party)).toBe('Cake Spoons Cups');
+  leave(cara);
+  write(ben, 'Cake', 'Spoons', 'Cups', 'Ben');
+  write(cara, 'Spoons', 'Cups');
+  party.guests.splice(party.guests.indexOf(cara), 1);
+  party.settle();
+  write(ada, 'Cake', 'Spoons', 'Cups', 'Ben', 'Ada');
+  party.settle();
+  party.guests.push(cara);
+  expect(readBy(party)).toBe('Spoons Cups Ben Ada');
+});
+
+/** To look for rare faults, play more games: GAMES=1000-1300. */
+const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
+
+const ACTS: Readonly<Record<string, (words: string[], at: number, word: string) => string[]>> = {
+  add: (words, at, word) => words.toSpliced(at, 0, word),
+  correct: (words, at, word) => words.toSpliced(at, 1, word),
+  takeOut: (words, at) => words.toSpliced(at, 1),
+};
+
+test.each(Array.from({ length: last - first }, (_, game) => first + game))(
+  'no line of a note is lost, comes back or stands there twice, whoever is offline or reloads: seed %i',
+  { timeout: 60_000 },
+  (seed) =>
+    playRandomly({
+      seed,
+      turns: 30,
+      names: [...Object.keys(ACTS), 'add', 'leave', 'comeBack', 'reload'],
+      async play(turns) {
+        const [party] = meet();
+        const [typed, takenOut] = [new Set<string>(), new Set<string>()];
+        for (const { name, seed: drawn } of turns) {
+          const draw = new Draw(drawn);
+          const guest = draw.oneOf(party.guests) as Guest;
+          const before = wordsOn(guest);
+          const after = ACTS[name]?.(before, draw.below(before.length + 1), `${name}${typed.size}`);
+          if (after) write(guest, ...after);
+          else if (name === 'leave') guest.breakLine();
+          else if (name === 'reload') party.reload(guest);
+          else if (name === 'comeBack' && !guest.isOnline) party.handOn([guest.comeBack()], guest);
+          for (const word of after ?? []) typed.add(word);
+          for (const word of before) if (after && !after.includes(word)) takenOut.add(word);
+          for (let i = draw.below(4); i > 0; i--)
+            for (const each of party.guests) party.handOn(each.deliver(draw), each);
+        }
+        const staying = [...typed].filter((word) => !takenOut.has(word));
+        expect(readBy(party).split(' ').filter(Boolean).sort()).toEqual(staying.sort());
+      },
+    }),
+);

@@ -1,0 +1,66 @@
+/**
+ * The note of a topic as a shared value. It also names its lines, and those that were taken out of it: so people who were apart
+ * need not know what both began with.
+ */
+import {
+  bothNotes,
+  changeLines,
+  joinLines,
+  type Line,
+  readNote,
+  textsOf,
+} from '../../foundation/bothNotes.ts';
+import { linesOf, noteOf } from '../../foundation/noteLines.ts';
+import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import type { Said } from './lists.ts';
+import type { Draft } from './readStep.ts';
+import type { Thing } from './values.ts';
+
+export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+
+const GONE = '-';
+const isGone = (id: string) => id.startsWith(GONE);
+
+/** Only notes that were written in this room name their lines. Any other one was made of what stood there `before`. */
+function readLines({ text = '', changed }: Said, before = text): Line[] {
+  const texts = linesOf(text);
+  const ids = changed?.split(' ').filter(Boolean);
+  if (ids?.filter((id) => !isGone(id)).length === texts.length) {
+    const next = texts.values();
+    return ids.map((id) => (isGone(id) ? { id: id.slice(GONE.length) } : { id, text: next.next().value }));
+  }
+  const lines = readNote(text);
+  const present = new Set(lines.map(({ id }) => id));
+  const earlier = readNote(before).map((line) => (present.has(line.id) ? line : { id: line.id }));
+  return joinLines(lines, earlier);
+}
+
+const tellLines = (lines: readonly Line[]): string =>
+  lines.map(({ id, text }) => (text === undefined ? GONE + id : id)).join(' ');
+
+const tellNote = (lines: readonly Line[], text: string): Said => ({
+  text,
+  changed: tellLines(changeLines(lines, text)),
+});
+
+/** What a step has made of the note that everybody knows. `before` stood on the map, which may not show that yet. */
+export function noteAfterStep(draft: Draft, known: Said | undefined, before = ''): Draft {
+  const { text: mine = '', isAuto } = draft.content;
+  const now = known ?? { text: before };
+  const text = bothNotes(mine, now.text ?? '', before);
+  const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
+  return { ...draft, content };
+}
+
+/** Nothing when the staying note has all of it. */
+export function joinNotes(
+  { id, aspect }: Thing,
+  staying: Said,
+  others: readonly Said[],
+  before?: string,
+): Draft | undefined {
+  const lines = readLines(staying, before);
+  const joined = others.reduce((all, other) => joinLines(all, readLines(other)), lines);
+  const content = tellNote(joined, noteOf(textsOf(joined)));
+  return content.changed === tellLines(lines) ? undefined : { id, aspect, content };
+}
