@@ -1,3 +1,4 @@
+import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { type MapPoint, Size } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
@@ -35,3 +36,6 @@ export const sizeWithImage = (topic: PTopic): Size => measureTopic(topic, UNKNOW
 
 const isImageComing = ({ imageId, myIImage }: PTopic) =>
   !myIImage?.picture && !GuidD.isEmpty(imageId.getValue());
+
+export const isAsLarge = (a: RectF, b: RectF): boolean =>
+  fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

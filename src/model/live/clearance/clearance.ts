@@ -8,9 +8,9 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxAt, boxOf, sizeWithImage, withComingImage } from './boxOf.ts';
+import { boxAt, boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
 import { growsLeft } from './growsLeft.ts';
-import { isAsLarge, makeRoom } from './makeRoom.ts';
+import { makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Clearance {

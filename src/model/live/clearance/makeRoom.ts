@@ -2,7 +2,6 @@
  * What is in the way makes room. Nothing arranges a map as a whole: people lay it out as they like. But what the
  * program places or enlarges must not cover its neighbours, so these go aside, each branch as one piece.
  */
-import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
@@ -320,6 +319,3 @@ const gapAtRight = (host: RectF, child: RectF) => child.left - host.right;
 const heightOf = (box: RectF) => box.getCenter().y;
 const wayFrom = (middle: Space, { first }: Space) =>
   heightOf(first) < heightOf(middle.first) ? 'up' : 'down';
-
-export const isAsLarge = (a: RectF, b: RectF): boolean =>
-  fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

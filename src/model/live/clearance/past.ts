@@ -1,9 +1,9 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { boxOf } from './boxOf.ts';
+import { boxOf, isAsLarge } from './boxOf.ts';
 import type { Look } from './branches.ts';
 import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
-import { type Changed, isAsLarge, type Level } from './makeRoom.ts';
+import type { Changed, Level } from './makeRoom.ts';
 import { Change } from './space.ts';
 
 /** How far the middle of a side may lie from that of its topic, to count as level with it. */
