@@ -59,13 +59,15 @@ export function positionUnderNewParent(
   move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
   placeBranch(topic);
   // At another depth texts have another size. They keep the edge from which they are reached, so that columns stay even.
+  const edgeOut = (each: PTopic) => {
+    const { width } = each.box.size;
+    const grown = width - (widths.get(each) ?? width);
+    return (growsLeft(each) ? -grown : grown) / 2;
+  };
+  const own = edgeOut(topic);
   const ways = branchWithCallouts(topic)
     .slice(1)
-    .map((below) => {
-      const { width } = below.box.size;
-      const grown = width - (widths.get(below) ?? width);
-      return [below, new Point((growsLeft(below) ? -grown : grown) / 2, 0)] as const;
-    });
+    .map((below) => [below, new Point(edgeOut(below) - own, 0)] as const);
   for (const [{ box }, way] of ways) box.setCenter(box.center.plus(way));
 }
 
