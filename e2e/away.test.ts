@@ -86,6 +86,7 @@ class Person extends Writer {
       },
       handover: {
         isTyping: false,
+        hasTyped: false,
         isFree: () => true,
         putDown: () => {
           this.finish();

@@ -11,6 +11,8 @@ import type { MindMapView } from '../../view2d/mapView.ts';
 export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
+  /** It has changed, and the map does not know that yet. */
+  readonly hasTyped: boolean;
   /**
    * Nothing is dragged or presented. Texts of items can be taken over at any moment; what is written in a panel waits,
    * unless it is urgent.
@@ -37,9 +39,21 @@ const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
   const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
+  /** The text with which somebody has begun to type. */
+  const seenText = () => {
+    const item = view.p?.lastSelected;
+    return item ? hands().machina.seenText(item) : undefined;
+  };
+  const hasTyped = () => {
+    const box = document.activeElement;
+    return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
+  };
   return {
     get isTyping() {
       return isTyping();
+    },
+    get hasTyped() {
+      return hasTyped();
     },
     isFree(isUrgent) {
       const { machina } = hands();
@@ -54,9 +68,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const openers = document.querySelectorAll<HTMLElement>(OPENERS);
       const box = document.activeElement;
       const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
-      const item = before.lastSelected;
-      const seen = item ? hands().machina.seenText(item) : undefined;
-      const hasTyped = box instanceof HTMLTextAreaElement && box.value !== seen;
+      const goOnFrom = hasTyped() ? seenText() : undefined;
       const matrix = view.viewportOf(before).getCurrentMatrix();
       const selected = before.selectedItems.filter((item) => item !== before);
       // The text box and the note hand in what was written as they close.
@@ -72,7 +84,6 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         for (const opener of openers) opener.click();
         const last = items.at(-1);
         if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
-        const goOnFrom = hasTyped ? seen : undefined;
         hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, goOnFrom);
         if (box instanceof HTMLTextAreaElement) box.setSelectionRange(caret[0] ?? 0, caret[1] ?? 0);
       };

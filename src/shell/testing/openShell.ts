@@ -29,6 +29,7 @@ export const NO_BROWSER = {
   address: ORIGIN,
   events: new EventTarget(),
   WebSocket: class {
+    static readonly OPEN = 1;
     close() {}
   },
 } as unknown as Browser;
@@ -49,7 +50,7 @@ export interface User {
 
 const NO_USER: User = {
   hand: { isBusy: () => false, holds: () => false },
-  handover: { isTyping: false, isFree: () => true, putDown: () => () => {} },
+  handover: { isTyping: false, hasTyped: false, isFree: () => true, putDown: () => () => {} },
 };
 
 export function openShell(
