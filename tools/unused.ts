@@ -1,11 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
 
-/** Where pages and scripts begin, and what waits for its first user. */
+/** Where pages and scripts begin. */
 const NEEDS_NO_IMPORT = [
   /^src\/page\/(main|notes\/notesPage)\.ts$/,
   /^src\/shell\/(main|exportedPage|scripts\/\w+)\.ts$/,
-  /^src\/model\/live\/storage\/merge\.ts$/,
   /\.d\.ts$/,
 ];
 

@@ -29,8 +29,7 @@ export function inverseOf(record: TRMain): TRMain {
 }
 
 function invertAction(action: TRAction): TRAction {
-  if (isMethod(action)) return invertMethod(action);
-  return isProperty(action) ? invertProperty(action) : { ...action };
+  return isMethod(action) ? invertMethod(action) : invertProperty(action);
 }
 
 function invertMethod(method: TRMethod): TRMethod {

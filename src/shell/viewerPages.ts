@@ -79,11 +79,11 @@ export class ViewerPages {
   async saveClone(map: PMapDocument): Promise<void> {
     const { clonePage } = await import('../exchange/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
-    const isSaved = this.parts.beginSave(map);
+    const noteStored = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
     if (!page) return;
     saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
-    isSaved();
+    noteStored();
   }
 
   /** A host that gets no answer has waited long enough at some time; it decides itself when. */

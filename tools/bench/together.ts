@@ -56,14 +56,14 @@ async function delayOfStep(one: Page, other: Page): Promise<number> {
 }
 
 /** Somebody who changes the text of one topic after the other. */
-function joinIn(address: string, news: Room, page: string): () => void {
+function joinIn(address: string, map: BusyMap, page: string): () => void {
   const document = new SharedDocument();
-  const line = `${address.replace('http', 'ws')}/Editor/Share/${news.mapKey}/${news.id}`;
+  const line = `${address.replace('http', 'ws')}/Editor/Share/${map.mapKey}/${map.room}`;
   const socket = new WebSocket(`${line}?version=${SHARING_VERSION}`);
   document.onWritten((written) => socket.send(update(written)));
   let count = 0;
   const timer = setInterval(() => {
-    const id = news.topics[Math.floor(Math.random() * news.topics.length)];
+    const id = map.topics[Math.floor(Math.random() * map.topics.length)];
     if (!id || socket.readyState !== WebSocket.OPEN) return;
     const aspect = String(Properties.property_Change_Topic_Text);
     const value = { time: Date.now(), page, kind: Number(aspect), text: `change ${++count}` };
@@ -75,9 +75,10 @@ function joinIn(address: string, news: Room, page: string): () => void {
   };
 }
 
-interface Room {
+/** One that many are at work on. */
+interface BusyMap {
   readonly mapKey: string;
-  readonly id: string;
+  readonly room: string;
   readonly topics: readonly GuidD[];
 }
 
@@ -87,8 +88,8 @@ async function framesAmong(page: Page, address: string, mapKey: string): Promise
     `${address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=bench&share=true&version=${SHARING_VERSION}`,
   );
   const { topics, _room_ } = (await reply.json()) as { topics: { guid: GuidD }[]; _room_: { id: string } };
-  const room = { mapKey, id: _room_.id, topics: topics.map(({ guid }) => guid) };
-  const leave = Array.from({ length: OTHERS }, (_, number) => joinIn(address, room, `somebody ${number}`));
+  const map = { mapKey, room: _room_.id, topics: topics.map(({ guid }) => guid) };
+  const leave = Array.from({ length: OTHERS }, (_, number) => joinIn(address, map, `somebody ${number}`));
   const times = await page.evaluate(
     (time) =>
       new Promise<number[]>((resolve) => {

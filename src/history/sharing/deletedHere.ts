@@ -7,14 +7,9 @@ import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
 import { isMethod, type TRMain } from '../changeRecords.ts';
 import { endsOf } from './needed.ts';
 import type { Draft } from './readStep.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { isWords, lastWordsOn, TEXTS } from './words.ts';
-
-interface Session {
-  readonly page: string;
-  /** Nothing for a page that has left. */
-  whoIs(page: string): unknown;
-}
 
 interface Words {
   /** What they were written on. */
@@ -43,7 +38,7 @@ export class DeletedHere {
 
   constructor(
     private readonly values: SharedValues,
-    private readonly session: Session,
+    private readonly company: Company,
   ) {}
 
   /** A step of one's own. To be called before its values are written. */
@@ -80,7 +75,7 @@ export class DeletedHere {
     const values = [this.values.get(thing), ...(TEXTS.has(aspect) ? [] : outdone().map(readValue))];
     // Nobody misses an empty text.
     for (const value of values)
-      if (value?.text && value.page !== this.session.page) this.#words.add({ id, value });
+      if (value?.text && value.page !== this.company.page) this.#words.add({ id, value });
   }
 
   takeReturned(): GuidD[] {
@@ -108,7 +103,7 @@ export class DeletedHere {
   #hearOfItem(thing: Thing, outdone: readonly (SharedValue | undefined)[]): void {
     const { id } = thing;
     if (!this.values.isDeleted(id) && this.#records.delete(id)) this.#returned.add(id);
-    const theirs = [this.values.get(thing), ...outdone].filter((value) => value?.page !== this.session.page);
+    const theirs = [this.values.get(thing), ...outdone].filter((value) => value?.page !== this.company.page);
     // They may only have cut it, to paste it elsewhere.
     if (theirs.some((value) => value?.text !== undefined)) this.#agreed.delete(id);
     else
@@ -120,7 +115,7 @@ export class DeletedHere {
     // Their page cannot tell when this one has written there later than they: it takes their words for known.
     const seemsKnown = text === undefined && time <= known;
     const isTheirs = lastWordsOn(this.values, id)?.page === page && !seemsKnown;
-    return !isTheirs || !this.session.whoIs(page);
+    return !isTheirs || !this.company.whoIs(page);
   }
 
   /** What is deleted at the word of this page, of an item and of what a line cannot be without. */

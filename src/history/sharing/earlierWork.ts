@@ -58,7 +58,7 @@ export class EarlierWork {
       outgoing.write(work.joined, UNCHOSEN);
       bringer.bring(UNCHOSEN, work.joined);
     }
-    if (work.givenWay.length > 0) session.onGivenWay(work.givenWay);
+    if (work.givenWay.length > 0) session.news.onGivenWay(work.givenWay);
   }
 
   /** Topics that others than these pages have changed. */
@@ -86,7 +86,7 @@ export class EarlierWork {
     this.repeat(written);
     bringWords(map, lost);
     tellReturned(
-      session,
+      session.news,
       lost.map(({ text }) => text),
     );
     return new Map([...left].filter(holds));

@@ -4,8 +4,9 @@
  */
 import { chosenHere } from './chosen.ts';
 import type { Draft } from './readStep.ts';
+import type { Company } from './thisPage.ts';
 import type { SharedValue, SharedValues, Thing } from './values.ts';
-import { bothDeleted, type Company, isWritten, whenTwoWrote } from './words.ts';
+import { bothDeleted, isWritten, whenTwoWrote } from './words.ts';
 
 export interface Meeting {
   /** What holds the work of both. */

@@ -7,8 +7,9 @@ import { newRecord, toJsonText } from '../../model/records/schema.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { endsCutOff, linesCutOff } from './needed.ts';
 import type { Draft } from './readStep.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValues, type Thing } from './values.ts';
-import { type Company, unheardWordsOn } from './words.ts';
+import { unheardWordsOn } from './words.ts';
 
 /** The page where the words were written brings the item back, or any other when both people have left. */
 function isMissed(values: SharedValues, company: Company, { id, aspect }: Thing): boolean {

@@ -7,8 +7,9 @@ import { hangsOn, isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { relationshipSchema } from '../../model/records/lineRecords.ts';
 import { readStored } from '../readStored.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
-import { type Company, lastWordsOn } from './words.ts';
+import { lastWordsOn } from './words.ts';
 
 /** The items themselves, and what lines cannot be without. Topics can float. */
 export function neededFor(items: Iterable<MapItem>): Set<MapItem> {

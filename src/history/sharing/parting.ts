@@ -13,6 +13,7 @@ import type { IsInHand, MapBringer } from './bringMap.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
 import { besideOf } from './overgrown.ts';
+import type { Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
 import {
   ASPECT,
@@ -23,13 +24,6 @@ import {
   type Thing,
   UNCHOSEN,
 } from './values.ts';
-
-interface Session {
-  readonly page: string;
-  readonly readOnly: boolean;
-  /** Nothing for a page that has left. */
-  whoIs(page: string): unknown;
-}
 
 type Ids = ReadonlySet<GuidD>;
 

@@ -39,11 +39,13 @@ function open(record: DMapDocument, page: string, now: number) {
       }
     },
     whoIs: () => undefined,
-    onGivenWay: (texts) => givenWay.push(...texts),
-    onReplaced() {},
-    onReturned() {},
-    onDeletedUnread() {},
-    onTakenAway() {},
+    news: {
+      onGivenWay: (texts) => givenWay.push(...texts),
+      onReplaced() {},
+      onReturned() {},
+      onDeletedUnread() {},
+      onTakenAway() {},
+    },
   });
   opened.stack.channel = shared;
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());

@@ -114,8 +114,8 @@ export class SharedMap implements SharingChannel {
     }
     this.showArrived();
     const givenWay = meetings.flatMap((meeting) => meeting.givenWay ?? []);
-    if (givenWay.length > 0) this.session.onGivenWay(givenWay);
-    for (const { replaced = [] } of meetings) for (const text of replaced) this.session.onReplaced(text);
+    if (givenWay.length > 0) this.session.news.onGivenWay(givenWay);
+    for (const { replaced = [] } of meetings) for (const text of replaced) this.session.news.onReplaced(text);
   }
 
   #tellChosen(chosen: readonly Draft[]): void {
@@ -168,7 +168,7 @@ export class SharedMap implements SharingChannel {
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed, before);
     tellReturned(
-      this.session,
+      this.session.news,
       this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
     );
     this.#tellGone(present.filter((id) => !this.#bringer.find(id)));
@@ -177,9 +177,9 @@ export class SharedMap implements SharingChannel {
   #tellGone(gone: readonly GuidD[]): void {
     const unread = new Map(gone.map((id) => [id, unreadWords(this.#values, this.session, id)]));
     const words = [...unread.values()].flat();
-    if (words.length > 0) this.session.onDeletedUnread(words, true);
+    if (words.length > 0) this.session.news.onDeletedUnread(words, true);
     const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.get(guID)?.length);
-    if (selected.length > 0) this.session.onTakenAway(selected);
+    if (selected.length > 0) this.session.news.onTakenAway(selected);
   }
 
   /** When it is urgent, nobody is waited for who could bring something back. */

@@ -1,12 +1,8 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem } from '../../model/live/item.ts';
 import { lastUserAction } from '../../model/properties/edits.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
-
-interface Company {
-  /** Nothing for a page that has left. */
-  whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
-}
 
 /** Lets each item show who has just changed it, and how. */
 export function stamp(

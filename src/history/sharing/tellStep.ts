@@ -60,7 +60,7 @@ function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingPar
   const item = TEXTS.has(draft.aspect) && bringer.find(draft.id);
   const unseen = item && unseenText(values, session.page, draft, hand.seenText?.(item));
   if (!unseen) return draft;
-  session.onReplaced(unseen);
+  session.news.onReplaced(unseen);
   return { ...draft, content: { ...draft.content, isBlind: true } };
 }
 
@@ -69,7 +69,7 @@ function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts):
   const words = fresh
     .filter(({ aspect, content }) => aspect === ASPECT.is && content.text === undefined)
     .flatMap(({ id }) => unreadWords(values, session, id));
-  if (words.length > 0) session.onDeletedUnread(words, false);
+  if (words.length > 0) session.news.onDeletedUnread(words, false);
 }
 
 /** The order goes with the places: where those of somebody else stay, theirs does, too. */

@@ -1,15 +1,25 @@
-/** What a shared map knows of its page: who is there, what the hand does, and where words go that people must hear of. */
+/** What a shared map knows of its page: who is there, what the hand does, and where news go that people must hear of. */
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { IsInHand } from './bringMap.ts';
 import type { Writer } from './outgoing.ts';
 
-export interface Session extends Writer {
+/** Everybody who has the map open. */
+export interface Company extends Pick<Writer, 'page'> {
+  /** Who works on a page; nothing for one that has left. */
+  whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
+}
+
+/** The time that this page spends with the map. */
+export interface Session extends Writer, Company {
   /** The page only follows the others: nothing of it is told. */
   readonly readOnly: boolean;
   /** Others are in the map. */
   readonly isOngoing: boolean;
-  /** Who works on a page; nothing for one that has left. */
-  whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
+  readonly news: News;
+}
+
+/** What people must hear of, since the map does not show it. */
+export interface News {
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
@@ -36,7 +46,7 @@ export interface Hand {
 export const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
 
 /** A topic without any text may be back, too, but nobody would know which one is meant. */
-export function tellReturned(session: Session, texts: readonly string[]): void {
+export function tellReturned(news: News, texts: readonly string[]): void {
   const words = texts.filter((text) => text !== '');
-  if (words.length > 0) session.onReturned(words);
+  if (words.length > 0) news.onReturned(words);
 }

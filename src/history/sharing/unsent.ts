@@ -6,7 +6,8 @@ import { type SharedDocument, textOfPlace } from './sharedDocument.ts';
 import { ASPECT, keyOf, readKey, readValue, timeOf, wereKnown } from './values.ts';
 import { WORDS } from './words.ts';
 
-export interface Room {
+/** What this page has of a room's values. */
+export interface KnownRoom {
   readonly name: string;
   readonly document: SharedDocument;
 }
@@ -19,7 +20,7 @@ export class Unsent {
   }
 
   /** Something was written in the place of what stood there. Without a room, nobody else can have it. */
-  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>, room?: Room): void {
+  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>, room?: KnownRoom): void {
     for (const [key, text] of values) {
       const earlier = this.#written.get(key);
       const before = earlier ? earlier.replaced : replaced.get(key);
@@ -68,7 +69,7 @@ export class Unsent {
  * had arrived. The stored map holds the work of the earlier rooms.
  */
 export function heardBefore(
-  { name, document }: Room,
+  { name, document }: KnownRoom,
   earlier: readonly SavedRoom[],
 ): (key: string, written: Written) => boolean {
   const saved = new Map(

@@ -4,6 +4,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { bothLists, isList, type Said } from './lists.ts';
 import type { Draft } from './readStep.ts';
+import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
@@ -39,12 +40,6 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   if (thing.aspect !== NOTE) return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
   const text = rivals.reduce((note, other) => bothNotes(note, other, before ?? ''), present);
   return { joined: text === present ? [] : [{ ...thing, content: { text } }], givenWay: [] };
-}
-
-export interface Company {
-  readonly page: string;
-  /** Nothing for a page that has left. */
-  whoIs(page: string): unknown;
 }
 
 interface TwoWrote extends BothWords {

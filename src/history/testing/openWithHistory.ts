@@ -64,11 +64,13 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
         for (const other of people) if (other.opened !== opened) other.shared.receive(values);
       },
       whoIs: (name) => ({ name, color: '0x33aa55' }),
-      onGivenWay() {},
-      onReplaced() {},
-      onReturned() {},
-      onDeletedUnread() {},
-      onTakenAway() {},
+      news: {
+        onGivenWay() {},
+        onReplaced() {},
+        onReturned() {},
+        onDeletedUnread() {},
+        onTakenAway() {},
+      },
     });
     people.push({ opened, shared });
     return opened;

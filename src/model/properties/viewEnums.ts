@@ -27,13 +27,6 @@ export enum PCustomPropertyTypeEnum {
   dateTime = 16,
 }
 
-export enum PImageKindEnum {
-  image = 0,
-  icon = 1,
-  background = 2,
-  foreground = 3,
-}
-
 /** What a tap on a topic hits. */
 export enum PIndicatorTypeEnum {
   none = 0,

@@ -121,7 +121,7 @@ export function child<T>(schema: Schema<T>): Member<T | undefined> {
 type Part<T, P extends 'json' | 'element'> = NonNullable<Member<T>[P]>;
 
 /** An empty list is not written, and a missing one reads as empty. */
-export function jsonList<T>(write: (item: T) => unknown, read: (json: unknown) => T): Part<T[], 'json'> {
+function jsonList<T>(write: (item: T) => unknown, read: (json: unknown) => T): Part<T[], 'json'> {
   return {
     write: (items) => (items?.length ? items.map(write) : undefined),
     read: (json) => {
@@ -177,9 +177,6 @@ export const guidList: Member<GuidD[]> = {
     (element) => GuidD.from(element.textContent ?? ''),
   ),
 };
-
-/** Has no XML form. */
-export const textList: Member<string[]> = { initial: () => [], json: jsonList((v) => v, readText) };
 
 type FieldMembers<F extends FieldTable> = { [K in StoredNames<F>]: Member<ValueOf<F[K]> | undefined> };
 

@@ -2,7 +2,7 @@ import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { describe, expect, it } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { boundarySchema, type DBoundary } from './lineRecords.ts';
-import { always, date, flag, guid, guidList, text, textList, wholeNumber } from './members.ts';
+import { always, date, flag, guid, guidList, text, wholeNumber } from './members.ts';
 import { fromJsonText, fromXmlText, newRecord, schemaOf, toJsonText, toXmlText } from './schema.ts';
 import { fontSchema } from './smallRecords.ts';
 
@@ -14,7 +14,6 @@ interface Sample {
   date?: number | undefined;
   named: string;
   ids: GuidD[];
-  texts: string[];
 }
 
 const sampleSchema = schemaOf<Sample>('sample', {
@@ -25,13 +24,12 @@ const sampleSchema = schemaOf<Sample>('sample', {
   date,
   named: always(text, 'nameless'),
   ids: guidList,
-  texts: textList,
 });
 
 const ID = '12345678-abcd-4321-9876-0123456789ab';
 const parser = new DOMParser({ onError: onErrorStopParsing });
 const readXml = (xml: string) => fromXmlText(sampleSchema, xml, parser);
-const nothing = { named: 'nameless', ids: [], texts: [] };
+const nothing = { named: 'nameless', ids: [] };
 
 describe('a record', () => {
   it('is written member by member in its schema order, without what is absent', () => {

@@ -61,7 +61,7 @@ export class Importing {
   async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
     const { answers, controller, frontEnd, page, ports, service } = this.parts;
     const reply = await service.call('openFile', { mapKey }, file);
-    const record = answers.isDone('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    const record = answers.accept('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
     if (!record) return;
     try {
       controller.openDocument(() => openMap(ports, record));

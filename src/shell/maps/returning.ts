@@ -76,7 +76,7 @@ export class Returning {
     do await handNotice.until(() => !isBusy());
     while (await handNotice.until(isBusy, REST));
     if (isSettled(session.life.asks)) return;
-    if (session.isKept()) await this.maps.turnAway(reply);
+    if (session.keepUnsent()) await this.maps.turnAway(reply);
     // The browser has no room for it, but a new map has.
     else session.life.meet('refuse');
   }

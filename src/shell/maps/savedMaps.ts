@@ -130,7 +130,7 @@ export class SavedMaps {
     // Also when the disk is full: the page says so as long as it is.
     if (mayPass(reply) && newMap.write())
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
-    else if (this.parts.answers.isDone('firstSave', 'creating', reply)) this.#finish('creating', close);
+    else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
 
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
@@ -143,7 +143,7 @@ export class SavedMaps {
     const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
     // Another try is no connection yet.
     if (newMap.fault) session?.life.meet(newMap.fault);
-    const isStored = controller.beginSave(map);
+    const noteStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
     if (mayPass(reply)) {
@@ -163,7 +163,7 @@ export class SavedMaps {
       letGo({ mapKey, mapInstanceId }, true);
       return reply;
     }
-    isStored();
+    noteStored();
     if (newMap.isDraft) {
       controller.identity.isDraft = true;
       controller.noteUnsavedWork();
@@ -196,18 +196,18 @@ export class SavedMaps {
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
-      const isStored = controller.beginSave(map);
+      const noteStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
       if (reply.kind === 'failed' && !reply.reason) break;
-      if (!answers.isDone('save', 'saving', reply)) return;
+      if (!answers.accept('save', 'saving', reply)) return;
       // Somebody has just stored changes that have not come here yet.
       if (reply.record.again) continue;
-      isStored();
-      session?.isSaved(state);
+      noteStored();
+      session?.noteSaved(state);
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
       return;
     }
-    answers.warn('saving', { noconnection: true, ...(session?.isKept() && { isKept: true }) });
+    answers.warn('saving', { noconnection: true, ...(session?.keepUnsent() && { isKept: true }) });
   }
 
   #finish(progress: ProgressKind, close: boolean): void {

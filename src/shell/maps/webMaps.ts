@@ -127,7 +127,7 @@ export class WebMaps {
     const { answers, controller, frontEnd, ports, service } = this.parts;
     frontEnd.onProgressStarting('creating', false);
     const reply = await service.call('template', { templateId: controller.identity.templateId });
-    if (!answers.isDone('template', 'creating', reply)) return false;
+    if (!answers.accept('template', 'creating', reply)) return false;
     const map = answers.mapIn(reply.record, 'creating');
     // One without a style of its own looks like any new map.
     if (map) controller.loadMap({ ...map, mapStyles: map.mapStyles ?? ports.styles.startStyle() });
@@ -157,7 +157,8 @@ export class WebMaps {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
-      (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true, version });
+      (await before?.recovery?.beginAgain()) ??
+      service.call('load', { mapKey, mapInstanceId, share: true, version });
     const [reply] = await Promise.all([load(), sharing.ready()]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (!isDeleted || isForReading(settings) || !(hasWork || sharing.isWorkLeft(mapKey))) return reply;
@@ -174,7 +175,7 @@ export class WebMaps {
     if (!map) return false;
     const session = await sharing.begin(controller.loadMap(map));
     session.enter(record._room_, text);
-    if (before) session.repeatFrom(before);
+    if (before?.recovery) session.recovery?.repeatFrom(before.recovery);
     // Most of the map may have come only now.
     this.parts.showWhole();
     return true;
@@ -184,7 +185,7 @@ export class WebMaps {
   async takeUpWork(): Promise<void> {
     const { controller, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
-    await session?.takeUpWork();
+    await session?.recovery?.takeUpWork();
     if (session?.hasOwnWork) controller.noteUnsavedWork();
   }
 
@@ -195,7 +196,7 @@ export class WebMaps {
     // The list can bring a deleted map back.
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (isDeleted) navigator.goToAddress(`/UserSpace/Index?deleted=${controller.identity.mapKey}`);
-    else answers.isDone('load', 'loading', reply);
+    else answers.accept('load', 'loading', reply);
   }
 
   /** What another program wrote is stored again as a map; what could not be read stays as it is. */
@@ -218,7 +219,7 @@ export class WebMaps {
     }
     const { mapKey } = controller.identity;
     const reply = await service.call('forceOpen', { mapKey, readOnly: settings.glassen === 1 });
-    if (!answers.isDone('forceOpen', 'loading', reply)) return;
+    if (!answers.accept('forceOpen', 'loading', reply)) return;
     const { result } = reply.record;
     if (typeof result === 'string' && navigator.goToAddress(result)) return;
     answers.warn('loading', { message: [NOT_OPENED, NO_PLACE] });

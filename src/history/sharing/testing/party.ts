@@ -22,7 +22,7 @@ export const asStored = (record: DMapDocument): DMapDocument => storedRecord(ope
 
 const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
 
-class Room extends SharedDocument {
+class PartyRoom extends SharedDocument {
   readonly name = GuidD.create();
 
   /** The stored map holds all of these. */
@@ -67,7 +67,7 @@ export class Guest {
 
   constructor(
     readonly opened: MapWithHistory,
-    private readonly room: Room,
+    private readonly room: PartyRoom,
     readonly name: string,
     clock: () => number,
     isHere: (page: string) => boolean,
@@ -87,11 +87,13 @@ export class Guest {
           this.work.note(values, replaced, this.#place);
         },
         whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
-        onGivenWay: (texts) => this.givenWay.push(...texts),
-        onReplaced: (text) => this.replaced.push(text),
-        onReturned: (texts) => this.returned.push(...texts),
-        onDeletedUnread: (texts) => this.deletedUnread.push(...texts),
-        onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
+        news: {
+          onGivenWay: (texts) => this.givenWay.push(...texts),
+          onReplaced: (text) => this.replaced.push(text),
+          onReturned: (texts) => this.returned.push(...texts),
+          onDeletedUnread: (texts) => this.deletedUnread.push(...texts),
+          onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
+        },
       },
       {
         isBusy: () => this.isDragging,
@@ -236,14 +238,14 @@ let now = 1_000_000;
 let guestsSoFar = 0;
 
 export class Party {
-  readonly room: Room;
+  readonly room: PartyRoom;
   readonly guests: Guest[] = [];
 
   private readonly stored: DMapDocument;
 
   /** The map is stored first, by a page that goes on with it when an author is given. */
   constructor(stored: DMapDocument, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
-    this.room = new Room(earlier);
+    this.room = new PartyRoom(earlier);
     const host = author && this.#let(author);
     this.stored = author ? storedRecord(author.map) : asStored(stored);
     host?.shared.takeOver(this.stored);

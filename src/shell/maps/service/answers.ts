@@ -45,7 +45,7 @@ export class Answers {
   ) {}
 
   /** Anything but a success makes the page leave, or the user is told and goes on; `progress` is what stands on the page. */
-  isDone(call: CallName, progress: ProgressKind, reply: Reply): reply is Done {
+  accept(call: CallName, progress: ProgressKind, reply: Reply): reply is Done {
     if (reply.kind === 'done') return true;
     const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
     if (place) this.navigator.goTo(place);

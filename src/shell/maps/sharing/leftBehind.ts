@@ -3,7 +3,7 @@
  * opens the map there next brings it along.
  */
 import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
-import { type Room, Unsent } from '../../../history/sharing/unsent.ts';
+import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { type Browser, startOfUnsent } from './browser.ts';
 import { Soon } from './soon.ts';
@@ -64,7 +64,7 @@ export class LeftBehind {
   note(
     values: ReadonlyMap<string, string>,
     replaced: ReadonlyMap<string, Replaced> = new Map(),
-    room?: Room,
+    room?: KnownRoom,
   ): void {
     this.#unsent.note(values, replaced, room);
     this.#change();

@@ -5,31 +5,21 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { notShared } from '../../../history/channel.ts';
-import {
-  knows,
-  NOTHING,
-  readRooms,
-  readState,
-  type SavedRoom,
-  type State,
-} from '../../../history/sharing/knowledge.ts';
+import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
-import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
+import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { SharedMap } from '../../../history/sharing/sharedMap.ts';
 import type { Session } from '../../../history/sharing/thisPage.ts';
-import { heardBefore, Unsent } from '../../../history/sharing/unsent.ts';
-import { timeOf } from '../../../history/sharing/values.ts';
-import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
-import type { MapItem } from '../../../model/live/item.ts';
+import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
-import { nameOf } from '../../spoken/itemWords.ts';
-import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
-import { Company } from './company.ts';
 import { LeftBehind, type Work } from './leftBehind.ts';
 import { Life } from './life.ts';
+import { MapNews } from './mapNews.ts';
+import { People } from './people.ts';
+import { Recovery } from './recovery.ts';
 import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 
@@ -54,48 +44,30 @@ interface RoomNews {
   readonly told?: string;
 }
 
-const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
-const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
-const REPLACED = 'Two people have changed the same text at once. This one has given way:';
-const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
-const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
-const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written:';
-const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
-const ALL_LEFT = 'Everybody else has left.';
-
-/** Words of two lines stay apart. What reads notes of other programs would load with every map. */
-function textOfNote(html: string): string {
-  const spaced = html.replace(/<(br|\/(div|h\d|li|p|td))\b/g, ' $&');
-  return new DOMParser().parseFromString(spaced, 'text/html').body.textContent?.trim() ?? '';
-}
-
 export class SharingSession implements Session {
   /** Signs what this page changes: the person, a space, and a word for the page. */
   readonly page: string;
   /** Follows the others, and tells them nothing. */
   readonly readOnly: boolean;
   readonly #document = new SharedDocument();
-  readonly #company: Company;
+  readonly #people: People;
   readonly #shared: SharedMap;
   #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
   /** Written while the service was being given the map. */
   readonly #early = new Unsent();
+  /** Nothing as long as there is no room, and when the page only reads. */
+  recovery: Recovery | undefined;
+  readonly news: MapNews;
   readonly life = new Life((now, before) => this.#turn(now, before));
   #roomName = '';
-  /** With what the page began, and whose work that held. */
-  #beginning: { readonly record: Blob; readonly opened: unknown } | undefined;
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
   readonly #forgetHand: () => void;
-  /** What was said last of who is there. */
-  #spoken = ALL_LEFT;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
   #saved = NOTHING;
-  /** What the service still had of the values when the room was gone, and whether somebody had put an older map back. */
-  #remains = { kept: NOTHING, isOlder: false };
 
   constructor(
     readonly map: PMapDocument,
@@ -103,17 +75,18 @@ export class SharingSession implements Session {
   ) {
     this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
     this.readOnly = parts.isReading();
-    this.#company = new Company(
+    this.news = new MapNews(parts.frontEnd);
+    this.#people = new People(
       this.#document.doc,
       { page: this.page, name: '' },
       {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
-          for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
+          for (const { saved } of this.#people.others) if (saved) this.#hearSaved(readState(saved));
           // What somebody would have brought back is left to this page when they have left.
           this.#shared.showArrived();
           this.#tell();
-          this.#speakOfOthers();
+          this.news.speakOf(this.names);
         },
       },
     );
@@ -137,12 +110,12 @@ export class SharingSession implements Session {
 
   /** Whoever is alone knows who changes what. */
   get isOngoing(): boolean {
-    return this.#company.others.length > 0;
+    return this.#people.others.length > 0;
   }
 
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
-    const names = [this.parts.identity.user.name, ...this.#company.others.map(({ name }) => name)];
+    const names = [this.parts.identity.user.name, ...this.#people.others.map(({ name }) => name)];
     return names.length > 1 ? [...new Set(names)].sort() : null;
   }
 
@@ -158,45 +131,10 @@ export class SharingSession implements Session {
     frontEnd.onCollaborators(names, user.name);
   }
 
-  /** People who don't see the page hear who comes and goes. While the line is broken, nobody has left. */
-  #speakOfOthers(): void {
-    const { names } = this;
-    const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
-    if (words !== this.#spoken) this.parts.frontEnd.onBackendEvent('onSpoken', words);
-    this.#spoken = words;
-  }
-
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
-    const person = this.#company.others.find((other) => other.page === page);
+    const person = this.#people.others.find((other) => other.page === page);
     const color = person && personColors(this.names ?? []).get(person.name);
     return person && { name: person.name, color: color ?? 'gray' };
-  }
-
-  onGivenWay(texts: readonly string[]): void {
-    this.#tellWords(GIVEN_WAY, texts);
-  }
-
-  onReplaced(text: string): void {
-    this.#tellWords(REPLACED, [text]);
-  }
-
-  onReturned(texts: readonly string[]): void {
-    this.#tellWords(RETURNED, texts);
-  }
-
-  onDeletedUnread(words: readonly string[], writtenHere: boolean): void {
-    const texts = words.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
-    this.#tellWords(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, texts);
-  }
-
-  /** It may be back in a moment, so nobody has to close the message. */
-  onTakenAway(items: readonly MapItem[]): void {
-    this.#tellWords(TAKEN_AWAY, items.map(nameOf), 'onStepNews');
-  }
-
-  #tellWords(news: string, texts: readonly string[], how: 'onMapNews' | 'onStepNews' = 'onMapNews'): void {
-    const quoted = texts.map((text) => `“${text}”`).join(', ');
-    this.parts.frontEnd.onBackendEvent(how, `${news} ${quoted}`);
   }
 
   /**
@@ -206,10 +144,9 @@ export class SharingSession implements Session {
   enter(news: unknown, record: string): void {
     if (!news) return;
     const { id, values, saved, now, rooms: opened, told } = news as RoomNews;
-    if (told) this.parts.frontEnd.onBackendEvent('onMapNews', told);
+    if (told) this.news.tell(told);
     const { mapKey } = this.parts.identity;
     this.#roomName = id;
-    this.#beginning = { record: new Blob([record]), opened };
     this.#hearClock(now);
     // It may have to bring something back at once.
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
@@ -223,10 +160,22 @@ export class SharingSession implements Session {
       document: this.#document,
       leftBehind: this.#leftBehind,
       onAsk: () => this.#shared.ask(),
-      onPeople: (states) => this.#company.hear(states),
+      onPeople: (states) => this.#people.hear(states),
       onClock: (now) => this.#hearClock(now),
-      onNews: (text) => this.parts.frontEnd.onBackendEvent('onMapNews', text),
+      onNews: (text) => this.news.tell(text),
     });
+    if (this.#leftBehind)
+      this.recovery = new Recovery({
+        ...this.parts,
+        room: this.#room,
+        beginning: { record: new Blob([record]), opened },
+        leftBehind: this.#leftBehind,
+        earlierWork: this.#shared.earlierWork,
+        exchange: this.#exchange,
+        news: this.news,
+        held: () => this.held,
+        onSaved: (state) => this.#knowSaved(state),
+      });
     this.life.meet('enter');
   }
 
@@ -248,79 +197,27 @@ export class SharingSession implements Session {
   #turn(now: Life['asks'], before: Life['asks']): void {
     const { browser, frontEnd, onGone } = this.parts;
     this.#exchange?.turn();
-    if (now.typing !== 'byLine') this.#company.forgetOthers();
+    if (now.typing !== 'byLine') this.#people.forgetOthers();
     else if (before.typing !== 'byLine') {
-      this.#company.introduce({ name: this.parts.identity.user.name });
+      this.#people.introduce({ name: this.parts.identity.user.name });
       if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
       // Another window of this browser may have closed meanwhile, with work on topics that this page does not know yet.
       // Only locks tell which ones are still there.
       if (browser.locks)
-        void this.#exchange?.catchUp().then((isDone) => (isDone ? this.takeUpWork() : undefined));
+        void this.#exchange?.catchUp().then((isDone) => (isDone ? this.recovery?.takeUpWork() : undefined));
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     this.#tell();
     if (now.saving === 'wait' && before.saving !== 'wait') onGone();
   }
 
-  /**
-   * The room is gone: asks the service to let it begin again with what this page knows. Answers nothing when the page has to
-   * open the map that is there, since others have gone on with it.
-   */
-  async beginAgain(): Promise<Reply | undefined> {
-    // Who only reads has nothing to bring.
-    if (this.readOnly || !this.#beginning) return undefined;
-    const { identity, service } = this.parts;
-    const { record, opened } = this.#beginning;
-    const said = `${JSON.stringify({ ...this.held, opened })}\n${await record.text()}`;
-    const reply = await service.call('beginAgain', { mapKey: identity.mapKey, version }, said);
-    if (reply.kind !== 'done') return reply;
-    const { again, saved, kept, isOlder } = reply.record;
-    this.#remains = { kept: readState(String(kept)), isOlder: isOlder === true };
-    if (again) return undefined;
-    this.#noteLost(new Map());
-    this.#knowSaved(readState(String(saved)));
-    return reply;
-  }
-
-  /** What the service had confirmed and has lost counts as never sent, unless it is there again. */
-  #noteLost(there: ReadonlyMap<string, unknown>): void {
-    const { kept, isOlder } = this.#remains;
-    const lost = [...valuesSince(this.#document.doc, kept)].filter(
-      ([key, text]) => !this.unsent.has(key) && timeOf(there.get(key)) < timeOf(text),
-    );
-    this.#leftBehind?.note(new Map(lost));
-    if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
-  }
-
-  get #room() {
+  get #room(): KnownRoom {
     return { name: this.#roomName, document: this.#document };
-  }
-
-  /** Brings along what earlier pages of this browser could not send. */
-  async takeUpWork(): Promise<void> {
-    const { hand, handNotice } = this.parts;
-    await handNotice.until(() => !hand.isBusy());
-    const wasHeard = heardBefore(this.#room, readRooms(this.#beginning?.opened));
-    await this.#leftBehind?.takeUp((left) => this.#shared.earlierWork.takeUp(left, wasHeard));
-    // What has arrived is not said again, so nothing else would soon ask for it.
-    if (this.unsent.size > 0) void this.#exchange?.catchUp();
   }
 
   /** Others start from what has just been stored for the first time. */
   takeOver(stored: string): void {
     this.#shared.takeOver(fromJsonText(mapSchema, stored));
-  }
-
-  /** Brings along what the stored map lacks of an earlier room. */
-  repeatFrom(earlier: SharingSession): void {
-    if (!this.readOnly) earlier.#noteLost(new Map(this.#document.values));
-    this.#shared.earlierWork.repeatFrom(
-      earlier.#shared.earlierWork,
-      earlier.unsent,
-      earlier.#remains.isOlder,
-    );
-    // Or it would also come as if that page had closed.
-    earlier.giveUp();
   }
 
   /** What has not arrived has found another place, or nobody wants it. */
@@ -381,14 +278,14 @@ export class SharingSession implements Session {
   }
 
   /** The map has been stored as it was then. */
-  isSaved(state: string): void {
-    this.#company.introduce({ saved: state });
+  noteSaved(state: string): void {
+    this.#people.introduce({ saved: state });
     this.#knowSaved(readState(state));
     this.#tell();
   }
 
-  /** Nothing that was written here is lost when the page ends: the room has it, or the browser keeps it. */
-  isKept(): boolean {
+  /** Lets the browser keep what the room may not have. False when some of it would be lost with the page. */
+  keepUnsent(): boolean {
     return this.#leftBehind?.write() ?? false;
   }
 

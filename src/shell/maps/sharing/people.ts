@@ -28,7 +28,7 @@ function readPerson(state: Readonly<Record<string, unknown>>): Person | undefine
   return { page, name: name.slice(0, LONGEST_NAME), ...(isState(saved) && { saved }) };
 }
 
-export class Company {
+export class People {
   readonly #states: Awareness;
 
   /** `onMe` is called with what others are to be told, `onOthers` when they may have changed. */

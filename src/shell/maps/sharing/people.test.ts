@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Awareness, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Doc } from 'yjs';
-import { Company } from './company.ts';
+import { People } from './people.ts';
 
 /** What a page tells of itself, whatever that is. */
 function said(state: Record<string, unknown>): Uint8Array {
@@ -14,12 +14,12 @@ function said(state: Record<string, unknown>): Uint8Array {
 }
 
 test('who says what cannot be read hides nobody', () => {
-  const company = new Company(new Doc(), { page: 'me', name: 'Me' }, { onMe() {}, onOthers() {} });
-  company.hear(said({ page: 'ada', name: 'Ada', saved: 'AA==' }));
-  company.hear(said({ page: 'ben', name: 'Ben', saved: '%' }));
-  company.hear(said({ page: 5, name: {} }));
-  company.hear(Uint8Array.of(9, 9, 9));
-  expect(company.others).toEqual([
+  const people = new People(new Doc(), { page: 'me', name: 'Me' }, { onMe() {}, onOthers() {} });
+  people.hear(said({ page: 'ada', name: 'Ada', saved: 'AA==' }));
+  people.hear(said({ page: 'ben', name: 'Ben', saved: '%' }));
+  people.hear(said({ page: 5, name: {} }));
+  people.hear(Uint8Array.of(9, 9, 9));
+  expect(people.others).toEqual([
     { page: 'ada', name: 'Ada', saved: 'AA==' },
     { page: 'ben', name: 'Ben' },
   ]);

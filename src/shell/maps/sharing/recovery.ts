@@ -1,0 +1,91 @@
+/**
+ * Brings back what the others may lack: what earlier pages of this browser could not send, and what was lost when the
+ * room ended while the page was away.
+ */
+import type { EarlierWork } from '../../../history/sharing/earlierWork.ts';
+import {
+  NOTHING,
+  readRooms,
+  readState,
+  type SavedRoom,
+  type State,
+} from '../../../history/sharing/knowledge.ts';
+import { valuesSince } from '../../../history/sharing/sharedDocument.ts';
+import { heardBefore, type KnownRoom } from '../../../history/sharing/unsent.ts';
+import { timeOf } from '../../../history/sharing/values.ts';
+import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
+import type { Reply } from '../service/client.ts';
+import type { LeftBehind } from './leftBehind.ts';
+import type { MapNews } from './mapNews.ts';
+import type { RoomExchange } from './roomExchange.ts';
+import type { SharingParts } from './sharing.ts';
+
+interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'identity' | 'service'> {
+  readonly room: KnownRoom;
+  /** With what the page began there, and whose work that held. */
+  readonly beginning: { readonly record: Blob; readonly opened: unknown };
+  readonly leftBehind: LeftBehind;
+  readonly earlierWork: EarlierWork;
+  readonly exchange: RoomExchange;
+  readonly news: MapNews;
+  /** What the map holds now, as a save names it to the service. */
+  held(): SavedRoom;
+  /** The stored map holds this much of the values. */
+  onSaved(state: State): void;
+}
+
+/** Who only reads has nothing to bring, and needs none. */
+export class Recovery {
+  /** What the service still had of the values when the room was gone, and whether somebody had put an older map back. */
+  #remains = { kept: NOTHING, isOlder: false };
+
+  constructor(private readonly parts: RecoveryParts) {}
+
+  /**
+   * The room is gone: asks the service to let it begin again with what this page knows. Answers nothing when the page has to
+   * open the map that is there, since others have gone on with it.
+   */
+  async beginAgain(): Promise<Reply | undefined> {
+    const { beginning, held, identity, onSaved, service } = this.parts;
+    const { record, opened } = beginning;
+    const said = `${JSON.stringify({ ...held(), opened })}\n${await record.text()}`;
+    const reply = await service.call('beginAgain', { mapKey: identity.mapKey, version }, said);
+    if (reply.kind !== 'done') return reply;
+    const { again, saved, kept, isOlder } = reply.record;
+    this.#remains = { kept: readState(String(kept)), isOlder: isOlder === true };
+    if (again) return undefined;
+    this.#noteLost(new Map());
+    onSaved(readState(String(saved)));
+    return reply;
+  }
+
+  /** What the service had confirmed and has lost counts as never sent, unless it is there again. */
+  #noteLost(there: ReadonlyMap<string, unknown>): void {
+    const { leftBehind, news, room } = this.parts;
+    const { kept, isOlder } = this.#remains;
+    const lost = [...valuesSince(room.document.doc, kept)].filter(
+      ([key, text]) => !leftBehind.unsent.has(key) && timeOf(there.get(key)) < timeOf(text),
+    );
+    leftBehind.note(new Map(lost));
+    if (isOlder || lost.length > 0) news.onBroughtBack();
+  }
+
+  /** Brings along what earlier pages of this browser could not send. */
+  async takeUpWork(): Promise<void> {
+    const { beginning, earlierWork, exchange, hand, handNotice, leftBehind, room } = this.parts;
+    await handNotice.until(() => !hand.isBusy());
+    const wasHeard = heardBefore(room, readRooms(beginning.opened));
+    await leftBehind.takeUp((left) => earlierWork.takeUp(left, wasHeard));
+    // What has arrived is not said again, so nothing else would soon ask for it.
+    if (leftBehind.unsent.size > 0) void exchange.catchUp();
+  }
+
+  /** Brings along what the stored map lacks of an earlier room. */
+  repeatFrom(earlier: Recovery): void {
+    const { earlierWork, leftBehind } = earlier.parts;
+    earlier.#noteLost(new Map(this.parts.room.document.values));
+    this.parts.earlierWork.repeatFrom(earlierWork, leftBehind.unsent, earlier.#remains.isOlder);
+    // Or it would also come as if that page had closed.
+    leftBehind.forget();
+  }
+}
