@@ -17,7 +17,7 @@ import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
-import { showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
+import { showMapNews, showUnclosedNews, takeBackMapNews } from './overlays/mapNews.ts';
 import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
@@ -164,6 +164,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onStored: () => takeBackNews(CHANGES_KEPT),
     onMapNews: showMapNews,
     onStepNews: showForNow,
+    onNewsOver: takeBackMapNews,
     onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),

@@ -75,7 +75,7 @@ export class SharingSession implements Session {
   ) {
     this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
     this.readOnly = parts.isReading();
-    this.news = new MapNews(parts.frontEnd);
+    this.news = new MapNews(parts.frontEnd, map);
     this.#people = new People(
       this.#document.doc,
       { page: this.page, name: '' },
@@ -304,6 +304,7 @@ export class SharingSession implements Session {
     const { flags, frontEnd } = this.parts;
     this.#forgetHand();
     this.#shared.close();
+    this.news.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
     this.map.stack.channel = notShared;
