@@ -47,7 +47,7 @@ interface TwoWrote extends BothWords {
   readonly replaced: string[];
 }
 
-const personOn = (page: string) => page.split(' ')[0];
+export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
  * The same when a value has arrived. Each page speaks for what was written there, or by the same person on a page that is
