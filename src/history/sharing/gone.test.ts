@@ -98,6 +98,8 @@ test.each(['one after the other', 'while apart'])(
   'nobody is told that a topic is back which two people only move: %s',
   (when) => {
     const { party, ada, ben } = meet();
+    createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    party.settle();
     if (when === 'while apart') ben.breakLine();
     for (const { opened } of [ada, ben]) {
       select(opened.map, opened.topic('A'));
