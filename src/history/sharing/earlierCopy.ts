@@ -96,7 +96,8 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
   const present = readPresent(item, thing.aspect);
   const value = readValue(written.text);
   if (thing.aspect === ASPECT.is) {
-    if (!value || !former.hasAllOn(item)) return written;
+    // Nothing tells of a new item what stood there.
+    if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Others who have come back may just have said these words again.
     const { time: known = value.known } = lastWordsOn(here.values, thing.id) ?? {};
     return { text: textOfValue({ ...value, known, knownWords: undefined }), replaced: present };

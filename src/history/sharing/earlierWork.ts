@@ -6,6 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { idsOf } from './apart.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
+import { withWays } from './formerPlaces.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import type { Outgoing } from './outgoing.ts';
@@ -13,7 +14,7 @@ import type { Parting } from './parting.ts';
 import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Session } from './thisPage.ts';
-import { ASPECT, type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, readKey, type Thing, UNCHOSEN } from './values.ts';
 
 interface Parts extends Copy {
   readonly session: Session;
@@ -30,10 +31,12 @@ export class EarlierWork {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const entries = [...written];
-    // Whoever has deleted something knew the own words on it.
-    for (const isLast of [false, true]) {
-      const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
+    const entries = [...withWays(written, this.parts.values, this.parts.bringer)];
+    // Whoever has deleted something knew the own words on it, and told after it where that had stood.
+    const turnOf = ([key, { text }]: readonly [string, Written]) =>
+      readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isDeletion(key, text));
+    for (const turn of [0, 1, 2]) {
+      const part = entries.filter((entry) => turnOf(entry) === turn);
       if (part.length > 0) this.#repeat(new Map(part));
     }
   }

@@ -79,7 +79,14 @@ export class Hangings {
     moving.forEach((topic, place) => {
       const { host, type } = this.#hangingOf(topic);
       // Several change places at once: those that still hang as before may lead back to this one.
-      if (host && !canHangOn(topic, host)) for (const other of moving.slice(place)) setParent(other, null);
+      if (host && !canHangOn(topic, host)) {
+        for (const other of moving.slice(place)) setParent(other, null);
+        // So may what has arrived and does not show yet: this one waits for that.
+        if (!canHangOn(topic, host)) {
+          this.#adrift.add(topic);
+          return;
+        }
+      }
       setParent(topic, host, type);
     });
     for (const topic of moving) refreshVisibility(topic);

@@ -124,6 +124,7 @@ function isChangedSince(
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;
   if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
-  // An item that was made then, and is there, has arrived.
-  return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
+  // An item that was made then, and is there, has arrived. What was cut and pasted has been there before.
+  const made = written.get(keyOf({ id: thing.id, aspect: ASPECT.is }));
+  return made !== undefined && made.replaced === undefined;
 }

@@ -48,7 +48,8 @@ export class Outgoing {
     const things: Thing[] = [];
     for (const draft of drafts) {
       const before = this.values.get(draft);
-      if (before && isSame(before, draft)) continue;
+      // What others hang on it floats there only if that was told after the deletion.
+      if (before && isSame(before, draft) && draft.aspect !== ASPECT.stood) continue;
       const value = this.#sign(draft, draft.kind ?? kind);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));

@@ -18,7 +18,7 @@ import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import type { Writer } from './outgoing.ts';
 import { readWay, textOfWay } from './places.ts';
-import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
+import { type Draft, readItems, readPictures, readProperties, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
@@ -82,6 +82,8 @@ export class OwnSteps {
     const returning = this.#revivedBy(drafts.filter(isNews), back);
     const all = [
       ...drafts,
+      // A paste that was undone before may have told another colour.
+      ...readProperties(this.map, wayBack ? created.flatMap(({ guID }) => this.values.aspectsOf(guID)) : []),
       ...this.bringer.views.read(records),
       ...readPictures(this.map, (id) => this.bringer.isKnown(id)),
       ...readItems(this.map, returning),

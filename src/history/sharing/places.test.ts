@@ -247,3 +247,23 @@ test('a room that an earlier version has written opens with the same places', ()
   party.settle();
   expect(party.join().opened.topic('A1').box.position).toEqual(new Point(320, 410));
 });
+
+test('where a page of an earlier version has left a topic, its branch goes along for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const { topic } = openTestMap(mapOf(OUTLINE));
+  const placeOf = (name: string, text: string, time: number) =>
+    [
+      keyOf({ id: topic(name).guID, aspect: ASPECT.at }),
+      textOfValue({ time, page: 'earlier', kind: 195, text }),
+    ] as const;
+  party.room.write(new Map([placeOf('A1', '420,110', 5)]));
+  const [ada, ben] = [party.join(), party.join()];
+  const way = wayOf(ada.opened, 'A1');
+  const [key, text] = placeOf('A', '200,300', 6);
+  ben.takeUp(new Map([[key, { text }]]));
+  party.settle();
+  for (const { opened } of [...party.guests, party.join()]) {
+    expect(String(opened.topic('A').box.position)).toBe('200,300');
+    expect(wayOf(opened, 'A1').distanceTo(way)).toBeLessThan(1);
+  }
+});

@@ -65,6 +65,19 @@ const WRITING = [
   'move',
 ];
 
+/** Branches are taken elsewhere in every way. */
+const MOVING = [
+  'createTopic',
+  'createTopic',
+  'text',
+  'cutPaste',
+  'cutPaste',
+  'move',
+  'delete',
+  'reparent',
+  'detach',
+];
+
 const isWayBack = ({ name }: Turn) => name === 'undo' || name === 'redo';
 
 test.each(seeds)(
@@ -74,7 +87,7 @@ test.each(seeds)(
     playRandomly({
       seed,
       turns: 60,
-      ...(seed % 2 === 1 && { names: WRITING }),
+      ...[{}, { names: WRITING }, { names: MOVING }][seed % 3],
       async play(turns) {
         const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
         const author = openWithHistory(asStored(stored));

@@ -98,7 +98,7 @@ class Drafts {
     if (isTopic(item)) {
       this.parent(item);
       this.moved.add(item);
-      for (const property of item.customProperties) this.property(property);
+      for (const property of item.customProperties) this.customProperty(property);
     } else if (isBoundary(item)) this.enclosed(item);
   }
 
@@ -106,7 +106,7 @@ class Drafts {
     this.#put(guID, ASPECT.enclosed, { text: idsText(parents) });
   }
 
-  property(property: PCustomProperty): void {
+  customProperty(property: PCustomProperty): void {
     const { guID: id, itemType, container } = property;
     const text = toJsonText(customPropertySchema, property.getDB());
     this.#put(id, ASPECT.is, { itemType, text, owner: container.topic.guID });
@@ -131,7 +131,7 @@ class Drafts {
   /** What a record names: all that has changed before the step began, as in a drag, and what the journal doesn't note. */
   named(action: TRAction): void {
     const id = action.itemGuid ?? MAP_ID;
-    if (isProperty(action)) this.#namedProperty(id, action.value?.propertyName ?? 0);
+    if (isProperty(action)) this.property(id, action.value?.propertyName ?? 0);
     else if (isMethod(action)) this.#namedMethod(id, action);
   }
 
@@ -139,7 +139,7 @@ class Drafts {
     const item = this.map.getMapItemByUID(id);
     // Methods of the map itself are about recorded views, which are read elsewhere.
     if (itemType === TRItemTypeEnum.map) return;
-    if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
+    if (itemType === TRItemTypeEnum.customProperty) this.#namedCustomProperty(id);
     else if (ICON_METHODS.has(alias)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
     } else if (methodType !== TRMethodTypeEnum.switch) {
@@ -153,7 +153,7 @@ class Drafts {
     }
   }
 
-  #namedProperty(id: GuidD, number: number): void {
+  property(id: GuidD, number: number): void {
     const { map } = this;
     const item = id === map.guID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
     const part = PARTS[number];
@@ -167,9 +167,9 @@ class Drafts {
     }
   }
 
-  #customProperty(id: GuidD): void {
+  #namedCustomProperty(id: GuidD): void {
     const property = this.map.getOtherItemByUID(id);
-    if (property instanceof PCustomProperty) this.property(property);
+    if (property instanceof PCustomProperty) this.customProperty(property);
     else this.#put(id, ASPECT.is, { itemType: TRItemTypeEnum.customProperty });
   }
 }
@@ -205,6 +205,13 @@ export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
     const item = map.getMapItemByUID(id);
     if (item) drafts.item(item);
   }
+  return drafts.all;
+}
+
+/** How these properties are now. */
+export function readProperties(map: PMapDocument, things: Iterable<Thing>): Draft[] {
+  const drafts = new Drafts(map);
+  for (const { id, aspect } of things) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
   return drafts.all;
 }
 

@@ -114,7 +114,7 @@ export class ShownPlaces {
     const spotAfter = (topic: PTopic, host: Spot) => {
       const expected = this.#expected(topic, spots);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
-      const spot = spotOfBox(topic, host, expected ?? this.#spotOnMap(topic.guID));
+      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.guID));
       drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
       return spot;
     };
@@ -134,14 +134,14 @@ export class ShownPlaces {
   /** Where these stand on the map, or have stood last: for when they float, or what others were just hanging on them. */
   tellWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
-      const spot = this.#spotOnMap(id);
+      const spot = this.spotOnMap(id);
       const text = spot && textOfWay(wayBetween(ORIGIN, spot));
       return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
     });
   }
 
   /** As the map shows it, or has shown it last. */
-  #spotOnMap(id: GuidD): Spot | undefined {
+  spotOnMap(id: GuidD): Spot | undefined {
     const above: Standing[] = [];
     const met = new Set<GuidD>();
     for (let each = id; each !== MAP_ID; ) {
@@ -171,7 +171,7 @@ export class ShownPlaces {
     const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
     if (way) return { host, way };
     // An earlier version has told nothing of what it hangs on.
-    const beside = this.#spotOnMap(host) ?? ORIGIN;
+    const beside = this.spotOnMap(host) ?? ORIGIN;
     return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
   }
 
@@ -193,19 +193,20 @@ export class ShownPlaces {
    */
   #wayOnMap(id: GuidD): Way | undefined {
     const ways: Way[] = [];
-    const from = (spot: Spot | undefined) => spot && wayBetween(ORIGIN, ways.reduceRight(follow, spot));
     const above = new Set([id]);
     // A set goes on to what is added while it is gone through.
     for (const each of above) {
-      const { host } = this.hangings.wishOf(each);
-      const goneAt = this.#goneAt(each === id ? host : each);
-      // Others have brought it back, without what was to hang on it.
-      if (goneAt === undefined && each !== id) return from(this.#spotOnMap(each));
+      const topic = this.map.getTopicByUID(each);
+      const parent = topic?.pTarent;
+      const host = parent?.guID ?? this.hangings.wishOf(each).host;
       const told = this.#toldOnMap(each);
-      const way = (told?.time ?? 0) < (goneAt ?? 0) ? this.#wayBeside(each, host) : undefined;
+      const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
+      // What is gone may belong on what floats beside it.
+      const way = isBeside && host !== MAP_ID && !above.has(host) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
-        return from(onMap ? follow(ORIGIN, onMap) : this.#former(each));
+        const spot = onMap ? follow(ORIGIN, onMap) : this.#former(each);
+        return spot && wayBetween(ORIGIN, ways.reduceRight(follow, spot));
       }
       ways.push(way);
       above.add(host);

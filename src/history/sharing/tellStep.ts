@@ -44,7 +44,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
 
   const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
   // Others will have the map as the values say: so does this page, where its step has left it otherwise.
-  const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts)];
+  const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
   const shown = bringer.bring(kind, otherwise, { ...step, lists });
   // Only now it is known where these have come to hang. In a circle, one of them will float.
   const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
@@ -90,22 +90,10 @@ function whereDeletedStood(changes: readonly NotedChanges[], bringer: MapBringer
 }
 
 /** What a step may have left otherwise than others will have it. */
-function otherwiseHere(
-  fresh: readonly Draft[],
-  made: ReadonlySet<GuidD>,
-  { bringer, parting, values }: TellingParts,
-): Thing[] {
-  // What others have never changed is new here as they will have it, or back as they have known it.
-  const isSettled = (id: GuidD) => {
-    const item = made.has(id) && !parting.isTouched(id) && bringer.find(id);
-    // There may be a central topic of somebody else by now.
-    return item && isTopic(item) && !item.isCentral;
-  };
-  // What was cut and is pasted has stood elsewhere before.
-  const rounded = fresh.filter((draft) => !isFinalOnce(draft) && (isPlace(draft) || !isSettled(draft.id)));
-  const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => values.aspectsOf(id));
-  return [...rounded, ...changed];
-}
+const otherwiseHere = (fresh: readonly Draft[], made: ReadonlySet<GuidD>, values: SharedValues): Thing[] => [
+  ...fresh.filter((draft) => !isFinalOnce(draft)),
+  ...[...made].flatMap((id) => values.aspectsOf(id)),
+];
 
 /**
  * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others

@@ -137,7 +137,7 @@ export function readKey(key: string): Thing | undefined {
 export class SharedValues {
   readonly #items = new Map<GuidD, Map<string, SharedValue>>();
   readonly #properties = new Map<GuidD, Set<GuidD>>();
-  /** Items that somebody else has brought back as well, from another record than the one that they were made of here. */
+  /** Items of which somebody else has told another record than the one that they were made of here. */
   readonly madeAnew = new Set<GuidD>();
   #latest = 0;
 
@@ -198,7 +198,7 @@ export class SharedValues {
     if (!value || !thing) return undefined;
     const before = this.get(thing);
     this.put(thing, value);
-    const isOther = before?.text !== undefined && value.text !== undefined && before.text !== value.text;
+    const isOther = value.text !== undefined && before?.text !== value.text;
     if (isOther && thing.aspect === ASPECT.is) this.madeAnew.add(thing.id);
     return thing;
   }

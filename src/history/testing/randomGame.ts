@@ -7,7 +7,7 @@ import { Draw } from './draw.ts';
 import type { MapWithHistory } from './openWithHistory.ts';
 
 export interface Turn {
-  /** A command, "undo" or "redo". */
+  /** A command, "undo", "redo" or "cutPaste". */
   name: string;
   /** For all that the turn draws. */
   seed: number;
@@ -16,7 +16,14 @@ export interface Turn {
 export function takeTurn(opened: MapWithHistory, { name }: Turn, draw: Draw): void {
   if (name === 'undo') opened.stack.undo();
   else if (name === 'redo') opened.stack.redo();
+  else if (name === 'cutPaste') cutAndPaste(opened, draw);
   else COMMANDS[name]?.(opened, draw);
+}
+
+function cutAndPaste(opened: MapWithHistory, draw: Draw): void {
+  clipboard.object = null;
+  COMMANDS.cut?.(opened, draw);
+  if (clipboard.object) COMMANDS.paste?.(opened, draw);
 }
 
 /** Time passes, and pictures arrive. */

@@ -1,0 +1,41 @@
+/** Pages of an earlier version have left behind where topics stood on the map. From now on these are ways from the parents. */
+import { GuidD } from '../../foundation/guid.ts';
+import type { MapBringer } from './bringMap.ts';
+import { ORIGIN, readCorner, textOfWay, wayBetween } from './places.ts';
+import type { Written } from './replaced.ts';
+import {
+  ASPECT,
+  keyOf,
+  MAP_ID,
+  placeBeside,
+  readKey,
+  readValue,
+  type SharedValue,
+  type SharedValues,
+  textOfValue,
+} from './values.ts';
+
+type Left = ReadonlyMap<string, Written>;
+
+export function withWays(left: Left, values: SharedValues, bringer: MapBringer): Left {
+  const leftOf = (id: GuidD, aspect: string): SharedValue | undefined =>
+    readValue(left.get(keyOf({ id, aspect }))?.text);
+  const hostOf = (id: GuidD) => {
+    const [host] = leftOf(id, ASPECT.parent)?.text?.split(';') ?? [];
+    return host ? GuidD.from(host) : bringer.hostOf(id);
+  };
+  const spotOf = (id: GuidD) =>
+    id === MAP_ID ? ORIGIN : (readCorner(leftOf(id, ASPECT.at)?.text) ?? bringer.places.spotOnMap(id));
+  const asWay = ([key, written]: [string, Written]): [string, Written] => {
+    const thing = readKey(key);
+    const value = thing?.aspect === ASPECT.at ? readValue(written.text) : undefined;
+    // Others may have put it elsewhere since.
+    if (!thing || !value || (values.get(thing)?.time ?? 0) >= value.time) return [key, written];
+    const host = hostOf(thing.id);
+    const [from, to] = [spotOf(host), readCorner(value.text)];
+    if (!from || !to) return [key, written];
+    const text = textOfValue({ ...value, text: textOfWay(wayBetween(from, to)) });
+    return [keyOf({ id: thing.id, aspect: placeBeside(host) }), { ...written, text }];
+  };
+  return new Map([...left].map(asWay));
+}

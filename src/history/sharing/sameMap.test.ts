@@ -1,0 +1,82 @@
+import { afterEach, expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { clipboard } from '../../model/live/clipboard/clipboard.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { livedInMap, styledMap } from '../testing/maps.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+afterEach(() => {
+  clipboard.object = null;
+});
+
+function cutAndPaste({ opened: { map } }: Guest, name: string, onto: string): void {
+  select(map, name);
+  cutSelected(map);
+  select(map, onto);
+  pasteSelected(map);
+}
+
+/** Also on a page that opens the map only now, and knows nothing but the values. */
+function expectSameMap(party: Party): void {
+  party.settle();
+  const late = party.join().record();
+  for (const guest of party.guests) expect(guest.record()).toEqual(late);
+}
+
+/** In it, each main topic has a colour of its own. */
+const RAINBOW = 27;
+
+test('a branch that was cut and pasted looks as before when both are undone, for everybody and each time', () => {
+  const party = new Party(styledMap(RAINBOW));
+  const ada = party.join();
+  party.join();
+  const before = ada.record();
+  for (let time = 0; time < 2; time++) {
+    cutAndPaste(ada, 'A2', 'C');
+    ada.opened.stack.undo();
+    ada.opened.stack.undo();
+    party.settle();
+  }
+  expect(ada.record()).toEqual(before);
+  expectSameMap(party);
+});
+
+test('what was cut and pasted without a connection is there when the page has been reloaded', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada] = [party.join(), party.join()];
+  ada.breakLine();
+  cutAndPaste(ada, 'A1', 'B');
+  const { topic } = party.reload(ada).opened;
+  expect(topic('A1').parent).toBe(topic('B'));
+  expectSameMap(party);
+});
+
+test('a line that was cut and pasted ends at the same topics for somebody who was away', () => {
+  const party = new Party(livedInMap());
+  const [ada, ben] = [party.join(), party.join()];
+  ben.breakLine();
+  cutAndPaste(ada, 'relationship', 'F');
+  expect(ada.map.getMapItemByUID(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
+  expectSameMap(party);
+});
+
+test('of two branches that hang on each other, one can be taken elsewhere while somebody drags', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben, cem] = [party.join(), party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B'));
+  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A'));
+  party.settle();
+  cem.isDragging = true;
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('D'));
+  for (const guest of [ada, cem]) guest.comeBack();
+  select(cem.opened.map, 'D');
+  shiftSelected(cem.opened.map, new Point(10, 10));
+  expectSameMap(party);
+});
