@@ -87,6 +87,7 @@ class Person extends Writer {
       handover: {
         isTyping: false,
         restingFor: Number.POSITIVE_INFINITY,
+        hasTyped: false,
         isFree: () => true,
         putDown: () => {
           this.finish();

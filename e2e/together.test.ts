@@ -95,25 +95,25 @@ test('people see what the others do and who does it, and take back only their ow
   // Whoever saves stores what all have done, without a question.
   await ben.getByRole('button', { name: 'Close' }).click();
   await ben.waitForURL('**/UserSpace/Index');
-  const dora = await join(key, 'Dora');
-  await expectAll([ada, cara, dora], ['B', 'C', 'by Cara']);
+  const bea = await join(key, 'bea');
+  await expectAll([ada, cara, bea], ['B', 'C', 'by Cara']);
 
   // Topics tell who has changed them, but whoever is left alone knows that.
   const wordsOf = async (name: string) => {
-    await select(dora, 'C');
-    await select(dora, name);
-    return dora.locator('#spoken').textContent();
+    await select(bea, 'C');
+    await select(bea, name);
+    return bea.locator('#spoken').textContent();
   };
   await write(ada, 'C', 'Plan');
-  await expectAll([ada, cara, dora], ['B', 'Plan', 'by Cara']);
+  await expectAll([ada, cara, bea], ['B', 'Plan', 'by Cara']);
   await write(cara, 'B', 'together');
   await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Cara: text$/);
-  await dora.hover('#collab_many');
-  expect(await dora.locator('#collab_menu li').allTextContents()).toEqual(['Ada', 'Cara', 'Dora (you)']);
+  await bea.hover('#collab_many');
+  expect(await bea.locator('#collab_menu li').allTextContents()).toEqual(['Ada', 'bea (you)', 'Cara']);
   await Promise.all([ada.close(), cara.close()]);
-  await dora.getByText('Everybody else has left.').waitFor({ state: 'attached' });
-  expect(await call(dora, 'getCollaborators')).toBeNull();
-  await write(dora, 'A', 'alone');
+  await bea.getByText('Everybody else has left.').waitFor({ state: 'attached' });
+  expect(await call(bea, 'getCollaborators')).toBeNull();
+  await write(bea, 'A', 'alone');
   await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);
 });
 

@@ -1,7 +1,7 @@
 // What people do on the page of maps. Each call leads back to the page, so that it works without a script.
 import type { Call } from './call.ts';
 import { readId } from './ids.ts';
-import { bringBack, LIST } from './mapCalls.ts';
+import { LIST } from './mapCalls.ts';
 import { diskFault, Refusal } from './refusal.ts';
 import { oldNamesOf, readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
@@ -48,9 +48,12 @@ export const deleteMap = (call: Call): Promise<unknown> =>
     return (await maps.remove(key)) ? 'deleted' : undefined;
   });
 
+/** Takes a deletion back, and the end of the shared copies with it. */
 export const restoreMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
-    await bringBack(call.service, key);
+    const { maps, shares } = call.service;
+    await maps.restore(key);
+    await shares.resume(key);
     return undefined;
   });
 

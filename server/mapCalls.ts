@@ -80,19 +80,12 @@ async function holdAlone({ rooms, windows }: Service, key: string, id: string): 
   return true;
 }
 
-/** A deleted map is there again, and so are its shared copies if they have ended with it. */
-export async function bringBack({ maps, shares }: Service, key: string): Promise<boolean> {
-  const isBack = await maps.restore(key);
-  if (isBack) await shares.resume(key);
-  return isBack;
-}
-
-/** Somebody comes back with work on a map that others have deleted: that brings it back. */
+/** Somebody comes back with work on a map that others have deleted: that brings it back, but none of its shared copies. */
 export async function restore(call: Call): Promise<unknown> {
   const { maps, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return NOT_THERE;
-  const isBack = await turns.take(key, async () => (await bringBack(call.service, key)) || maps.isThere(key));
+  const isBack = await turns.take(key, async () => (await maps.restore(key)) || maps.isThere(key));
   return isBack ? DONE : NOT_THERE;
 }
 

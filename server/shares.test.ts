@@ -70,6 +70,9 @@ test('whoever deletes a shared map is told so, and ends its copies with it until
   expect(await seen()).toBe(200);
   expect(await submit('EndCopies')).toContain('nobody sees its shared copy');
   expect(await seen()).toBe(404);
+  // Somebody else has work on it, but no business with its copies.
+  await service.post(`/Editor/Restore?mapKey=${mapKey}`);
+  expect(await seen()).toBe(404);
   await submit('Restore');
   expect(await seen()).toBe(200);
 });

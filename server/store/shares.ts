@@ -101,7 +101,10 @@ export class ShareStore {
   }
 
   async resume(mapKey: string): Promise<void> {
-    for (const [seen, hidden] of await this.#placesOf(mapKey)) await moveFile(hidden, seen);
+    for (const [seen, hidden] of await this.#placesOf(mapKey)) {
+      // Somebody may have shared the map anew since.
+      if (!(await statOf(seen))) await moveFile(hidden, seen);
+    }
   }
 
   async #placesOf(mapKey: string): Promise<[seen: string, hidden: string][]> {

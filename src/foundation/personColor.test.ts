@@ -7,6 +7,8 @@ test('people who see each other have different colours, the same for all of them
   expect(new Set(colors.values()).size).toBe(names.length);
   expect(personColors(names.toReversed())).toEqual(colors);
   expect(personColors(['Heron']).get('Heron')).toBe(personColor('Heron'));
-  // More than there are colours share them.
-  expect(personColors([...names, 'Owl', 'Hare']).size).toBe(12);
+  // More than there are colours share them evenly.
+  const twenty = personColors(names.flatMap((name) => [name, `${name} 2`]));
+  for (const color of colors.values())
+    expect([...twenty.values()].filter((other) => other === color)).toHaveLength(2);
 });

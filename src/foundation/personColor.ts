@@ -19,13 +19,22 @@ export function personColor(name: string): string {
   return COLORS[sum % COLORS.length] ?? 'gray';
 }
 
-/** The colours of people who see each other, by their names: the same for everybody, and a different one for each. */
+/**
+ * The colours of people who see each other, by their names: the same for everybody, and a different one for each as long as
+ * there are enough.
+ */
 export function personColors(people: Iterable<string>): ReadonlyMap<string, string> {
   const names = [...new Set(people)].sort();
   const colors = new Map<string, string>();
-  const isFree = (color: string) => ![...colors.values()].includes(color);
-  for (const name of names) if (isFree(personColor(name))) colors.set(name, personColor(name));
-  // More people than colours have to share them.
-  for (const name of names) if (!colors.has(name)) colors.set(name, COLORS.find(isFree) ?? personColor(name));
+  const uses = new Map(COLORS.map((color) => [color, 0]));
+  const give = (name: string, color: string) => {
+    colors.set(name, color);
+    uses.set(color, (uses.get(color) ?? 0) + 1);
+  };
+  for (const name of names) if (uses.get(personColor(name)) === 0) give(name, personColor(name));
+  for (const name of names) {
+    const [rarest] = COLORS.toSorted((a, b) => (uses.get(a) ?? 0) - (uses.get(b) ?? 0));
+    if (!colors.has(name) && rarest) give(name, rarest);
+  }
   return colors;
 }

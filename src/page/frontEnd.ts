@@ -18,7 +18,7 @@ import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { sendEarlyKeys } from './overlays/earlyKeys.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
-import { showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
+import { showMapNews, showUnclosedNews, takeBackMapNews } from './overlays/mapNews.ts';
 import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
@@ -165,6 +165,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onStored: () => takeBackNews(CHANGES_KEPT),
     onMapNews: showMapNews,
     onStepNews: showForNow,
+    onNewsOver: takeBackMapNews,
     onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),

@@ -55,6 +55,8 @@ export interface PageEvents {
   onMapNews: string;
   /** What one's own last step did, or what has become of the selection, where the map does not show it, in words. */
   onStepNews: string;
+  /** Such words are no longer true. */
+  onNewsOver: string;
 
   /** A replay has begun, by a button of the page or on the map. */
   onStartedCreation: null;

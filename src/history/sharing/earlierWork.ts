@@ -13,7 +13,7 @@ import type { Outgoing } from './outgoing.ts';
 import type { Parting } from './parting.ts';
 import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
-import { type Session, tellReturned } from './thisPage.ts';
+import type { Session } from './thisPage.ts';
 import { ASPECT, keyOf, readKey, type Thing, UNCHOSEN } from './values.ts';
 import { isWords } from './words.ts';
 
@@ -98,11 +98,7 @@ export class EarlierWork {
     const isThere = (id: GuidD) => bringer.find(id) !== null;
     const lost = takeLostWords(written, values, isThere, (id) => former.lastTextOf(id));
     this.repeat(written);
-    bringWords(map, lost);
-    tellReturned(
-      session.news,
-      lost.map(({ text }) => text),
-    );
+    if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));
     return new Map([...left].filter(holds));
   }
 

@@ -9,6 +9,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
@@ -97,6 +98,8 @@ test.each(['one after the other', 'while apart'])(
   'nobody is told that a topic is back which two people only move: %s',
   (when) => {
     const { party, ada, ben } = meet();
+    createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    party.settle();
     if (when === 'while apart') ben.breakLine();
     for (const { opened } of [ada, ben]) {
       select(opened.map, opened.topic('A'));
@@ -178,7 +181,9 @@ test('words that have come back on a topic of their own do so only once', () => 
   remove(ben, 'A');
   party.settle();
   const again = comeAgain(party, left);
-  expect(again.returned).toEqual(['by Ada']);
+  expect(again.savedWords).toEqual(['by Ada']);
+  party.settle();
+  expect(ben.returned).toEqual(['by Ada']);
   const found = again.opened.map.topics.find(({ text }) => text.getValue() === 'by Ada');
   if (!found) throw new Error('Her words are lost');
   select(again.opened.map, found);
@@ -194,7 +199,7 @@ test('a note that comes back on a topic of its own has the name of its topic, al
   const left = close(party, ada);
   remove(ben, 'A');
   party.settle();
-  expect(comeAgain(party, left).returned).toEqual(['A']);
+  expect(comeAgain(party, left).savedWords).toEqual(['A']);
   expect(texts(party)).toEqual([['A!', 'B', 'C!']]);
 });
 
@@ -326,7 +331,6 @@ test('words that a deletion did not know come back when their writer and whoever
   cara.comeBack();
   for (const each of [ada, ben]) close(party, each);
   cara.letGo();
-  expect(cara.returned).toEqual(['by Ada']);
   expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
 });
 
@@ -383,6 +387,25 @@ test('what others take away is selected again when it comes back, unless one has
   stack.undo();
   party.settle();
   expect(selected()).toEqual([]);
+});
+
+test('whoever has deleted what somebody else still writes on hears that it is back, and only they', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  changeText(ada.opened.topic('A'), '');
+  party.settle();
+  for (const id of [line?.guID, idOf('A')]) {
+    ada.breakLine();
+    const item = id && ben.map.getMapItemByUID(id);
+    if (item) selectOnly(ben.map, item);
+    deleteSelected(ben.map);
+    const name = () => line?.textNode.text.changeValue('by Ada');
+    if (id === line?.guID) edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    else WRITINGS.note(ada.opened.topic('A'));
+    party.settle();
+  }
+  expect(ben.returned).toEqual(['by Ada', '']);
+  expect([...ada.returned, ...cara.returned]).toEqual([]);
 });
 
 test('words are told that others delete before they can have read them', () => {

@@ -7,14 +7,26 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { endsOf } from './needed.ts';
 import { NOTE } from './notes.ts';
 import type { Written } from './replaced.ts';
-import { ASPECT, keyOf, readKey, readValue, type SharedValues, wereKnown } from './values.ts';
+import {
+  ASPECT,
+  keyOf,
+  readKey,
+  readValue,
+  type SharedValue,
+  type SharedValues,
+  wereKnown,
+} from './values.ts';
 import { LABEL, LINKS, TEXT, WORDS } from './words.ts';
 
 interface Words {
+  /** The topic on which they were written. Whoever has deleted it hears that it is back. */
+  readonly topic: GuidD | undefined;
   readonly text: string;
   readonly note: string;
   readonly links: string;
@@ -36,7 +48,7 @@ export function takeLostWords(
     // What was made then comes with its words, unless it is a line that has lost an end.
     const made = leftOf(ASPECT.is);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
-    const deletion = values.get({ id, aspect: ASPECT.is }) ?? {};
+    const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
     // Of the words that the room never had, nobody knew, however late somebody else has written there.
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
@@ -46,18 +58,26 @@ export function takeLostWords(
     };
     if (isThere(id) || ![...WORDS].some(isNews)) continue;
     const name = (text ?? values.get({ id, aspect: TEXT }))?.text ?? formerTextOf(id) ?? '';
-    lost.push({ text: name, note: note?.text ?? '', links: links?.text ?? '' });
+    const isTopic = (deletion.itemType ?? made?.itemType) === TRItemTypeEnum.topic;
+    lost.push({
+      topic: isTopic ? id : undefined,
+      text: name,
+      note: note?.text ?? '',
+      links: links?.text ?? '',
+    });
     for (const aspect of [ASPECT.is, ...WORDS]) written.delete(keyOf({ id, aspect }));
   }
   return lost;
 }
 
-export function bringWords(map: PMapDocument, lost: readonly Words[]): void {
-  for (const { text, note, links } of lost)
+export function bringWords(map: PMapDocument, lost: readonly Words[]): PTopic[] {
+  return lost.map(({ topic: id, text, note, links }) =>
     group(map, () => {
-      const topic = createFloatingInMiddle(map);
+      const topic = createFloatingInMiddle(map, id);
       changeText(topic, text);
       if (note) writeNote(map, note, topic);
       if (links) changeLinks(map, links, [topic]);
-    });
+      return topic;
+    }),
+  );
 }

@@ -43,6 +43,7 @@ function open(record: DMapDocument, page: string, now: number) {
       onGivenWay: (texts) => givenWay.push(...texts),
       onReplaced() {},
       onReturned() {},
+      onSavedWords() {},
       onDeletedUnread() {},
       onTakenAway() {},
     },

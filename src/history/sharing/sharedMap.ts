@@ -8,7 +8,7 @@ import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { branchWithCallouts } from '../../model/live/walks.ts';
+import { branchWithCallouts, isMapItem } from '../../model/live/walks.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
@@ -26,7 +26,7 @@ import type { Draft } from './readStep.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
 import { type TellingParts, tellStep } from './tellStep.ts';
-import { type Hand, NO_HAND, type Session, tellReturned } from './thisPage.ts';
+import { type Hand, NO_HAND, type Session } from './thisPage.ts';
 import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
 import { unreadWords } from './words.ts';
 
@@ -157,7 +157,7 @@ export class SharedMap implements SharingChannel {
     const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
     const missed = missedHere(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.tell(missed);
-    const returned = new Set([...back.map(({ id }) => id), ...missed, ...this.#deleted.takeReturned()]);
+    const returned = new Set([...back.map(({ id }) => id), ...this.#deleted.takeReturned()]);
 
     const present = arrived.filter(({ id }) => this.#bringer.find(id)).map(({ id }) => id);
     const [first] = arrived;
@@ -167,18 +167,15 @@ export class SharedMap implements SharingChannel {
     stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed, before);
-    tellReturned(
-      this.session.news,
-      this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
-    );
+    const items = [...returned].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    if (items.length > 0) this.session.news.onReturned(items);
     this.#tellGone(present.filter((id) => !this.#bringer.find(id)));
   }
 
   #tellGone(gone: readonly GuidD[]): void {
-    const unread = new Map(gone.map((id) => [id, unreadWords(this.#values, this.session, id)]));
-    const words = [...unread.values()].flat();
-    if (words.length > 0) this.session.news.onDeletedUnread(words, true);
-    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.get(guID)?.length);
+    const unread = unreadWords(this.#values, this.session, gone);
+    if (unread.size > 0) this.session.news.onDeletedUnread(unread, true);
+    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.has(guID));
     if (selected.length > 0) this.session.news.onTakenAway(selected);
   }
 

@@ -66,10 +66,13 @@ function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingPar
 
 /** Whoever wrote something just now and has left cannot be told that it is gone. */
 function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
-  const words = fresh
-    .filter(({ aspect, content }) => aspect === ASPECT.is && content.text === undefined)
-    .flatMap(({ id }) => unreadWords(values, session, id));
-  if (words.length > 0) session.news.onDeletedUnread(words, false);
+  const deleted = fresh.filter(({ aspect, content }) => aspect === ASPECT.is && content.text === undefined);
+  const unread = unreadWords(
+    values,
+    session,
+    deleted.map(({ id }) => id),
+  );
+  if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
 
 /** The order goes with the places: where those of somebody else stay, theirs does, too. */

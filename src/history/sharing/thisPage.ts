@@ -1,4 +1,5 @@
 /** What a shared map knows of its page: who is there, what the hand does, and where news go that people must hear of. */
+import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { IsInHand } from './bringMap.ts';
 import type { Writer } from './outgoing.ts';
@@ -24,13 +25,15 @@ export interface News {
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
   onReplaced(text: string): void;
-  /** These topics were deleted by somebody who did not know what others were doing there, and are back. */
-  onReturned(texts: readonly string[]): void;
+  /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
+  onReturned(items: readonly MapItem[]): void;
+  /** Others have deleted the topics on which an earlier page had written this: it stands on new ones. */
+  onSavedWords(topics: readonly MapItem[]): void;
   /**
-   * These words were deleted or cut just after they had been written, so nobody can have read them: others have deleted what was
-   * `writtenHere`, or this page has deleted what others wrote who have left. Notes are HTML.
+   * The words on these items were deleted or cut just after they had been written, so nobody can have read them: others have
+   * deleted what was `writtenHere`, or this page has deleted what others wrote who have left. Notes are HTML.
    */
-  onDeletedUnread(words: readonly string[], writtenHere: boolean): void;
+  onDeletedUnread(words: ReadonlyMap<GuidD, readonly string[]>, writtenHere: boolean): void;
   /** Others have deleted or cut what was selected here. */
   onTakenAway(items: readonly MapItem[]): void;
 }
@@ -44,9 +47,3 @@ export interface Hand {
 }
 
 export const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
-
-/** A topic without any text may be back, too, but nobody would know which one is meant. */
-export function tellReturned(news: News, texts: readonly string[]): void {
-  const words = texts.filter((text) => text !== '');
-  if (words.length > 0) news.onReturned(words);
-}

@@ -44,7 +44,7 @@ interface TwoWrote extends BothWords {
   readonly replaced: string[];
 }
 
-const personOn = (page: string) => page.split(' ')[0];
+export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
  * The same when a value has arrived. Each page speaks for what was written there, or by the same person on a page that is
@@ -93,10 +93,19 @@ export function unseenText(
 const TIME_TO_READ = 3000;
 
 /**
- * What was written on a deleted item so late that whoever has deleted it can hardly have read it. Notes are HTML. Its writer
+ * What was written on deleted items so late that whoever has deleted them can hardly have read it. Notes are HTML. Its writer
  * is told, or whoever has deleted it when the writer has left.
  */
-export function unreadWords(values: SharedValues, company: Company, id: GuidD): string[] {
+export function unreadWords(
+  values: SharedValues,
+  company: Company,
+  items: readonly GuidD[],
+): ReadonlyMap<GuidD, readonly string[]> {
+  const unread = items.map((id) => [id, unreadOn(values, company, id)] as const);
+  return new Map(unread.filter(([, words]) => words.length > 0));
+}
+
+function unreadOn(values: SharedValues, company: Company, id: GuidD): string[] {
   const { page } = company;
   const deletion = values.get({ id, aspect: ASPECT.is });
   if (!deletion || deletion.text !== undefined) return [];

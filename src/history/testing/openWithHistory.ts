@@ -68,6 +68,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
         onGivenWay() {},
         onReplaced() {},
         onReturned() {},
+        onSavedWords() {},
         onDeletedUnread() {},
         onTakenAway() {},
       },

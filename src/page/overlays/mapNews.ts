@@ -1,6 +1,6 @@
 /** What others have done to the map and one's own words there. Whoever opens it anew still sees what nobody has closed. */
 import { backend } from '../backend.ts';
-import { showNews } from './news.ts';
+import { showNews, takeBackNews } from './news.ts';
 
 const place = (): string => `news of ${backend.getActiveMapKey()}`;
 
@@ -24,6 +24,11 @@ const without = (text: string): string[] => readUnclosed().filter((other) => oth
 export function showMapNews(text: string): void {
   keep([...without(text), text]);
   showNews(text, () => keep(without(text)));
+}
+
+export function takeBackMapNews(text: string): void {
+  keep(without(text));
+  takeBackNews(text);
 }
 
 export const showUnclosedNews = (): void => readUnclosed().forEach(showMapNews);

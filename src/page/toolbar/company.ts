@@ -15,7 +15,8 @@ const ALONE = {
     'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };
 
-let names: readonly string[] = [];
+/** The names in the list, and one's own. */
+let listed = '';
 
 function toggleNames(isShown: boolean): void {
   show('collab_menu', isShown);
@@ -24,10 +25,11 @@ function toggleNames(isShown: boolean): void {
 
 export const hideNames = (): void => toggleNames(false);
 
-function fillNames(me: string): void {
-  const rows = Array.from(personColors(names), ([name, color]) => {
+function fillNames(names: readonly string[], me: string): void {
+  const colors = personColors(names);
+  const rows = names.map((name) => {
     const row = make('li', '', name === me ? `${name} (you)` : name);
-    row.style.setProperty('--person', color.replace('0x', '#'));
+    row.style.setProperty('--person', colors.get(name)?.replace('0x', '#') ?? '');
     return row;
   });
   find('collab_menu')?.replaceChildren(...rows);
@@ -50,9 +52,9 @@ export function bindCompany(): void {
 
 /** None when nobody else is there. */
 export function showCompany(present: readonly string[] | null, me = ''): void {
-  if (present && present.join() !== names.join()) {
-    names = present;
-    fillNames(me);
+  if (present && [...present, me].join() !== listed) {
+    listed = [...present, me].join();
+    fillNames(present, me);
   }
   show('collab_many', present !== null && present.length > 1);
   show('collab_one', present !== null && present.length <= 1);

@@ -22,6 +22,8 @@ export interface InHand {
 export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
+  /** It has changed, and the map does not know that yet. */
+  readonly hasTyped: boolean;
   /**
    * Nothing is dragged or presented. Texts of items can be taken over at any moment; what is written in a panel waits,
    * unless it is urgent.
@@ -68,12 +70,24 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     lastTouch = performance.now();
   };
   for (const type of TOUCHES) document.addEventListener(type, touch, { capture: true, passive: true });
+  /** The text with which somebody has begun to type. */
+  const seenText = () => {
+    const item = view.p?.lastSelected;
+    return item ? hands().machina.seenText(item) : undefined;
+  };
+  const hasTyped = () => {
+    const box = document.activeElement;
+    return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
+  };
   return {
     get restingFor() {
       return performance.now() - lastTouch;
     },
     get isTyping() {
       return isTyping();
+    },
+    get hasTyped() {
+      return hasTyped();
     },
     isFree(isUrgent) {
       const { machina } = hands();
@@ -85,12 +99,10 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const { p: map } = view;
       if (!map) return undefined;
       const box = document.activeElement;
-      const item = map.lastSelected;
-      const seen = item ? hands().machina.seenText(item) : undefined;
       const isBox = box instanceof HTMLTextAreaElement;
       const typing = {
         caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
-        from: isBox && box.value !== seen ? seen : undefined,
+        from: hasTyped() ? seenText() : undefined,
       };
       const inHand = {
         matrix: view.viewportOf(map).getCurrentMatrix(),

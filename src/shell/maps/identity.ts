@@ -42,6 +42,9 @@ export class MapIdentity implements ServiceIds {
   isDraft = false;
   /** This page has made the map, and a file may take its place as long as nobody has changed it. */
   isFresh = false;
+  /** What the user is called. When somebody else of that name is there, others see a number behind it. */
+  name = '';
+  /** As others see them. */
   user: MapUser = { id: GuidD.empty, name: '', color: 'gray' };
 
   get isStored(): boolean {
@@ -49,8 +52,8 @@ export class MapIdentity implements ServiceIds {
   }
 
   takeUser(meta: JsonMeta): void {
-    const name = userName(meta);
-    this.user = { id: GuidD.from(meta.userId ?? ''), name, color: personColor(name) };
+    this.name = userName(meta);
+    this.user = { id: GuidD.from(meta.userId ?? ''), name: this.name, color: personColor(this.name) };
   }
 }
 

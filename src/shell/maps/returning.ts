@@ -41,10 +41,12 @@ export class Returning {
 
   /** Asks until it is known what has become of the map. */
   async onGone(session: SharingSession): Promise<void> {
-    const { controller, handover } = this.parts;
+    const { frontEnd, handover } = this.parts;
     const { life } = session;
     for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
-      const hasWork = controller.hasChanges || session.unsent.size > 0 || handover.isTyping;
+      frontEnd.onBackendEvent('doHandIn', null);
+      // Whatever the service has got was deleted by somebody who could see it.
+      const hasWork = session.unsent.size > 0 || handover.hasTyped;
       const reply = await this.maps.ask(hasWork, session);
       if (isSettled(life.asks)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;

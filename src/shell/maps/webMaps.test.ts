@@ -279,23 +279,25 @@ const ROOM = { id: 'r1', values: 'AAA=', saved: 'AA==', now: 0, rooms: [] };
 test.each([
   [
     'was deleted, and does not even come back for the work on it',
-    true,
+    'unsent',
     DELETED,
     ['BeginAgain', 'Restore', 'BeginAgain'],
   ],
-  ['was deleted, and nobody lacks it', false, DELETED, ['BeginAgain'], `${LIST}?deleted=k1`],
-  ['is there again with what the page knows', false, { kept: 'AA==', saved: 'AA==' }, ['BeginAgain']],
-  ['has been changed by others', false, { again: true }, ['BeginAgain', 'Load']],
-  ['cannot be asked for yet', true, 'lost', ['BeginAgain']],
+  ['was deleted with all work on it', 'unsaved', DELETED, ['BeginAgain'], `${LIST}?deleted=k1`],
+  ['is there again with what the page knows', 'none', { kept: 'AA==', saved: 'AA==' }, ['BeginAgain']],
+  ['has been changed by others', 'none', { again: true }, ['BeginAgain', 'Load']],
+  ['cannot be asked for yet', 'unsent', 'lost', ['BeginAgain']],
 ] as const)(
   'the room of an open map has ended, and the map %s',
-  async (_, hasWork, BeginAgain, calls, place?: string) => {
+  async (_, work, BeginAgain, calls, place?: string) => {
     const Load = { ...stored('Plan'), _room_: ROOM };
-    const shell = openShell(EDIT, { Load, BeginAgain });
+    const user = { person: 'ada', browser: NO_BROWSER };
+    const shell = openShell(EDIT, { Load, BeginAgain }, undefined, user);
     await shell.web.beginFromQuery();
     const { activeMap } = shell.controller;
     const life = shell.sharing.sessionOf(activeMap)?.life;
-    if (hasWork) shell.controller.noteUnsavedWork();
+    if (work === 'unsaved') shell.controller.noteUnsavedWork();
+    if (work === 'unsent' && activeMap?.central) changeText(activeMap.central, 'written alone');
     shell.requests.length = 0;
     life?.meet('gone');
     await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls), PATIENCE);

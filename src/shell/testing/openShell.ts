@@ -29,6 +29,7 @@ export const NO_BROWSER = {
   address: ORIGIN,
   events: new EventTarget(),
   WebSocket: class {
+    static readonly OPEN = 1;
     close() {}
   },
 } as unknown as Browser;
@@ -51,6 +52,7 @@ const NO_USER: User = {
   hand: { isBusy: () => false, holds: () => false },
   handover: {
     isTyping: false,
+    hasTyped: false,
     restingFor: Number.POSITIVE_INFINITY,
     isFree: () => true,
     putDown: () => undefined,

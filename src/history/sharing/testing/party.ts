@@ -2,7 +2,7 @@
 
 import { toBase64 } from 'lib0/buffer';
 import { GuidD } from '../../../foundation/guid.ts';
-import type { IMapItem } from '../../../model/live/item.ts';
+import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { calcBoundaries } from '../../../model/live/measures/boundaryOrder.ts';
 import { getDB } from '../../../model/live/storage/saveMap.ts';
@@ -55,8 +55,10 @@ export class Guest {
   readonly givenWay: string[] = [];
   /** Texts of others that one's own have replaced unseen. */
   readonly replaced: string[] = [];
-  /** Texts of topics that are back after somebody had deleted them. */
+  /** Texts of items that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** Those of topics on which one's own words from an earlier page stand. */
+  readonly savedWords: string[] = [];
   /** One's own texts that others have deleted at once. */
   readonly deletedUnread: string[] = [];
   /** Selected items that others have taken away. */
@@ -90,8 +92,9 @@ export class Guest {
         news: {
           onGivenWay: (texts) => this.givenWay.push(...texts),
           onReplaced: (text) => this.replaced.push(text),
-          onReturned: (texts) => this.returned.push(...texts),
-          onDeletedUnread: (texts) => this.deletedUnread.push(...texts),
+          onReturned: (items) => this.returned.push(...items.map(nameOf)),
+          onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
+          onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),
           onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
         },
       },
@@ -229,6 +232,9 @@ function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
     yield* valuesIn(value, `${path}.${Array.isArray(json) ? idOf(value, Number(name)) : name}`);
   }
 }
+
+const nameOf = (item: MapItem): string =>
+  isTopic(item) ? item.text.getValue() : isRelationship(item) ? item.textNode.text.getValue() : '';
 
 const idOf = (item: unknown, place: number): string =>
   typeof item === 'object' && item !== null && 'guid' in item ? String(item.guid) : String(place);

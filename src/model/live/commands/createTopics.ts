@@ -1,4 +1,5 @@
 /** New topics at a user's request. The caller selects what it gets back. */
+import type { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint } from '../../../foundation/point.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
@@ -56,9 +57,9 @@ export function createFloatingU(map: PMapDocument, point?: MapPoint | null): PTo
   );
 }
 
-/** Where nobody has pointed at a place. */
-export function createFloatingInMiddle(map: PMapDocument): PTopic {
-  return create(map, floating, { type: floatingElement, parent: null }, positionInMiddle);
+/** Where nobody has pointed at a place. One that was deleted may come back so, under its old identifier. */
+export function createFloatingInMiddle(map: PMapDocument, guid?: GuidD): PTopic {
+  return create(map, floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
 }
 
 /** For a map that has no central topic. */
@@ -73,13 +74,14 @@ export function createSubtopic(parent: PTopic): PTopic {
   return create(parent.map, child, { type: topicElement, parent }, placeForNow);
 }
 
-interface Host {
+interface NewTopic {
   type: ETopicType;
   parent: IBalloonable | null;
+  guid?: GuidD | undefined;
 }
 
 /** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
-function hostOf(kind: PUserWantedTopicType, selected: MapItem): Host {
+function hostOf(kind: PUserWantedTopicType, selected: MapItem): NewTopic {
   const parent = kind === sibling && isTopic(selected) ? selected.parent : selected;
   const isCallout = kind === callout || parent?.mustHostCallouts || (kind === sibling && selected.isCallout);
   return { type: isCallout ? calloutElement : topicElement, parent };
@@ -88,11 +90,11 @@ function hostOf(kind: PUserWantedTopicType, selected: MapItem): Host {
 function create(
   map: PMapDocument,
   kind: PUserWantedTopicType,
-  { type, parent }: Host,
+  { type, parent, guid }: NewTopic,
   place: (topic: PTopic) => void,
 ): PTopic {
   return edit(map, TRMainNameEnum.method_Create_Topic, (step) => {
-    const topic = new PTopic(map, { topicType: type }, parent);
+    const topic = new PTopic(map, { guid, topicType: type }, parent);
     place(topic);
     settleVisibility(topic);
     recordCreation(step, topic, kind);

@@ -1,6 +1,9 @@
 /** Tells the user what others have done to the map, and what has become of words. */
+import type { GuidD } from '../../../foundation/guid.ts';
 import type { News } from '../../../history/sharing/thisPage.ts';
-import type { MapItem } from '../../../model/live/item.ts';
+import { isTopic, type MapItem } from '../../../model/live/item.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import { hangsOn } from '../../../model/live/walks.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 
@@ -8,6 +11,7 @@ const BROUGHT_BACK = 'The server had lost some of the work on this map. It is ba
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
+const SAVED_WORDS = 'Somebody else has deleted this while you were away. What you had written there is back:';
 const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
 const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written:';
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
@@ -19,11 +23,29 @@ function textOfNote(html: string): string {
   return new DOMParser().parseFromString(spaced, 'text/html').body.textContent?.trim() ?? '';
 }
 
+const quoted = (news: string, texts: readonly string[]): string =>
+  `${news} ${texts.map((text) => `“${text}”`).join(', ')}`;
+
+/** A message is true as long as one of its items is still there, or still gone. */
+interface Told {
+  readonly text: string;
+  readonly items: readonly GuidD[];
+  readonly areThere: boolean;
+}
+
 export class MapNews implements News {
   /** What was said last of who is there. */
   #spoken = ALL_LEFT;
+  #told: readonly Told[] = [];
+  /** The map is closed. */
+  readonly close: () => void;
 
-  constructor(private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>) {}
+  constructor(
+    private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
+    private readonly map: PMapDocument,
+  ) {
+    this.close = map.journal.follow(() => this.#takeBackUntrue());
+  }
 
   /** People who don't see the page hear who comes and goes. While the line is broken, nobody has left. */
   speakOf(names: readonly string[] | null): void {
@@ -42,29 +64,55 @@ export class MapNews implements News {
   }
 
   onGivenWay(texts: readonly string[]): void {
-    this.#tellWords(GIVEN_WAY, texts);
+    this.tell(quoted(GIVEN_WAY, texts));
   }
 
   onReplaced(text: string): void {
-    this.#tellWords(REPLACED, [text]);
+    this.tell(quoted(REPLACED, [text]));
   }
 
-  onReturned(texts: readonly string[]): void {
-    this.#tellWords(RETURNED, texts);
+  onReturned(items: readonly MapItem[]): void {
+    // Lines come with their ends.
+    const own = items.filter((item) => isTopic(item) || !hangsOn(item).some((end) => items.includes(end)));
+    this.#tellThere(RETURNED, own);
   }
 
-  onDeletedUnread(words: readonly string[], writtenHere: boolean): void {
-    const texts = words.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
-    this.#tellWords(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, texts);
+  onSavedWords(topics: readonly MapItem[]): void {
+    this.#tellThere(SAVED_WORDS, topics);
+  }
+
+  onDeletedUnread(words: ReadonlyMap<GuidD, readonly string[]>, writtenHere: boolean): void {
+    const texts = [...words.values()].flat();
+    const readable = texts.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
+    const text = quoted(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, readable);
+    this.tell(text);
+    this.#note({ text, items: [...words.keys()], areThere: false });
   }
 
   /** It may be back in a moment, so nobody has to close the message. */
   onTakenAway(items: readonly MapItem[]): void {
-    this.#tellWords(TAKEN_AWAY, items.map(nameOf), 'onStepNews');
+    const text = quoted(TAKEN_AWAY, items.map(nameOf));
+    this.frontEnd.onBackendEvent('onStepNews', text);
+    this.#note({ text, items: items.map(({ guID }) => guID), areThere: false });
   }
 
-  #tellWords(news: string, texts: readonly string[], how: 'onMapNews' | 'onStepNews' = 'onMapNews'): void {
-    const quoted = texts.map((text) => `“${text}”`).join(', ');
-    this.frontEnd.onBackendEvent(how, `${news} ${quoted}`);
+  #tellThere(news: string, items: readonly MapItem[]): void {
+    const text = quoted(news, items.map(nameOf));
+    this.tell(text);
+    this.#note({ text, items: items.map(({ guID }) => guID), areThere: true });
+  }
+
+  #note(told: Told): void {
+    this.#told = [...this.#told, told];
+  }
+
+  #takeBackUntrue(): void {
+    const isTrue = ({ items, areThere }: Told) =>
+      items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere);
+    const before = this.#told;
+    if (before.every(isTrue)) return;
+    this.#told = before.filter(isTrue);
+    const texts = new Set(this.#told.map(({ text }) => text));
+    for (const { text } of before) if (!texts.has(text)) this.frontEnd.onBackendEvent('onNewsOver', text);
   }
 }

@@ -30,6 +30,7 @@ function readPerson(state: Readonly<Record<string, unknown>>): Person | undefine
 
 export class People {
   readonly #states: Awareness;
+  others: readonly Person[] = [];
 
   /** `onMe` is called with what others are to be told, `onOthers` when they may have changed. */
   constructor(
@@ -41,14 +42,15 @@ export class People {
     // The service knows at once who has left. Pages in the background are silent for minutes.
     clearInterval(this.#states._checkInterval);
     this.#states.on('update', (_: unknown, from: unknown) => {
+      this.#readOthers();
       if (from === 'local') onMe(encodeAwarenessUpdate(this.#states, [doc.clientID]));
       else onOthers();
     });
   }
 
-  get others(): Person[] {
+  #readOthers(): void {
     const states = [...this.#states.states].filter(([id]) => id !== this.#states.clientID);
-    return states.flatMap(([, state]) => readPerson(state) ?? []);
+    this.others = states.flatMap(([, state]) => readPerson(state) ?? []);
   }
 
   /** Says again who one is: nobody may remember after a break. */
@@ -72,5 +74,6 @@ export class People {
       states.delete(id);
       meta.delete(id);
     }
+    this.#readOthers();
   }
 }

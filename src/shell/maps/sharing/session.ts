@@ -11,6 +11,7 @@ import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocume
 import { SharedMap } from '../../../history/sharing/sharedMap.ts';
 import type { Session } from '../../../history/sharing/thisPage.ts';
 import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
+import { personOn } from '../../../history/sharing/words.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
@@ -18,6 +19,7 @@ import { bringPicturesBack } from '../service/lostPictures.ts';
 import { LeftBehind, type Work } from './leftBehind.ts';
 import { Life } from './life.ts';
 import { MapNews } from './mapNews.ts';
+import { namesOf } from './names.ts';
 import { People } from './people.ts';
 import { Recovery } from './recovery.ts';
 import { RoomExchange } from './roomExchange.ts';
@@ -75,7 +77,7 @@ export class SharingSession implements Session {
   ) {
     this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
     this.readOnly = parts.isReading();
-    this.news = new MapNews(parts.frontEnd);
+    this.news = new MapNews(parts.frontEnd, map);
     this.#people = new People(
       this.#document.doc,
       { page: this.page, name: '' },
@@ -113,10 +115,14 @@ export class SharingSession implements Session {
     return this.#people.others.length > 0;
   }
 
+  /** What everybody is called who is there, by person. */
+  get #names(): ReadonlyMap<string, string> {
+    return namesOf([{ page: this.page, name: this.parts.identity.name }, ...this.#people.others]);
+  }
+
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
-    const names = [this.parts.identity.user.name, ...this.#people.others.map(({ name }) => name)];
-    return names.length > 1 ? [...new Set(names)].sort() : null;
+    return this.isOngoing ? [...this.#names.values()] : null;
   }
 
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
@@ -124,17 +130,19 @@ export class SharingSession implements Session {
     // Another map may be open by now.
     if (this.life.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
-    const { names } = this;
-    const { user } = identity;
     flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
-    identity.user = { ...user, color: personColors(names ?? [user.name]).get(user.name) ?? user.color };
-    frontEnd.onCollaborators(names, user.name);
+    identity.user = { ...identity.user, ...this.#seenAs(this.page) };
+    frontEnd.onCollaborators(this.names, identity.user.name);
+  }
+
+  #seenAs(page: string): { readonly name: string; readonly color: string } {
+    const names = this.#names;
+    const name = names.get(personOn(page)) ?? '';
+    return { name, color: personColors(names.values()).get(name) ?? 'gray' };
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
-    const person = this.#people.others.find((other) => other.page === page);
-    const color = person && personColors(this.names ?? []).get(person.name);
-    return person && { name: person.name, color: color ?? 'gray' };
+    return this.#people.others.some((other) => other.page === page) ? this.#seenAs(page) : undefined;
   }
 
   /**
@@ -199,7 +207,7 @@ export class SharingSession implements Session {
     this.#exchange?.turn();
     if (now.typing !== 'byLine') this.#people.forgetOthers();
     else if (before.typing !== 'byLine') {
-      this.#people.introduce({ name: this.parts.identity.user.name });
+      this.#people.introduce({ name: this.parts.identity.name });
       if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
       // Another window of this browser may have closed meanwhile, with work on topics that this page does not know yet.
       // Only locks tell which ones are still there.
@@ -304,6 +312,7 @@ export class SharingSession implements Session {
     const { flags, frontEnd } = this.parts;
     this.#forgetHand();
     this.#shared.close();
+    this.news.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
     this.map.stack.channel = notShared;

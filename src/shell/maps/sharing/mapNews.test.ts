@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
+import { select } from '../../../model/live/testing/commands.ts';
+import { mapOf } from '../../../model/live/testing/outline.ts';
+import { MapNews } from './mapNews.ts';
+
+test('a message goes by itself as soon as nothing of it is true any more', () => {
+  const { map, stack, topic } = openWithHistory(mapOf('C\n  A\n  B'));
+  const [a, b] = [topic('A'), topic('B')];
+  const shown = new Set<unknown>();
+  const onBackendEvent = (name: string, text: unknown) =>
+    name === 'onNewsOver' ? shown.delete(text) : shown.add(text) !== undefined;
+  const news = new MapNews({ onBackendEvent }, map);
+  const remove = (name: string) => {
+    select(map, topic(name));
+    deleteSelected(map);
+  };
+  remove('A');
+  remove('B');
+  news.onTakenAway([a, b]);
+  news.onDeletedUnread(new Map([[a.guID, ['unread']]]), true);
+  stack.undo();
+  expect(shown.size).toBe(2);
+  stack.undo();
+  expect([...shown]).toEqual([]);
+
+  news.onReturned([topic('A')]);
+  remove('B');
+  expect(shown.size).toBe(1);
+  remove('A');
+  expect([...shown]).toEqual([]);
+});
