@@ -4,7 +4,7 @@
  */
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { changedLike, differing, IDS, LINKS, type ListForm, takeOver } from '../lists.ts';
-import { joinNotes, NOTE, noteAfterStep } from './notes.ts';
+import { NOTE, noteAfterStep } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, type SharedValue, type Thing } from './values.ts';
 
@@ -67,7 +67,6 @@ export function bothLists(
   others: readonly Said[],
   before?: string,
 ): Draft | undefined {
-  if (thing.aspect === NOTE) return joinNotes(thing, staying, others, before);
   const form = LISTS.get(thing.aspect);
   if (!form) return undefined;
   const { text: now = '' } = staying;

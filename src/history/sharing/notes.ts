@@ -10,6 +10,7 @@ import {
   readNote,
   textsOf,
 } from '../../foundation/bothNotes.ts';
+import type { GuidD } from '../../foundation/guid.ts';
 import { linesOf, noteOf } from '../../foundation/noteLines.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { Said } from './lists.ts';
@@ -52,15 +53,24 @@ export function noteAfterStep(draft: Draft, known: Said | undefined, before = ''
   return { ...draft, content };
 }
 
-/** Nothing when the staying note has all of it. */
+interface BothNotes {
+  /** Nothing when the staying note has all of it. */
+  readonly joined: Draft[];
+  /** The topic, if both have changed the same lines: they stand there twice. */
+  readonly twice: GuidD[];
+}
+
 export function joinNotes(
   { id, aspect }: Thing,
   staying: Said,
   others: readonly Said[],
   before?: string,
-): Draft | undefined {
+): BothNotes {
   const lines = readLines(staying, before);
-  const joined = others.reduce((all, other) => joinLines(all, readLines(other)), lines);
-  const content = tellNote(joined, noteOf(textsOf(joined)));
-  return content.changed === tellLines(lines) ? undefined : { id, aspect, content };
+  const twice = new Set<GuidD>();
+  const join = (all: readonly Line[], other: Said) => joinLines(all, readLines(other), () => twice.add(id));
+  const both = others.reduce(join, lines);
+  const content = tellNote(both, noteOf(textsOf(both)));
+  const hasAll = content.changed === tellLines(lines);
+  return { joined: hasAll ? [] : [{ id, aspect, content }], twice: [...twice] };
 }
