@@ -69,6 +69,19 @@ test('what one has taken out stays away, whoever has gone on in the note without
   expect(readBy(party)).toBe('Spoons Cups Ben Ada');
 });
 
+test('whoever changes a line that somebody else has just changed, which does not show yet, hears that both stand there', () => {
+  const [party, ada, ben] = meet();
+  write(ada, 'Cake', 'Tea');
+  party.settle();
+  leave(ada, ben);
+  write(ben, 'Cake', 'Coffee');
+  ada.isDragging = true;
+  for (const guest of [ben, ada]) guest.comeBack();
+  write(ada, 'Cake', 'Water');
+  expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
+  expect([ada.twice, ben.twice]).toEqual([['A'], []]);
+});
+
 test.each(['while apart', 'on a page that has closed since'])(
   'one of two people who have changed the same line hears that both versions stand there, and only once: %s',
   (how) => {

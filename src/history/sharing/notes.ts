@@ -45,10 +45,15 @@ const tellNote = (lines: readonly Line[], text: string): Said => ({
 });
 
 /** What a step has made of the note that everybody knows. `before` stood on the map, which may not show that yet. */
-export function noteAfterStep(draft: Draft, known: Said | undefined, before = ''): Draft {
+export function noteAfterStep(
+  draft: Draft,
+  known: Said | undefined,
+  before = '',
+  onTwice?: () => void,
+): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
-  const text = bothNotes(mine, now.text ?? '', before);
+  const text = bothNotes(mine, now.text ?? '', before, onTwice);
   const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
   return { ...draft, content };
 }
