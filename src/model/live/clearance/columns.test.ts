@@ -4,7 +4,7 @@ import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
-import * as formats from '../commands/formats.ts';
+import { fontCommands } from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -66,7 +66,7 @@ test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: t
 test.each([0, 1, 2, 3])('a topic that gets a little higher keeps its row: topic %i', (place) => {
   const { map, main, column } = typed();
   selectOnly(map, column[place] ?? main);
-  formats.changeFontSize(map, 14);
+  fontCommands.changeFontSize(map, 14);
   expect(stepsOf(column)).toEqual(EVEN);
 });
 

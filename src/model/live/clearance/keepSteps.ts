@@ -133,18 +133,25 @@ export function keepSteps(
     moveOut(nearest.now, away, now.wayBeyond(nearest.now, away));
   now.add(nearest.now, nearest.now.change, 'up', 'down');
   if (nearest.before) before.add(nearest.before, nearest.now.change, 'up', 'down');
-  const last = { up: nearest.height, down: nearest.height };
+  const last = { up: nearest, down: nearest };
   for (const each of others) {
     const { height } = each;
     const direction = height < nearest.height ? 'up' : 'down';
-    const [top, bottom] = [Math.min(last[direction], height), Math.max(last[direction], height)];
+    const former = last[direction];
+    const [top, bottom] = [Math.min(former.height, height), Math.max(former.height, height)];
     const isGap = gone.some((left) => top <= left && left <= bottom);
-    last[direction] = height;
+    last[direction] = each;
+    // Those that come together have been placed for each other.
+    const needsOnlyRoom = !isGap && !each.before && !former.before;
     const isBeside = [
       each.before && before.isBeside(each.before, direction),
       now.isBeside(each.now, direction),
     ];
-    const way = isGap || isBeside.some(Boolean) ? wayOf(each, before, now, direction, isGap) : 0;
+    const wayOut = () =>
+      needsOnlyRoom
+        ? Math.max(0, now.wayBeyond(each.now, direction))
+        : wayOf(each, before, now, direction, isGap);
+    const way = isGap || isBeside.some(Boolean) ? wayOut() : 0;
     if (Math.abs(way) > NOISE) moveOut(each.now, direction, way);
     now.add(each.now, each.now.change, direction);
     if (each.before) before.add(each.before, each.now.change, direction);
