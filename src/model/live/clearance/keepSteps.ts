@@ -2,7 +2,7 @@ import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
-import { stepBetween } from './column.ts';
+import { STEP, stepBetween } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { Change, type Space } from './space.ts';
 
@@ -63,16 +63,24 @@ class Column {
   }
 
   /** How far out the branch had to go to be a step from the last one. */
-  private step({ first }: Space, direction: Direction): number {
+  private step({ first }: Space, direction: Direction, typed?: number): number {
     const last = this.last[direction]?.first;
     if (!last) return Number.NEGATIVE_INFINITY;
     const way = heightOf(first) - heightOf(last);
-    return stepBetween(this.parent, last.height, first.height) + (direction === 'up' ? way : -way);
+    const step = typed ?? stepBetween(this.parent, last.height, first.height);
+    return step + (direction === 'up' ? way : -way);
   }
 
   /** How far out it had to go to stand as if typed; less than nothing for who stands further out. */
   wayTo(branch: Space, direction: Direction): number {
     return this.wayBeyond(branch, direction, this.step(branch, direction));
+  }
+
+  /** Those that come together have been placed for each other, and only go out where they are too near. */
+  wayFromNew(branch: Space, direction: Direction): number {
+    if (!this.isNear(branch)) return 0;
+    const way = this.wayBeyond(branch, direction, this.step(branch, direction, STEP.sub));
+    return way > AS_TYPED ? way : 0;
   }
 
   /** The same for who only needs room. */
@@ -141,16 +149,13 @@ export function keepSteps(
     const [top, bottom] = [Math.min(former.height, height), Math.max(former.height, height)];
     const isGap = gone.some((left) => top <= left && left <= bottom);
     last[direction] = each;
-    // Those that come together have been placed for each other.
-    const needsOnlyRoom = !isGap && !each.before && !former.before;
     const isBeside = [
       each.before && before.isBeside(each.before, direction),
       now.isBeside(each.now, direction),
     ];
+    const areNew = !isGap && !each.before && !former.before;
     const wayOut = () =>
-      needsOnlyRoom
-        ? Math.max(0, now.wayBeyond(each.now, direction))
-        : wayOf(each, before, now, direction, isGap);
+      areNew ? now.wayFromNew(each.now, direction) : wayOf(each, before, now, direction, isGap);
     const way = isGap || isBeside.some(Boolean) ? wayOut() : 0;
     if (Math.abs(way) > NOISE) moveOut(each.now, direction, way);
     now.add(each.now, each.now.change, direction);
