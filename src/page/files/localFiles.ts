@@ -1,5 +1,4 @@
 import { byId } from '../dom.ts';
-import { guessEncoding, isJapaneseMail } from './oldEncodings.ts';
 
 /** Tells which file was chosen in a file field of the page, and answers the field. */
 export function fileChooser(id: string, take: (file: File | undefined) => void): HTMLInputElement {
@@ -45,6 +44,9 @@ function isUtf8(text: string): boolean {
   return broken === 0 || (whole > 0 && (broken < 3 || broken < whole / 4));
 }
 
+/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
+
 /** A byte order mark, which spreadsheets write, counts more than any declaration. */
 export async function readText(file: Blob): Promise<string> {
   const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
@@ -52,6 +54,8 @@ export async function readText(file: Blob): Promise<string> {
   const text = await readAs(declared);
   if (isJapaneseMail(text)) return readAs('iso-2022-jp');
   if (declared || isUtf8(text)) return text;
+  // Few files need it.
+  const { guessEncoding } = await import('./oldEncodings.ts');
   return readAs(guessEncoding(new Uint8Array(await file.arrayBuffer())));
 }
 
