@@ -3,6 +3,7 @@
  * it meanwhile would be there twice if a paste made it anew.
  */
 import { GuidD } from '../foundation/guid.ts';
+import { recall, remember } from '../foundation/windowMemory.ts';
 import { type ClipboardData, clipboard } from '../model/live/clipboard/clipboard.ts';
 import { idsIn } from '../model/live/clipboard/move.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -11,39 +12,21 @@ const NAME = 'cut';
 
 export function rememberCut({ guID, journal }: PMapDocument): void {
   const { object } = clipboard;
-  if (!object || !write(`${object.guid} ${guID}`)) return;
+  if (!object || !remember(NAME, `${object.guid} ${guID}`)) return;
   const ids = idsIn(object);
   const forget = journal.onChange(({ cause, created }) => {
     // Pasted or taken back.
     if (cause === 'others' || ![...created].some((item) => ids.has(item.guID))) return;
     forget();
-    write('');
+    remember(NAME, '');
   });
 }
 
 /** Pastes what an earlier page has cut and not pasted yet, if this is it. */
 export function asEarlierCut(object: ClipboardData, paste: () => void): void {
-  const [guid, map] = read().split(' ');
+  const [guid, map] = recall(NAME).split(' ');
   const isEarlier = !clipboard.cut && guid === object.guid;
   if (isEarlier) clipboard.cut = { object, map: GuidD.from(map ?? ''), isEarlier };
   paste();
   if (isEarlier) clipboard.cut = { object, map: GuidD.from(map ?? '') };
-}
-
-// People may let pages keep nothing.
-function read(): string {
-  try {
-    return sessionStorage.getItem(NAME) ?? '';
-  } catch {
-    return '';
-  }
-}
-
-function write(text: string): boolean {
-  try {
-    sessionStorage.setItem(NAME, text);
-    return true;
-  } catch {
-    return false;
-  }
 }

@@ -1,23 +1,13 @@
 /** What others have done to the map and one's own words there. Whoever opens it anew still sees what nobody has closed. */
+import { recall, remember } from '../../foundation/windowMemory.ts';
 import { backend } from '../backend.ts';
 import { showNews, takeBackNews } from './news.ts';
 
 const place = (): string => `news of ${backend.getActiveMapKey()}`;
 
-/** Some browsers keep nothing for a page. */
-function readUnclosed(): string[] {
-  try {
-    return JSON.parse(sessionStorage.getItem(place()) ?? '[]');
-  } catch {
-    return [];
-  }
-}
+const readUnclosed = (): string[] => JSON.parse(recall(place()) || '[]');
 
-function keep(texts: readonly string[]): void {
-  try {
-    sessionStorage.setItem(place(), JSON.stringify(texts));
-  } catch {}
-}
+const keep = (texts: readonly string[]): boolean => remember(place(), JSON.stringify(texts));
 
 const without = (text: string): string[] => readUnclosed().filter((other) => other !== text);
 
