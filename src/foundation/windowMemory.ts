@@ -1,16 +1,17 @@
-/** What one page in a window leaves to the next one, as text. People may let pages keep nothing. */
-export function recall(name: string): string {
+/** What a page leaves to those that come after it in the same window. People may let pages keep nothing. */
+
+export function recall<T>(name: string): T | undefined {
   try {
-    return sessionStorage.getItem(name) ?? '';
+    return JSON.parse(sessionStorage.getItem(name) ?? 'null') ?? undefined;
   } catch {
-    return '';
+    return undefined;
   }
 }
 
-/** Whether it is kept. */
-export function remember(name: string, text: string): boolean {
+/** Answers whether it is kept; nothing forgets what was there. */
+export function remember(name: string, what: unknown): boolean {
   try {
-    sessionStorage.setItem(name, text);
+    sessionStorage.setItem(name, JSON.stringify(what ?? null));
     return true;
   } catch {
     return false;

@@ -5,10 +5,8 @@ import { showNews, takeBackNews } from './news.ts';
 
 const place = (): string => `news of ${backend.getActiveMapKey()}`;
 
-const readUnclosed = (): string[] => JSON.parse(recall(place()) || '[]');
-
-const keep = (texts: readonly string[]): boolean => remember(place(), JSON.stringify(texts));
-
+const readUnclosed = (): string[] => recall(place()) ?? [];
+const keep = (texts: readonly string[]): boolean => remember(place(), texts);
 const without = (text: string): string[] => readUnclosed().filter((other) => other !== text);
 
 export function showMapNews(text: string): void {

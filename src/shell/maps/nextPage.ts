@@ -11,10 +11,10 @@ interface ForNextPage {
 
 const PLACE = 'for the next page';
 
-export const leaveForNextPage = (left: ForNextPage): boolean => remember(PLACE, JSON.stringify(left));
+export const leaveForNextPage = (left: ForNextPage): boolean => remember(PLACE, left);
 
 export function takeFromLastPage(mapKey: string): ForNextPage | undefined {
-  const left: ForNextPage | null = JSON.parse(recall(PLACE) || 'null');
-  remember(PLACE, '');
+  const left = recall<ForNextPage>(PLACE);
+  if (left) remember(PLACE, undefined);
   return left?.mapKey === mapKey ? left : undefined;
 }
