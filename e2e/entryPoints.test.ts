@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
+import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../src/model/properties/fontFormats.ts';
 import { boundarySchema, relationshipSchema } from '../src/model/records/lineRecords.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { newRecord, toJsonText } from '../src/model/records/schema.ts';
@@ -91,10 +92,11 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
   ['b', 'changeFillColor', '0x112233ff'],
   ['A', 'changeTieWidth', '2'],
   ['A', 'changeTieShape', '2'],
-  ['A', 'changeFontName', 'Georgia'],
-  ['A', 'changeFontSize', '31'],
-  ['A', 'changeFontBold', 'true'],
-  ['A', 'changeFontItalic', 'true'],
+  ...FONT_FORMAT_NAMES.map((name) => {
+    const others = { string: 'Georgia', number: '31', boolean: 'true' };
+    const { entryPoint, usual } = FONT_FORMATS[name];
+    return ['A', entryPoint, others[typeof usual as keyof typeof others]] as const;
+  }),
   ['A', 'changeFontColor', '0x112233ff'],
   ['', 'changeMapStyle', '3'],
   ['', 'changeHasRainbowStyle', 'true'],

@@ -6,7 +6,8 @@ import type { PFont } from '../model/live/items/textParts.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum as Kind } from '../model/properties/edits.ts';
-import { FONT_FORMATS, type FontFormatName } from '../model/properties/fontFormats.ts';
+import { FONT_FIELDS } from '../model/properties/fields.ts';
+import { byFontFormat } from '../model/properties/fontFormats.ts';
 import type { Property } from '../model/properties/property.ts';
 
 /** What has formats: the map, the items at hand, and the font of the topic. */
@@ -32,12 +33,7 @@ export const FORMATS = {
     fontColor: Kind.property_Change_TextNode_fontColor,
     tieWidth: Kind.property_Change_Topic_tieWidth,
   },
-  font: {
-    name: Kind[FONT_FORMATS.name.edit],
-    size: Kind[FONT_FORMATS.size.edit],
-    bold: Kind[FONT_FORMATS.bold.edit],
-    italic: Kind[FONT_FORMATS.italic.edit],
-  },
+  font: byFontFormat((name) => FONT_FIELDS[name].id),
   relationship: {
     lineColor: Kind.property_Change_Line_lineColor,
     linePattern: Kind.property_Change_Relation_linePattern,
@@ -51,9 +47,7 @@ export const FORMATS = {
     linePattern: Kind.property_Change_Line_linePattern,
     fillColor: Kind.property_Change_Boundary_fillColor,
   },
-} as const satisfies { [P in keyof Formatted]: { [Cell in keyof Formatted[P]]?: number } } & {
-  font: Record<FontFormatName, number>;
-};
+} as const satisfies { [P in keyof Formatted]: { [Cell in keyof Formatted[P]]?: number } };
 
 type ValueOf<Cell> = Cell extends Property<infer T> ? T : never;
 

@@ -6,10 +6,10 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { partsOf, publicLinks, YUrl } from '../model/records/links.ts';
 import { linkOf } from './freeMind/write.ts';
 
-type Test = (map: PMapDocument) => boolean;
+type IsIn = (map: PMapDocument) => boolean;
 
 const someLinks =
-  (isLost: (links: string) => boolean): Test =>
+  (isLost: (links: string) => boolean): IsIn =>
   ({ topics }) =>
     topics.some(({ link }) => isLost(link.getValue()));
 
@@ -17,17 +17,17 @@ const someLinks =
 const isMoreThan = (written: (links: string) => string | undefined) => (links: string) =>
   partsOf(links).length > (written(links) ? 1 : 0);
 
-const callouts: Test = ({ topics }) => topics.some(({ isCallout }) => isCallout);
-const boundaries: Test = (map) => map.boundaries.length > 0;
-const relationships: Test = (map) => map.relationships.length > 0;
+const callouts: IsIn = ({ topics }) => topics.some(({ isCallout }) => isCallout);
+const boundaries: IsIn = (map) => map.boundaries.length > 0;
+const relationships: IsIn = (map) => map.relationships.length > 0;
 const hasPicture = (topic: PTopic) =>
   !GuidD.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
-const pictures: Test = ({ topics }) => topics.some(hasPicture);
-const icons: Test = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
-const notes: Test = ({ topics }) => topics.some(({ hasNote }) => hasNote);
+const pictures: IsIn = ({ topics }) => topics.some(hasPicture);
+const icons: IsIn = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
+const notes: IsIn = ({ topics }) => topics.some(({ hasNote }) => hasNote);
 
 /** By the type of the export, in the words of the message; what looks different is not told. */
-const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, Test>>>> = {
+const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
   txt: { callouts, boundaries, relationships, pictures, icons, notes, links: someLinks(Boolean) },
   opml: {
     callouts,

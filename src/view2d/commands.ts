@@ -4,6 +4,7 @@
  */
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import {
   createCentralU,
   createFloatingInMiddle,
@@ -215,6 +216,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       inSight(shownMap().topics.find((topic) => !before.has(topic)) ?? null);
       inSight(shownMap().lastSelectedTopic);
       return result;
+    },
+    pasteSelected(): void {
+      this.showingNew(() => pasteSelected(shownMap()));
     },
     wayIntoSight: (area: RectF) => viewport().wayIntoSight(area),
     /** Out from under something on the page. */

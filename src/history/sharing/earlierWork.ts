@@ -73,6 +73,8 @@ export class EarlierWork {
       bringer.bring(UNCHOSEN, work.joined);
     }
     if (work.givenWay.length > 0) session.news.onGivenWay(work.givenWay);
+    const twice = map.getTopicsByUID(work.twice);
+    if (twice.length > 0) session.news.onTwice(twice);
   }
 
   /** Topics that others than these pages have changed. */

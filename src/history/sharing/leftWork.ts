@@ -37,6 +37,8 @@ interface LeftWork {
   readonly joined: Draft[];
   /** Texts in the place of which others have written theirs. */
   readonly givenWay: string[];
+  /** Topics in whose notes others have changed the same lines. */
+  readonly twice: GuidD[];
 }
 
 /** Something was deleted, as the shared values tell it. */
@@ -58,6 +60,7 @@ export function sortLeftWork(
     arrived: new Map(),
     joined: [],
     givenWay: [],
+    twice: [],
   };
   for (const [key, { text, replaced: before }] of written) {
     const thing = readKey(key);
@@ -77,6 +80,7 @@ export function sortLeftWork(
       const words = bothWords(thing, present, [value], listOfReplaced(before));
       work.joined.push(...words.joined);
       work.givenWay.push(...words.givenWay);
+      work.twice.push(...(words.twice ?? []));
       continue;
     }
     if (before !== undefined) work.replaced.set(key, before);

@@ -4,7 +4,7 @@
  */
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { changedLike, differing, IDS, LINKS, type ListForm, takeOver } from '../lists.ts';
-import { joinNotes, NOTE, noteAfterStep } from './notes.ts';
+import { NOTE, noteAfterStep } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, type SharedValue, type Thing } from './values.ts';
 
@@ -42,15 +42,16 @@ function draftOf(thing: Thing, text: string, times: Times): Draft {
 
 /**
  * What a step of one's own makes of the list that everybody knows, which the map may not show yet. `before` stood on the map when
- * the step began.
+ * the step began. Calls back when others have changed the same lines of a note.
  */
 export function afterStep(
   draft: Draft,
   known: Said | undefined,
   before: string | undefined,
   time: number,
+  onTwice: () => void,
 ): Draft {
-  if (draft.aspect === NOTE) return noteAfterStep(draft, known, before);
+  if (draft.aspect === NOTE) return noteAfterStep(draft, known, before, onTwice);
   const form = LISTS.get(draft.aspect);
   if (!form) return draft;
   const { text: after = '' } = draft.content;
@@ -67,7 +68,6 @@ export function bothLists(
   others: readonly Said[],
   before?: string,
 ): Draft | undefined {
-  if (thing.aspect === NOTE) return joinNotes(thing, staying, others, before);
   const form = LISTS.get(thing.aspect);
   if (!form) return undefined;
   const { text: now = '' } = staying;

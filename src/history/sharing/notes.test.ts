@@ -69,6 +69,39 @@ test('what one has taken out stays away, whoever has gone on in the note without
   expect(readBy(party)).toBe('Spoons Cups Ben Ada');
 });
 
+test('whoever changes a line that somebody else has just changed, which does not show yet, hears that both stand there', () => {
+  const [party, ada, ben] = meet();
+  write(ada, 'Cake', 'Tea');
+  party.settle();
+  leave(ada, ben);
+  write(ben, 'Cake', 'Coffee');
+  ada.isDragging = true;
+  for (const guest of [ben, ada]) guest.comeBack();
+  write(ada, 'Cake', 'Water');
+  expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
+  expect([ada.twice, ben.twice]).toEqual([['A'], []]);
+});
+
+test.each(['while apart', 'on a page that has closed since'])(
+  'one of two people who have changed the same line hears that both versions stand there, and only once: %s',
+  (how) => {
+    const [party, ada, ben, cara] = meet();
+    write(ada, 'Cake', 'Tea');
+    party.settle();
+    leave(ada, ben);
+    write(ada, 'Cake', 'Water');
+    write(ben, 'Cake', 'Coffee');
+    const both = [ben, how === 'while apart' ? ada : party.reload(ada)];
+    expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
+    const told = both.flatMap(({ twice }) => twice);
+    expect(new Set(told)).toEqual(new Set(['A']));
+    leave(...both);
+    for (const guest of both) write(guest, guest.name, ...wordsOn(guest));
+    party.settle();
+    expect([both.flatMap(({ twice }) => twice), cara.twice]).toEqual([told, []]);
+  },
+);
+
 /** To look for rare faults, play more games: GAMES=1000-1300. */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 

@@ -10,6 +10,7 @@ import {
   readNote,
   textsOf,
 } from '../../foundation/bothNotes.ts';
+import type { GuidD } from '../../foundation/guid.ts';
 import { linesOf, noteOf } from '../../foundation/noteLines.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { Said } from './lists.ts';
@@ -44,23 +45,37 @@ const tellNote = (lines: readonly Line[], text: string): Said => ({
 });
 
 /** What a step has made of the note that everybody knows. `before` stood on the map, which may not show that yet. */
-export function noteAfterStep(draft: Draft, known: Said | undefined, before = ''): Draft {
+export function noteAfterStep(
+  draft: Draft,
+  known: Said | undefined,
+  before = '',
+  onTwice?: () => void,
+): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
-  const text = bothNotes(mine, now.text ?? '', before);
+  const text = bothNotes(mine, now.text ?? '', before, onTwice);
   const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
   return { ...draft, content };
 }
 
-/** Nothing when the staying note has all of it. */
+interface BothNotes {
+  /** Nothing when the staying note has all of it. */
+  readonly joined: Draft[];
+  /** The topic, if both have changed the same lines: they stand there twice. */
+  readonly twice: GuidD[];
+}
+
 export function joinNotes(
   { id, aspect }: Thing,
   staying: Said,
   others: readonly Said[],
   before?: string,
-): Draft | undefined {
+): BothNotes {
   const lines = readLines(staying, before);
-  const joined = others.reduce((all, other) => joinLines(all, readLines(other)), lines);
-  const content = tellNote(joined, noteOf(textsOf(joined)));
-  return content.changed === tellLines(lines) ? undefined : { id, aspect, content };
+  const twice = new Set<GuidD>();
+  const join = (all: readonly Line[], other: Said) => joinLines(all, readLines(other), () => twice.add(id));
+  const both = others.reduce(join, lines);
+  const content = tellNote(both, noteOf(textsOf(both)));
+  const hasAll = content.changed === tellLines(lines);
+  return { joined: hasAll ? [] : [{ id, aspect, content }], twice: [...twice] };
 }

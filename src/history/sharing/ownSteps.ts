@@ -16,12 +16,12 @@ import { comeNearer } from './comeNearer.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
-import type { Writer } from './outgoing.ts';
 import { readWay, textOfWay } from './places.ts';
 import { type Draft, readItems, readPictures, readProperties, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
+import type { Session } from './thisPage.ts';
 import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
@@ -49,7 +49,7 @@ export class OwnSteps {
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly bringer: MapBringer,
-    private readonly writer: Pick<Writer, 'page' | 'now'>,
+    private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
   ) {}
 
   /** The journal and the history tell of a step one after the other. False as long as the second one is missing. */
@@ -143,9 +143,13 @@ export class OwnSteps {
     const lists = fresh.filter(isList);
     if (lists.length === 0) return fresh;
     const before = readReplaced(this.map, changes, lists);
-    const time = this.values.nextTime(this.writer.now());
+    const time = this.values.nextTime(this.session.now());
     const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
-    return fresh.map((draft) => afterStep(draft, this.values.get(draft), stoodThere(draft), time));
+    return fresh.map((draft) =>
+      afterStep(draft, this.values.get(draft), stoodThere(draft), time, () =>
+        this.session.news.onTwice(this.map.getTopicsByUID([draft.id])),
+      ),
+    );
   }
 
   /** An undo has brought it back, but others have taken away what it belongs on. */
@@ -171,7 +175,7 @@ export class OwnSteps {
     const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
-    return value.page !== this.writer.page || value.kind === UNCHOSEN;
+    return value.page !== this.session.page || value.kind === UNCHOSEN;
   }
 
   /** What undo has to bring back. */
@@ -194,7 +198,7 @@ export class OwnSteps {
   #placeOnWayBack({ to, from }: WayBack, isByHand: (id: GuidD) => boolean): Draft | undefined {
     const value = this.values.get(to);
     if (!value) return to;
-    if (value.page === this.writer.page && (from === undefined || value.text === from)) return to;
+    if (value.page === this.session.page && (from === undefined || value.text === from)) return to;
     if (takesBranches(value.kind)) return undefined;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
     if (isByHand(to.id)) return to;

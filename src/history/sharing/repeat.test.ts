@@ -42,6 +42,7 @@ function open(record: DMapDocument, page: string, now: number) {
     news: {
       onGivenWay: (texts) => givenWay.push(...texts),
       onReplaced() {},
+      onTwice() {},
       onReturned() {},
       onSavedWords() {},
       onDeletedUnread() {},

@@ -116,6 +116,8 @@ export class SharedMap implements SharingChannel {
     const givenWay = meetings.flatMap((meeting) => meeting.givenWay ?? []);
     if (givenWay.length > 0) this.session.news.onGivenWay(givenWay);
     for (const { replaced = [] } of meetings) for (const text of replaced) this.session.news.onReplaced(text);
+    const twice = this.map.getTopicsByUID(meetings.flatMap((meeting) => meeting.twice ?? []));
+    if (twice.length > 0) this.session.news.onTwice(twice);
   }
 
   #tellChosen(chosen: readonly Draft[]): void {

@@ -25,6 +25,8 @@ export interface News {
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
   onReplaced(text: string): void;
+  /** The notes of these topics hold some lines twice: two people have changed them at the same time. */
+  onTwice(topics: readonly MapItem[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
   /** Others have deleted the topics on which an earlier page had written this: it stands on new ones. */

@@ -2,7 +2,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { bothLists, isList, type Said } from './lists.ts';
-import { NOTE } from './notes.ts';
+import { joinNotes, NOTE } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
@@ -22,6 +22,8 @@ interface BothWords {
   readonly joined: Draft[];
   /** What stands nowhere any more: whoever wrote it has to be told. */
   readonly givenWay: string[];
+  /** Topics in whose notes both have changed the same lines. */
+  readonly twice?: readonly GuidD[];
 }
 
 /**
@@ -30,6 +32,7 @@ interface BothWords {
  * when both began.
  */
 export function bothWords(thing: Thing, staying: Said, others: readonly Said[], before?: string): BothWords {
+  if (thing.aspect === NOTE) return { ...joinNotes(thing, staying, others, before), givenWay: [] };
   if (isList(thing)) {
     const list = bothLists(thing, staying, others, before);
     return { joined: list ? [list] : [], givenWay: [] };
@@ -67,10 +70,11 @@ export function whenTwoWrote(
     // What somebody has taken back is nobody's words any more.
     !(other.isBack && !isList(thing)) && (isOwn(other) || isMine || (isLeft && !company.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
-  const { joined, givenWay } = bothWords(thing, now ?? {}, rivals);
+  const both = bothWords(thing, now ?? {}, rivals);
+  const { givenWay } = both;
   const own = new Set(rivals.filter(isOwn).map(({ text }) => text));
   return {
-    joined,
+    ...both,
     givenWay: isMine ? [] : givenWay.filter((text) => own.has(text)),
     replaced: givenWay.filter((text) => !own.has(text)),
   };

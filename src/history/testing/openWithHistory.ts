@@ -67,6 +67,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       news: {
         onGivenWay() {},
         onReplaced() {},
+        onTwice() {},
         onReturned() {},
         onSavedWords() {},
         onDeletedUnread() {},

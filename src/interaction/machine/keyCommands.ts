@@ -1,10 +1,9 @@
 import { Point } from '../../foundation/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { isInColumn, passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
@@ -93,7 +92,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addTopic: creating(() => mapVC.createTopic(child)),
     addCallout: creating(() => mapVC.createTopic(callout)),
     addRelationship: () => mapVC.startRelation(),
-    addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
+    addBoundary,
     write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
       takeUpAgain(map);
@@ -125,7 +124,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     redo: () => mapVC.redo(),
     cutSelected,
     copySelected,
-    pasteSelected: (map) => mapVC.showingNew(() => pasteSelected(map)),
+    pasteSelected: () => mapVC.pasteSelected(),
 
     goUp: () => mapVC.keyboardMove(MoveDirection.up),
     goDown: () => mapVC.keyboardMove(MoveDirection.down),

@@ -4,7 +4,7 @@ import { TimeStuff } from '../../foundation/timers.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import { changeFontSize } from '../../model/live/commands/formats.ts';
+import { fontCommands } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
@@ -335,7 +335,7 @@ describe('a topic that is dropped on another one', () => {
     drop(centerOf('B'));
     selectOnly(map, topic('B'));
     // A native host has tools of its own, which work at any time.
-    changeFontSize(map, 60);
+    fontCommands.changeFontSize(map, 60);
     expect([steps.map(([kind]) => kind), machina.isIt('ReParentMenuState')]).toEqual([[195, 1013], false]);
     stack.undo();
     stack.undo();

@@ -34,7 +34,7 @@ import type {
   TOPIC_FIELDS,
   TOPIC_STYLE_FIELDS,
 } from './fields.ts';
-import type { FontFormatName } from './fontFormats.ts';
+import { byFontFormat } from './fontFormats.ts';
 import {
   boundaryFillByLogic,
   boundaryLineColorByLogic,
@@ -210,11 +210,11 @@ const styleFont = ({ ancestor }: StyledFont) => (isTopic(ancestor) ? getMyStyle(
 
 type FontDefaults = Defaults<typeof FONT_FIELDS, StyledFont>;
 
-export const FONT_DEFAULTS: FontDefaults & Required<Pick<FontDefaults, FontFormatName>> = {
+export const FONT_DEFAULTS: FontDefaults = {
+  // The compiler cannot follow which value belongs to which name.
+  ...(byFontFormat((name) => (font: StyledFont) => styleFont(font)?.[name].getValue()) as FontDefaults),
   name: (font) => styleFont(font)?.name.getValue() ?? FONT_NAME,
   size: (font) => styleFont(font)?.size.getValue() ?? FONT_SIZE,
-  bold: (font) => styleFont(font)?.bold.getValue(),
-  italic: (font) => styleFont(font)?.italic.getValue(),
 };
 
 export const TEXT_NODE_DEFAULTS: Defaults<typeof TEXT_NODE_FIELDS, { readonly map: StyledMap | null }> = {

@@ -37,7 +37,7 @@ import {
   storedOnly,
   textField,
 } from './fieldKinds.ts';
-import { FONT_FORMATS } from './fontFormats.ts';
+import { byFontFormat, FONT_FORMATS } from './fontFormats.ts';
 
 export const MAP_FIELDS = {
   atRiskColor: textField(),
@@ -181,14 +181,19 @@ export const BOUNDARY_FIELDS = {
   visible: flagField(),
 } as const;
 
+/** Fields of a font that are only carried along have none. */
+const FONT_EDITS: { readonly [name: string]: number | undefined } = byFontFormat(
+  (name) => EDIT[FONT_FORMATS[name].edit],
+);
+
 export const FONT_FIELDS = {
   guid: guidField(),
-  bold: flagField(EDIT[FONT_FORMATS.bold.edit]),
-  italic: flagField(EDIT[FONT_FORMATS.italic.edit]),
-  name: textField(EDIT[FONT_FORMATS.name.edit]),
-  size: intField(EDIT[FONT_FORMATS.size.edit]),
-  strikethrough: flagField(),
-  underline: flagField(),
+  bold: flagField(FONT_EDITS.bold),
+  italic: flagField(FONT_EDITS.italic),
+  name: textField(FONT_EDITS.name),
+  size: intField(FONT_EDITS.size),
+  strikethrough: flagField(FONT_EDITS.strikethrough),
+  underline: flagField(FONT_EDITS.underline),
 } as const;
 
 export const NOTE_FIELDS = {

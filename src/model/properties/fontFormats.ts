@@ -9,6 +9,8 @@ interface FontFormat {
   readonly entryPoint: EntryPointName;
   /** The button or list of the page that shows and changes it. */
   readonly control: string;
+  /** What a text gets when the command names no value. */
+  readonly usual: string | number | boolean;
 }
 
 /**
@@ -20,17 +22,25 @@ export const FONT_FORMATS = {
     edit: 'property_Change_Font_font_name',
     entryPoint: 'changeFontName',
     control: 'combobox_font_name',
+    usual: 'Verdana',
   },
   size: {
     edit: 'property_Change_Font_font_size',
     entryPoint: 'changeFontSize',
     control: 'combobox_font_size',
+    usual: 12,
   },
-  bold: { edit: 'property_Change_Font_font_bold', entryPoint: 'changeFontBold', control: 'font_bold' },
+  bold: {
+    edit: 'property_Change_Font_font_bold',
+    entryPoint: 'changeFontBold',
+    control: 'font_bold',
+    usual: false,
+  },
   italic: {
     edit: 'property_Change_Font_font_italic',
     entryPoint: 'changeFontItalic',
     control: 'font_italic',
+    usual: false,
   },
 } as const satisfies Readonly<Record<string, FontFormat>>;
 
@@ -38,6 +48,10 @@ export type FontFormatName = keyof typeof FONT_FORMATS;
 
 // Object.keys forgets the type.
 export const FONT_FORMAT_NAMES = Object.keys(FONT_FORMATS) as readonly FontFormatName[];
+
+/** What `make` answers for each format, under the format's name. */
+export const byFontFormat = <T>(make: (name: FontFormatName) => T) =>
+  Object.fromEntries(FONT_FORMAT_NAMES.map((name) => [name, make(name)])) as Record<FontFormatName, T>;
 
 type OtherCell = Exclude<keyof typeof FONT_FIELDS, 'guid' | FontFormatName>;
 

@@ -12,6 +12,7 @@ const NO_MAP = [
   'Sorry, but no map can be made of this file.',
   'You can open maps (.ovmx), pages that were exported (.html) and all that "Import" in the menu names. Your map is unchanged.',
 ];
+
 /** In bytes: enough to know what a file is. */
 const START = 10_000;
 

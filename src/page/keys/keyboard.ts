@@ -70,6 +70,8 @@ export function shareKeyboard({
     if (keyOf(event) === 'Tab') stayInPanel(event);
     // A dialog knows itself what Escape means, and leaves the panel below it open.
     if (event.key !== 'Escape' || (event.target as Element).closest('dialog')) return;
+    // The browser would close a message with it that the panel leaves.
+    event.preventDefault();
     if (openPanel()) closePanel();
     else mapGetsKeys();
   });

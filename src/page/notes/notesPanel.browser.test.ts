@@ -143,7 +143,8 @@ test("what others write into an open note is kept beside one's own words, and mo
   expect(text()?.textContent?.trim()).toBe('One two');
   core.values.notes = '<html><body><p>One tw</p><p>Theirs</p></body></html>';
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
-  frontEnd.touchDown(false);
+  // The message stays, although this key would close it, too.
+  await userEvent.keyboard('{Escape}');
   expect(core.calls[1]).toBe(both('One two'));
   expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });

@@ -1,24 +1,12 @@
 /** What others have done to the map and one's own words there. Whoever opens it anew still sees what nobody has closed. */
+import { recall, remember } from '../../foundation/windowMemory.ts';
 import { backend } from '../backend.ts';
 import { showNews, takeBackNews } from './news.ts';
 
 const place = (): string => `news of ${backend.getActiveMapKey()}`;
 
-/** Some browsers keep nothing for a page. */
-function readUnclosed(): string[] {
-  try {
-    return JSON.parse(sessionStorage.getItem(place()) ?? '[]');
-  } catch {
-    return [];
-  }
-}
-
-function keep(texts: readonly string[]): void {
-  try {
-    sessionStorage.setItem(place(), JSON.stringify(texts));
-  } catch {}
-}
-
+const readUnclosed = (): string[] => recall(place()) ?? [];
+const keep = (texts: readonly string[]): boolean => remember(place(), texts);
 const without = (text: string): string[] => readUnclosed().filter((other) => other !== text);
 
 export function showMapNews(text: string): void {

@@ -1,4 +1,5 @@
 /** A core that only remembers: it answers state records for a chosen selection and notes every call. For tests alone. */
+import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import { type EntryPointName, entryPoints, globalName } from '../../shell/commands/entryPoints.ts';
 import type { FrontEnd } from '../hooks.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
@@ -67,10 +68,7 @@ const WRITES: { readonly [N in EntryPointName]?: string } = {
   changeLinePattern: 'pattern',
   changeTieShape: 'tieType',
   changeTieWidth: 'tieWidth',
-  changeFontBold: 'bold',
-  changeFontItalic: 'italic',
-  changeFontName: 'name',
-  changeFontSize: 'size',
+  ...Object.fromEntries(FONT_FORMAT_NAMES.map((name) => [FONT_FORMATS[name].entryPoint, name])),
   submitNotes: 'notes',
   changeLinks: 'links',
   changeTopicImage: 'imguid',

@@ -46,12 +46,12 @@ test.each([
 });
 
 test('some commands end the interaction first; without a map none runs', () => {
-  const undo = vi.fn();
-  const { call, quit } = bound({ undo, detachSelectedTopics: vi.fn() });
+  const deleteSelected = vi.fn();
+  const { call, quit } = bound({ deleteSelected, detachSelectedTopics: vi.fn() });
   call('detachSelectedTopics');
   expect(quit).not.toHaveBeenCalled();
-  call('undo');
-  expect(quit.mock.invocationCallOrder[0]).toBeLessThan(undo.mock.invocationCallOrder[0] ?? 0);
+  call('deleteSelected');
+  expect(quit.mock.invocationCallOrder[0]).toBeLessThan(deleteSelected.mock.invocationCallOrder[0] ?? 0);
 
   const command = vi.fn();
   const closed = bound(

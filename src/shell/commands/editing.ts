@@ -3,8 +3,7 @@ import { modification } from '../../exchange/hostFormats.ts';
 import { konstruktion } from '../../exchange/hostTopics.ts';
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../../model/live/clipboard/paste.ts';
-import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
@@ -44,14 +43,14 @@ export const editingCommands = ({ hands }: Editor) => {
   return {
     ...adders,
     addRelationship: () => hands().mapVC.startRelation(),
-    addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
+    addBoundary,
     detachSelectedTopics,
     deleteSelected: (map) => deleteSelected(map),
     copySelected,
     cutSelected,
-    pasteSelected: (map) => hands().mapVC.showingNew(() => pasteSelected(map)),
-    undo: ({ stack }) => stack.undo(),
-    redo: ({ stack }) => stack.redo(),
+    pasteSelected: () => hands().mapVC.pasteSelected(),
+    undo: () => hands().mapVC.undo(),
+    redo: () => hands().mapVC.redo(),
 
     submitText: (_map, text) => submitText(text),
     changeText(map, text) {

@@ -123,8 +123,8 @@ export const ENTRY_POINTS = {
   copySelected: quitting(onMap()),
   cutSelected: quitting(onMap()),
   pasteSelected: quitting(onMap()),
-  undo: quitting(onMap()),
-  redo: quitting(onMap()),
+  undo: onMap(),
+  redo: onMap(),
 
   // The look of the selected items
   changeTopicShape: onMap('whole?'),

@@ -4,11 +4,7 @@ import { clearSelectedFormats, clearTextFormating } from '../../model/live/comma
 import {
   changeBoundaryShape,
   changeFillColor,
-  changeFontBold,
   changeFontColor,
-  changeFontItalic,
-  changeFontName,
-  changeFontSize,
   changeIconPosition,
   changeImagePosition,
   changeLineColor,
@@ -20,6 +16,7 @@ import {
   changeTieShape,
   changeTieWidth,
   changeTopicShape,
+  fontCommands,
 } from '../../model/live/commands/formats.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import {
@@ -66,10 +63,7 @@ export const formattingCommands = {
   changeFillColor,
   changeTieWidth,
   changeTieShape,
-  changeFontName,
-  changeFontSize,
-  changeFontBold,
-  changeFontItalic,
+  ...fontCommands,
   changeFontColor,
   clearTextFormating,
   clearSelectedFormats,

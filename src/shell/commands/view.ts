@@ -21,9 +21,8 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     viewSkewX(map, value) {
       if (value) view.viewportOf(map).skewMapX(value / 1000);
     },
-    viewZoom(map, steps) {
-      const viewport = view.viewportOf(map);
-      if (steps) viewport.zoomMapAnimate(steps, viewport.visibleArea.getCenter());
+    viewZoom(_map, steps) {
+      if (steps) hands().mapVC.zoomAtMiddle(steps);
     },
     changeMapStyle: (map, index) => view.viewportOf(map).keepInSight(() => changeMapStyle(map, index)),
     render() {

@@ -50,6 +50,7 @@ const OPENERS = '[aria-haspopup=dialog][aria-expanded=true]';
 /** Those of colours have no id, but stand beside a field that has one. */
 const nameOfOpener = (opener: Element): string =>
   opener.id || (opener.parentElement?.querySelector('[id]')?.id ?? '');
+
 function openerOf(name: string): HTMLElement | null | undefined {
   const named = document.getElementById(name);
   return named instanceof HTMLInputElement ? named.parentElement?.querySelector('button') : named;

@@ -1,4 +1,5 @@
 /** What a page leaves to the one that takes its place in the same window, after an update. */
+import { recall, remember } from '../../foundation/windowMemory.ts';
 import type { InHand } from './handover.ts';
 
 interface ForNextPage {
@@ -10,20 +11,10 @@ interface ForNextPage {
 
 const PLACE = 'for the next page';
 
-export function leaveForNextPage(left: ForNextPage): void {
-  try {
-    sessionStorage.setItem(PLACE, JSON.stringify(left));
-  } catch {
-    // Where pages can keep nothing, the map opens as always.
-  }
-}
+export const leaveForNextPage = (left: ForNextPage): boolean => remember(PLACE, left);
 
 export function takeFromLastPage(mapKey: string): ForNextPage | undefined {
-  try {
-    const left: ForNextPage | null = JSON.parse(sessionStorage.getItem(PLACE) ?? 'null');
-    sessionStorage.removeItem(PLACE);
-    return left?.mapKey === mapKey ? left : undefined;
-  } catch {
-    return undefined;
-  }
+  const left = recall<ForNextPage>(PLACE);
+  if (left) remember(PLACE, undefined);
+  return left?.mapKey === mapKey ? left : undefined;
 }

@@ -4,6 +4,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { byFontFormat, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type { FontState, LineState, ShapeState } from '../../page/selectionRecords.ts';
 import { colorOf, kindsOf, selectedIn, textOf } from './selected.ts';
 
@@ -41,11 +42,13 @@ export function menuLine_States(map: PMapDocument): LineState {
 export function menuFont_States(map: PMapDocument): FontState {
   const { topics, relationships, topic, relationship } = selectedIn(map);
   const font = (topic ?? relationship?.textNode)?.font;
+  const { name, size, ...others } = byFontFormat((format) =>
+    textOf(font?.[format], String(FONT_FORMATS[format].usual)),
+  );
   return {
-    bold: textOf(font?.bold, 'false'),
-    italic: textOf(font?.italic, 'false'),
-    name: font?.name.getValue() ?? 'Arial',
-    size: textOf(font?.size, '12'),
+    ...others,
+    name: font ? name : 'Arial',
+    size,
     color: colorOf((topic ?? relationship?.textNode)?.fontColor),
     clearTextFormatingEnabled:
       topics.some((item) => !item.areTextFormattingsAutomatic()) ||

@@ -3,6 +3,7 @@ import { createBoundary, createRelation } from '../../model/live/commands/create
 import type { IMapItem } from '../../model/live/item.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { byFontFormat } from '../../model/properties/fontFormats.ts';
 import { menuBG_States, menuFont_States, menuLine_States, menuShapes_States } from './menuStates.ts';
 import { selectionStates } from './selectionState.ts';
 
@@ -69,8 +70,7 @@ test('panels show the last item of each kind, lines the last item of all', () =>
   expect(menuShapes_States(map)).toMatchObject({ ts: '2', bs: '0', ref1s: '3', fill: 'FFFFFF' });
   select('boundary');
   expect(menuFont_States(map)).toEqual({
-    bold: 'false',
-    italic: 'false',
+    ...byFontFormat(() => 'false'),
     name: 'Arial',
     size: '12',
     color: 'FFFFFF',

@@ -41,5 +41,5 @@ export function kindsOf({ topic, boundary, relationship }: Selected) {
 export const colorOf = (cell: Property<string> | undefined): string => cell?.getValue().slice(2) ?? 'FFFFFF';
 
 /** Numbers and flags travel as text. */
-export const textOf = (cell: Property<number> | Property<boolean> | undefined, missing: string): string =>
+export const textOf = (cell: Property<string | number | boolean> | undefined, missing: string): string =>
   cell ? String(cell.getValue()) : missing;

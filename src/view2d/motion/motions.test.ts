@@ -4,7 +4,7 @@ import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import { changeFontSize } from '../../model/live/commands/formats.ts';
+import { fontCommands } from '../../model/live/commands/formats.ts';
 import { calcRelationships } from '../../model/live/measures/relationshipGeometry.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
@@ -50,7 +50,7 @@ test('no topic is seen to cover another while one grows and shrinks', () => {
       topics.slice(i + 1).filter((other) => box.rect.isIntersecting(other.box.rect)),
     );
   select(map, ...topics.slice(1, 2));
-  for (const change of [() => changeFontSize(map, 80), () => stack.undo(), () => stack.redo()]) {
+  for (const change of [() => fontCommands.changeFontSize(map, 80), () => stack.undo(), () => stack.redo()]) {
     change();
     for (let t = 0; t < 320; t += 10) {
       expect(shown(covered)).toEqual([]);

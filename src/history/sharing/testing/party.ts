@@ -55,6 +55,8 @@ export class Guest {
   readonly givenWay: string[] = [];
   /** Texts of others that one's own have replaced unseen. */
   readonly replaced: string[] = [];
+  /** Topics in whose notes two people have changed the same lines. */
+  readonly twice: string[] = [];
   /** Texts of items that are back after somebody had deleted them. */
   readonly returned: string[] = [];
   /** Those of topics on which one's own words from an earlier page stand. */
@@ -92,6 +94,7 @@ export class Guest {
         news: {
           onGivenWay: (texts) => this.givenWay.push(...texts),
           onReplaced: (text) => this.replaced.push(text),
+          onTwice: (topics) => this.twice.push(...topics.map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
           onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
           onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),

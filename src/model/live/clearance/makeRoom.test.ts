@@ -124,7 +124,7 @@ const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) =
 type MapChange = (map: PMapDocument, draw: Draw) => unknown;
 
 const SIZES: readonly MapChange[] = [
-  (map, draw) => formats.changeFontSize(map, 8 + draw.below(30)),
+  (map, draw) => formats.fontCommands.changeFontSize(map, 8 + draw.below(30)),
   (map, draw) => formats.changeTopicShape(map, draw.below(27)),
   (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
 ];
@@ -173,7 +173,7 @@ test.each(seeds.slice(0, 10))(
     for (let i = 0; i < 20; i++) {
       const columns = columnsOf(map);
       selectOnly(map, draw.oneOf(map.topics) ?? null);
-      formats.changeFontSize(map, 120);
+      formats.fontCommands.changeFontSize(map, 120);
       expect(disorderedColumns(columns)).toEqual([]);
       expect(coveredTopics(map)).toEqual([]);
       stack.undo();

@@ -1,4 +1,4 @@
-/** New relationships and boundaries at a user's request. The caller selects what it gets back. */
+/** New relationships and boundaries at a user's request. */
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
 import { isAlive, type MapItem } from '../item.ts';
@@ -7,6 +7,7 @@ import { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
+import { selectOnly } from '../selection.ts';
 import { MRelationshipStyle } from '../styles/creationStyle.ts';
 import { settleVisibility } from '../visibility.ts';
 
@@ -37,6 +38,9 @@ export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PB
     return boundary;
   });
 }
+
+/** Around the selected topics. Selects it, or nothing when none could be made. */
+export const addBoundary = (map: PMapDocument) => selectOnly(map, createBoundary(map, map.selectedTopics));
 
 const idsOf = (topics: readonly PTopic[]) => topics.map(({ guID }) => guID).join(',');
 

@@ -13,6 +13,7 @@ import {
   ETieShape,
   ETopicShape,
 } from '../../properties/enums.ts';
+import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectionAdd, selectionClear, selectOnly } from '../selection.ts';
 import { MRelationshipStyle } from '../styles/creationStyle.ts';
@@ -25,10 +26,10 @@ type Command = (map: PMapDocument) => void;
 
 /** Each with its kind of edit, and the properties that it records on topics, relationships and boundaries. */
 const COMMANDS: readonly [name: string, command: Command, kind: number, properties: readonly number[]][] = [
-  ['font name', (map) => formats.changeFontName(map, 'Georgia'), 1012, [1012]],
-  ['font size', (map) => formats.changeFontSize(map, 30), 1013, [1013]],
-  ['bold', (map) => formats.changeFontBold(map, true), 1014, [1014]],
-  ['italic', (map) => formats.changeFontItalic(map, true), 1015, [1015]],
+  ['font name', (map) => formats.fontCommands.changeFontName(map, 'Georgia'), 1012, [1012]],
+  ['font size', (map) => formats.fontCommands.changeFontSize(map, 30), 1013, [1013]],
+  ['bold', (map) => formats.fontCommands.changeFontBold(map, true), 1014, [1014]],
+  ['italic', (map) => formats.fontCommands.changeFontItalic(map, true), 1015, [1015]],
   ['font colour', (map) => formats.changeFontColor(map, '0x123456'), 1011, [1011]],
   ['fill colour', (map) => formats.changeFillColor(map, '0x123456'), 5001, [2006, 1009]],
   ['line colour', (map) => formats.changeLineColor(map, '0x123456'), 4001, [3003, 1006, 2003]],
@@ -160,7 +161,7 @@ test('the next new relationship takes over what relationships were given last', 
   };
   const formatAll = () => {
     formats.changeLineColor(map, '0x123456');
-    formats.changeFontSize(map, 20);
+    formats.fontCommands.changeFontSize(map, 20);
   };
   selectOnly(map, topic('A'));
   formatAll();
@@ -203,10 +204,11 @@ test('clearing tells of every cleared value, whether it was set or not', () => {
       return stack.last?.actions.length;
     });
   });
+  const font = FONT_FORMAT_NAMES.length;
   expect(counts).toEqual([
-    [12, 5],
-    [11, 5],
-    [11, 0],
+    [8 + font, 1 + font],
+    [7 + font, 1 + font],
+    [7 + font, 0],
     [5, 0],
   ]);
 });

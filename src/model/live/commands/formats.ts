@@ -6,14 +6,15 @@ import { OVColor } from '../../../foundation/colors.ts';
 import type { Size } from '../../../foundation/point.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { EImagePosition } from '../../properties/enums.ts';
-import { FONT_FORMATS, type FontFormatName } from '../../properties/fontFormats.ts';
+import type { ValueOf } from '../../properties/fieldKinds.ts';
+import { FONT_FIELDS } from '../../properties/fields.ts';
+import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import type { ShownFont } from '../measures/webFont.ts';
 import { fixUrlPrefix } from '../pictures/addresses.ts';
 import { changeFormat, type Format } from './changeFormat.ts';
 
@@ -58,22 +59,25 @@ const linesAndBoundaries = (map: PMapDocument) => [...relationships(map), ...bou
 const texts = (map: PMapDocument) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
 const textOf = (item: PTopic | PRelationship) => (isRelationship(item) ? item.textNode : item);
 
-const ofFont = <T>(
-  usual: NoInfer<T>,
-  { edit }: (typeof FONT_FORMATS)[FontFormatName],
-  cell: (font: ShownFont) => Property<T>,
-): Command<T> =>
-  formatted(usual, {
-    kind: TRMainNameEnum[edit],
+const ofFont = (name: FontFormatName): Command<unknown> =>
+  formatted<unknown, PTopic | PRelationship>(FONT_FORMATS[name].usual, {
+    kind: FONT_FIELDS[name].id,
     items: texts,
-    cell: (item) => cell(textOf(item).font),
-    remembered: cell,
+    cell: (item) => textOf(item).font[name],
+    remembered: (style) => style[name],
   });
 
-export const changeFontName = ofFont('Verdana', FONT_FORMATS.name, ({ name }) => name);
-export const changeFontSize = ofFont(12, FONT_FORMATS.size, ({ size }) => size);
-export const changeFontBold = ofFont(false, FONT_FORMATS.bold, ({ bold }) => bold);
-export const changeFontItalic = ofFont(false, FONT_FORMATS.italic, ({ italic }) => italic);
+/** A command for each format of a font, under the name of its entry point. */
+type FontCommands = {
+  readonly [F in FontFormatName as (typeof FONT_FORMATS)[F]['entryPoint']]: Command<
+    ValueOf<(typeof FONT_FIELDS)[F]>
+  >;
+};
+
+// Object.fromEntries forgets the names.
+export const fontCommands = Object.fromEntries(
+  FONT_FORMAT_NAMES.map((name) => [FONT_FORMATS[name].entryPoint, ofFont(name)]),
+) as FontCommands;
 
 export const changeFontColor = colored({
   kind: property_Change_TextNode_fontColor,

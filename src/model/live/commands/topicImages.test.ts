@@ -6,7 +6,7 @@ import type { PMapDocument } from '../map.ts';
 import { PImage } from '../pictures/resources.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
-import { changeFontSize } from './formats.ts';
+import { fontCommands } from './formats.ts';
 import { changeTopicImage } from './topicImages.ts';
 
 const upload = (map: PMapDocument, name = 'upload') => new PImage(map, { guid: idOf(name), name });
@@ -53,7 +53,7 @@ test('neither the step nor the next change waits for a slow picture, which fades
   const alphas = () => shown(() => map.topics.map((each) => each.alphas[5]));
   changeTopicImage(map, upload(map));
   expect(told(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic']);
-  changeFontSize(map, 20);
+  fontCommands.changeFontSize(map, 20);
   frames.run(700);
   await pictures.arrive();
   expect(topic('A').myIImage?.guID).toBe(idOf('upload'));

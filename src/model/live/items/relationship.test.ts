@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
+import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';
 import type { MapItem } from '../item.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
@@ -73,7 +74,7 @@ test('automatic control points follow the shape; those that the user moved stay'
   stack.begin(0);
   line.clearFormats();
   expect(texts(line)).toBe('700,227 1000,90');
-  expect(stack.last?.actions.length).toBe(11);
+  expect(stack.last?.actions.length).toBe(7 + FONT_FORMAT_NAMES.length);
 });
 
 test.each([

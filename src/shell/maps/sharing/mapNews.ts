@@ -10,6 +10,7 @@ import { nameOf } from '../../spoken/itemWords.ts';
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
+const TWICE = 'Two people have changed the same lines of a note at once. Both versions stand there now:';
 const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
 const SAVED_WORDS = 'Somebody else has deleted this while you were away. What you had written there is back:';
 const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
@@ -69,6 +70,10 @@ export class MapNews implements News {
 
   onReplaced(text: string): void {
     this.tell(quoted(REPLACED, [text]));
+  }
+
+  onTwice(topics: readonly MapItem[]): void {
+    this.#tellThere(TWICE, topics);
   }
 
   onReturned(items: readonly MapItem[]): void {
