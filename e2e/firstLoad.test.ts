@@ -5,7 +5,7 @@ import { useProduct } from './testing/service.ts';
 const product = useProduct();
 
 /** For all scripts that come before a map shows, as they are sent. What is opened later brings its own. */
-const MOST_BYTES = 255_000;
+const MOST_BYTES = 250_000;
 
 test('a map shows after few scripts', async () => {
   const { page } = product;

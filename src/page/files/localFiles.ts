@@ -37,15 +37,15 @@ async function declaredEncoding(file: Blob): Promise<string | undefined> {
   return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
 }
 
+/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
+
 /** Whether no more than a few letters are broken. Bytes that mean something else may look like letters by chance. */
 function isUtf8(text: string): boolean {
   const broken = text.match(/\uFFFD/g)?.length ?? 0;
   const whole = text.match(/[^\0-\x7F\uFFFD]/g)?.length ?? 0;
   return broken === 0 || (whole > 0 && (broken < 3 || broken < whole / 4));
 }
-
-/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
-const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
 
 /** A byte order mark, which spreadsheets write, counts more than any declaration. */
 export async function readText(file: Blob): Promise<string> {
@@ -54,7 +54,6 @@ export async function readText(file: Blob): Promise<string> {
   const text = await readAs(declared);
   if (isJapaneseMail(text)) return readAs('iso-2022-jp');
   if (declared || isUtf8(text)) return text;
-  // Few files need it.
   const { guessEncoding } = await import('./oldEncodings.ts');
   return readAs(guessEncoding(new Uint8Array(await file.arrayBuffer())));
 }
