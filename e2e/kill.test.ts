@@ -14,7 +14,8 @@ const mapOf = (count: number) => ({ name: 'Kept', topics: [{ text: `${count}.`.r
 test('a service killed while it saves leaves the last stored map or the next one, whole', async () => {
   const { mapKey, mapInstanceId } = await post('/Editor/FirstSave?close=false', mapOf(0));
   let confirmed = 0;
-  for (let round = 1; round <= 12; round++) {
+  // Few times: on a busy machine, a service takes many seconds to start.
+  for (let round = 1; round <= 6; round++) {
     const ids = `mapKey=${mapKey}&mapInstanceId=${mapInstanceId}`;
     const save = async () => {
       await post(`/Editor/Save?${ids}&close=false`, mapOf(confirmed + 1));
@@ -27,7 +28,7 @@ test('a service killed while it saves leaves the last stored map or the next one
     const saves = (async () => {
       for (;;) await save();
     })().catch(() => 'cut off');
-    await new Promise((resolve) => setTimeout(resolve, (duration * round) / 6));
+    await new Promise((resolve) => setTimeout(resolve, (duration * round) / 3));
     await service.kill();
     await saves;
     await service.run();

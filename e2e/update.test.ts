@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -18,8 +18,12 @@ function speakAsBefore(): void {
   };
 }
 
-/** Replaces the service by one that takes the page for one from before an update. */
+/**
+ * Replaces the service by one that takes the page for one from before an update. Hands rest no longer meanwhile, until time
+ * goes on: a busy machine takes longer than somebody who writes pauses.
+ */
 async function updateUnder(page: Page): Promise<void> {
+  await stopTime(page);
   await page.evaluate(() => Object.assign(window, { isOutdated: true }));
   await product.service.kill();
   await product.service.run();
@@ -40,11 +44,13 @@ test('a page from before an update reloads when the hand rests, and goes on with
   await updateUnder(page);
   const address = page.url();
   // Longer than a hand rests between two topics.
-  await page.waitForTimeout(3500);
+  await stopTime(page, 3500);
+  await page.waitForTimeout(1000);
   await page.keyboard.type(' and half');
   expect(page.url()).toBe(address);
 
   await page.keyboard.press('Enter');
+  await letTimeGoOn(page);
   await reloaded(page, address);
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half']);
   const selected = () => call(page, 'function', 'getSelectedTopicText', '');
@@ -62,6 +68,7 @@ test('a save that an update holds up is done after the reload, and an open note 
   await updateUnder(page);
   const address = page.url();
   await page.keyboard.press('Control+S');
+  await letTimeGoOn(page);
   await reloaded(page, address);
   await expect.poll(() => note.textContent()).toBe('first');
   await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);

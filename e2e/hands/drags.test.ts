@@ -14,6 +14,9 @@ C
 F`;
 const FREE = new Point(300, 200);
 
+const boxOfSelected = () =>
+  call<Record<'x' | 'y' | 'w' | 'h', number>>(product.page, 'function', 'getSelectedItemGeometry', '');
+
 test('a dragged topic takes its branch along, and goes back on undo', async () => {
   const map = await MapOnPage.open(product.page, OUTLINE);
   const [a, a1] = [await map.placeOf('A'), await map.placeOf('A1')];
@@ -89,8 +92,7 @@ test('topics and relationships are drawn out of the menu at a corner, and curves
   await map.drag(await map.placeOf('G'), g);
   await map.drag(await map.placeOf('F'), new Point(200, 420));
   // The dragged topic is selected.
-  type Box = Record<'x' | 'y' | 'w' | 'h', number>;
-  const { x, y, w, h } = await call<Box>(page, 'function', 'getSelectedItemGeometry', '');
+  const { x, y, w, h } = await boxOfSelected();
   const half = new Point(w / 2, h / 2);
   const f = new Point(x, y).plus(half);
   const corner = f.plus(new Point(half.x, -half.y));
@@ -156,8 +158,9 @@ test('an image takes the size to which its frame is dragged', async () => {
   await page.mouse.click(f.x, f.y);
   const [group] = await call<{ items: { value: string }[] }[]>(page, 'getGroupedImages');
   await call(page, 'changeTopicImage', group?.items[0]?.value);
-  // It comes with the size that suits it, and fades in.
-  await expect.poll(async () => (await map.topic('F')).imageSize).toBe('100,100');
+  // The topic grows when the picture has loaded, which fades in with the size that suits it.
+  await expect.poll(async () => (await boxOfSelected()).h).toBeGreaterThan(100);
+  expect((await map.topic('F')).imageSize).toBe('100,100');
   await call(page, 'render');
   await page.mouse.dblclick(f.x + 40, f.y + 40);
   // The image glides to the middle of the window.

@@ -126,9 +126,11 @@ test('what cannot be shown comes in by its name or address, and never at the cos
   await drop(centerOf('F'), { kind: 'image', value: address, imageType: EImageType.pngImage });
   expect(opened.topic('F').link.getValue()).toBe(address);
   expect(told).toHaveLength(3);
-  told = [];
-  await drop(FREE, { ...text('Trip.mm'), fileName: 'Trip.mm' });
-  expect(told).toEqual([expect.stringContaining('"Open" in the menu')]);
+  for (const fileName of ['Trip.mm', 'Trip.html']) {
+    told = [];
+    await drop(FREE, { ...text(fileName), fileName });
+    expect(told).toEqual([expect.stringContaining('"Open" in the menu')]);
+  }
   // Of many the first ones are told.
   told = [];
   await drop(FREE, ...Array.from({ length: 90 }, (_, i) => ({ ...text(`${i}`), fileName: `${i}.txt` })));

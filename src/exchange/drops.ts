@@ -45,8 +45,11 @@ interface DropSurroundings {
   tell(paragraphs: readonly string[]): void;
 }
 
-/** Files of which "Open" makes a map. */
-const MAP_FILE = /\.(ovmx|mm|opml|txt)$/i;
+/** What "Open" does with files of these names. */
+const OPENED: readonly (readonly [RegExp, string])[] = [
+  [/\.(ovmx|mm|opml|txt)$/i, '"Open" in the menu makes a map of it.'],
+  [/\.html?$/i, '"Open" in the menu makes a map of it if it was exported from one.'],
+];
 
 /** What one dropped thing puts on a topic. */
 interface Content {
@@ -126,9 +129,8 @@ async function contentOf(
 
   const asName = { fill: (context: ImportingContext) => void context.text(fileName), isNewTopic: true };
   if (kind === 'text' || imageType === '') {
-    const hint = MAP_FILE.test(fileName ?? '')
-      ? '"Open" in the menu makes a map of it.'
-      : 'It is no PNG or JPEG picture.';
+    const [, hint = 'It is no PNG or JPEG picture.'] =
+      OPENED.find(([names]) => names.test(fileName ?? '')) ?? [];
     return { ...asName, notice: `Only the name of "${fileName}" was added. ${reason ?? hint}` };
   }
   const stored = await (kind === 'image'

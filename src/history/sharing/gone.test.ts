@@ -11,6 +11,7 @@ import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { select } from '../../model/live/testing/commands.ts';
+import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
@@ -421,6 +422,18 @@ test('words are told that others delete before they can have read them', () => {
   expect(ada.deletedUnread).toEqual([expect.stringContaining('Her note'), 'by Ada']);
   expect(ada.takenAway).toEqual([idOf('B')]);
   expect(ben.deletedUnread).toEqual([]);
+});
+
+test('nobody has written the name that a new topic has by itself', () => {
+  const party = new Party(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
+  const [ada, ben] = [party.join(), party.join()];
+  const { guID } = createSubtopic(ada.opened.topic('A'));
+  changeText(ada.opened.topic(guID), 'by Ada');
+  ada.opened.stack.undo();
+  party.settle();
+  remove(ben, 'A');
+  party.settle();
+  expect(ada.deletedUnread).toEqual([]);
 });
 
 test('whoever deletes words that can hardly be read yet is told of them when their writer has left', () => {

@@ -2,7 +2,7 @@
  * One's own steps until the others are told of them, and what they are told: how everything is now that a step has changed. An
  * undo or redo leaves to others what they have changed since.
  */
-import { GuidD } from '../../foundation/guid.ts';
+import type { GuidD } from '../../foundation/guid.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -73,12 +73,11 @@ export class OwnSteps {
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
 
     const created = changes.flatMap((each) => [...each.created]).filter(isTopic);
-    const forsaken = new Set(wayBack ? created.filter((topic) => this.#isForsaken(topic)) : []);
-    const hung = [...changes.flatMap(({ parents }) => [...parents.keys()]), ...forsaken];
-    const placed = idsOf([...created, ...hung].filter((topic) => !forsaken.has(topic)));
+    const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
+    const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
+    const placed = idsOf([...created, ...hung, ...waiting]);
     // What only floats because its parent is gone still belongs there.
     const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
-    const { drafts, moved } = readSteps(this.map, { changes, records });
     const returning = this.#revivedBy(drafts.filter(isNews), back);
     const all = [
       ...drafts,
@@ -150,12 +149,6 @@ export class OwnSteps {
         this.session.news.onTwice(this.map.getTopicsByUID([draft.id])),
       ),
     );
-  }
-
-  /** An undo has brought it back, but others have taken away what it belongs on. */
-  #isForsaken({ guID, parent }: PTopic): boolean {
-    const host = this.bringer.hostOf(guID);
-    return !parent && !GuidD.isEmpty(host) && !this.map.getMapItemByUID(host);
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */

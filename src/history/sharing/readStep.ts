@@ -1,6 +1,6 @@
 /** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
 import { readWhole } from '../../foundation/coordinates.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { movingWith } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -22,8 +22,10 @@ import { backgroundImageSchema, iconSchema, imageSchema } from '../../model/reco
 import { toJsonText } from '../../model/records/schema.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
 import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from '../changeRecords.ts';
 import { cellByNumber } from '../propertyCells.ts';
+import { readStored } from '../readStored.ts';
 import { iconsText } from './showIcons.ts';
 import { ASPECT, idsText, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
 
@@ -61,6 +63,17 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
   Methods.method_SwitchBack_Topic_Position,
 ]);
 
+/** What an action hangs its topic on, and the kind that the topic has there. */
+const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
+  [Methods.method_Restore_Topic]: ([text]) => {
+    const record = readStored(topicSchema, text);
+    return [record?.refId, record?.topicType];
+  },
+  [Methods.method_Switch_Topic_Parent]: (values) => [values[5], values[4]],
+  [Methods.method_SwitchBack_Topic_Parent]: (values) => [values[5], values[4]],
+  [Methods.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
+};
+
 /** A topic whose parent has gone still belongs there. */
 const isForsaken = (topic: PTopic, before: unknown) =>
   topic.parent === null && before instanceof IMapItem && isMapItem(before) && !isAlive(before);
@@ -70,6 +83,8 @@ class Drafts {
   readonly #read = new Set<MapItem>();
   /** They may stand elsewhere. */
   readonly moved = new Set<PTopic>();
+  /** Their parents are to come back. */
+  readonly waiting = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -117,6 +132,15 @@ class Drafts {
     this.#put(id, ASPECT.parent, { text: `${parent?.guID ?? MAP_ID};${topicType.getValue()}` });
   }
 
+  /** Others may have deleted what an undo hangs it on: it belongs there, and floats until that is back. */
+  #belonging(topic: PTopic, { alias = 0, values }: TRMethod): void {
+    const [host, type] = HANGING[alias]?.(values) ?? [];
+    const id = GuidD.from(String(host ?? ''));
+    if (topic.parent || GuidD.isEmpty(id) || this.map.getMapItemByUID(id)) return;
+    this.waiting.add(topic);
+    this.#put(topic.guID, ASPECT.parent, { text: `${id};${type}` });
+  }
+
   cell(cell: Property<unknown>): void {
     const { field, owner } = cell;
     const item = owner.ancestor ?? owner;
@@ -135,7 +159,8 @@ class Drafts {
     else if (isMethod(action)) this.#namedMethod(id, action);
   }
 
-  #namedMethod(id: GuidD, { alias = 0, itemType, methodType, values }: TRMethod): void {
+  #namedMethod(id: GuidD, method: TRMethod): void {
+    const { alias = 0, itemType, methodType, values } = method;
     const item = this.map.getMapItemByUID(id);
     // Methods of the map itself are about recorded views, which are read elsewhere.
     if (itemType === TRItemTypeEnum.map) return;
@@ -151,6 +176,7 @@ class Drafts {
       const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : PMoveTypeEnum.withCallouts;
       for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
+    if (isTopic(item)) this.#belonging(item, method);
   }
 
   property(id: GuidD, number: number): void {
@@ -179,6 +205,7 @@ interface Step {
   readonly drafts: Draft[];
   /** The topics that may stand elsewhere now: where, others are told by `shownPlaces`. */
   readonly moved: ReadonlySet<PTopic>;
+  readonly waiting: ReadonlySet<PTopic>;
 }
 
 export function readSteps(map: PMapDocument, { changes, records }: Steps): Step {
@@ -195,7 +222,7 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Step 
     for (const topic of boxes.keys()) drafts.moved.add(topic);
   }
   for (const { actions } of records) for (const action of actions) drafts.named(action);
-  return { drafts: drafts.all, moved: drafts.moved };
+  return { drafts: drafts.all, moved: drafts.moved, waiting: drafts.waiting };
 }
 
 /** Everything about these items but their places, as if they were new. */

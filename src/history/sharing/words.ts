@@ -115,9 +115,12 @@ function unreadOn(values: SharedValues, company: Company, id: GuidD): string[] {
   if (!deletion || deletion.text !== undefined) return [];
   const isToldHere = (writer: string) =>
     deletion.page === page ? personOn(writer) !== personOn(page) && !company.whoIs(writer) : writer === page;
-  return wordsOn(values, id)
-    .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
-    .flatMap(({ text }) => text || []);
+  return (
+    wordsOn(values, id)
+      .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
+      // Nobody has written the name that a topic has by itself.
+      .flatMap(({ text, isAuto }) => (isAuto ? [] : text || []))
+  );
 }
 
 /** What was written on an item, the last first. */

@@ -89,7 +89,7 @@ export class Gestures {
     surface.addEventListener('contextmenu', (event) => event.preventDefault());
     // The browser would take the keyboard from the text that is being written, and on Linux paste into it.
     for (const type of ['mousedown', 'mouseup'] as const)
-      surface.addEventListener(type, (event) => isUsed(event) || event.preventDefault());
+      surface.addEventListener(type, (event) => event.button === LEFT_BUTTON || event.preventDefault());
     // The browser's click after a tap would hit a tool that the tap has brought up under the finger.
     surface.addEventListener('touchend', (event) => {
       if (event.cancelable) event.preventDefault();

@@ -239,9 +239,9 @@ describe('pointer and wheel', () => {
     expect(page.touchDown).toHaveBeenCalledTimes(2);
   });
 
-  it('leaves a text as it is when the wheel is pressed beside it', async () => {
+  it.each(['middle', 'right'] as const)('leaves a text as it is at a %s press beside it', async (button) => {
     const field = focusOn('<textarea></textarea>');
-    await mouse.click(100, 50, 'middle');
+    await mouse.click(100, 50, button);
     expect([document.activeElement, page.touchDown.mock.calls]).toEqual([field, []]);
   });
 

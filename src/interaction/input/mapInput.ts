@@ -60,7 +60,7 @@ export class MapInput {
       gesture: (gesture) => {
         const focused = document.activeElement;
         machina.process(gesture.name, new GestureArgs(gesture, ratio()));
-        if (gesture.name === 'touch') takeKeysFrom(focused);
+        if (gesture.name === 'touch' && !gesture.isRight) takeKeysFrom(focused);
       },
       lost: () => machina.losePress(),
     });

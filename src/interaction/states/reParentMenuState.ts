@@ -86,10 +86,9 @@ export class ReParentMenuState extends TopicMoveState {
     this.goHome();
   }
 
-  /** Any other key answers the question first, as if the topic had been left where it is. */
+  /** Other keys answer the question first, as if the topic had been left where it is. */
   shortcut(args: ShortcutArgs): void {
-    this.finish();
-    this.machina.handOn('shortcut', args);
+    this.giveUpFor(args);
   }
 
   kb_ctrl_down(): void {

@@ -302,14 +302,16 @@ describe('a topic that is dropped on another one', () => {
     expect([seen(), topic('F').parent]).toEqual([[true, true], topic('A')]);
   });
 
-  it('goes back by Escape, without a trace; other keys leave it there and do their work', () => {
-    const { press, drop, centerOf, key, type, steps, moved, comeToRest } = open();
+  it('goes back by Escape, without a trace; other keys leave it there and do their work, but letters write nothing', () => {
+    const { press, drop, centerOf, key, type, steps, moved, comeToRest, machina } = open();
     press('F');
     drop(centerOf('B'));
     key('kb_esc_down');
     expect([moved(), steps]).toEqual([[], []]);
     press('F');
     drop(centerOf('B'));
+    type('Character');
+    expect(machina.isIt('ReParentMenuState')).toBe(true);
     type('Tab');
     comeToRest();
     expect([moved(), steps]).toEqual([['F'], [[195]]]);

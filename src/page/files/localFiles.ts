@@ -1,5 +1,4 @@
 import { byId } from '../dom.ts';
-import { guessEncoding, isJapaneseMail } from './oldEncodings.ts';
 
 /** Tells which file was chosen in a file field of the page, and answers the field. */
 export function fileChooser(id: string, take: (file: File | undefined) => void): HTMLInputElement {
@@ -38,6 +37,9 @@ async function declaredEncoding(file: Blob): Promise<string | undefined> {
   return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
 }
 
+/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
+
 /** Whether no more than a few letters are broken. Bytes that mean something else may look like letters by chance. */
 function isUtf8(text: string): boolean {
   const broken = text.match(/\uFFFD/g)?.length ?? 0;
@@ -52,6 +54,7 @@ export async function readText(file: Blob): Promise<string> {
   const text = await readAs(declared);
   if (isJapaneseMail(text)) return readAs('iso-2022-jp');
   if (declared || isUtf8(text)) return text;
+  const { guessEncoding } = await import('./oldEncodings.ts');
   return readAs(guessEncoding(new Uint8Array(await file.arrayBuffer())));
 }
 

@@ -48,9 +48,6 @@ function latinEncoding(raw: string): string {
   return LATIN[counts.indexOf(Math.max(...counts))]?.[0] ?? 'windows-1252';
 }
 
-/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
-export const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
-
 /** So many bytes are enough to tell. */
 const LOOKED_AT = 20_000;
 

@@ -5,10 +5,12 @@ export function keepPresses(controls: HTMLElement): void {
   for (const type of ['pointerdown', 'wheel'] as const) {
     controls.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
   }
-  // A click on a button leaves the keyboard where it is, mostly with the map.
-  controls.addEventListener('mousedown', (event) => {
-    if (event.target instanceof Element && !event.target.closest(`${TEXT}, select, option, .note_text`)) {
-      event.preventDefault();
-    }
-  });
+  // A click on a button leaves the keyboard where it is, mostly with the map. With the wheel, Linux would paste there.
+  for (const type of ['mousedown', 'mouseup'] as const) {
+    controls.addEventListener(type, (event) => {
+      if (event.target instanceof Element && !event.target.closest(`${TEXT}, select, option, .note_text`)) {
+        event.preventDefault();
+      }
+    });
+  }
 }

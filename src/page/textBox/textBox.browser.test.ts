@@ -59,6 +59,14 @@ test('undo leaves no half of a word, whatever goes from the page meanwhile', asy
   expect(texts).toEqual(['Design', 'Design', 'Design by thursday', 'Design by thursday']);
 });
 
+test('a press of the wheel on a tool pastes nothing into the text', async () => {
+  show('Design');
+  await userEvent.keyboard('Old{Shift>}{Home}{/Shift}Plan');
+  await userEvent.click(byId('icon_font'), { button: 'middle' });
+  await userEvent.keyboard('s');
+  expect(area().value).toBe('Plans');
+});
+
 test('a text that is being typed is on the map before the page can go', async () => {
   show('Design');
   await userEvent.keyboard('Half');

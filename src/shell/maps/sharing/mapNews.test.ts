@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
 import { select } from '../../../model/live/testing/commands.ts';
@@ -6,6 +6,11 @@ import { mapOf } from '../../../model/live/testing/outline.ts';
 import { MapNews } from './mapNews.ts';
 
 test('a message goes by itself as soon as nothing of it is true any more', () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (name: string) => stored.get(name) ?? null,
+    setItem: (name: string, text: string) => stored.set(name, text),
+  });
   const { map, stack, topic } = openWithHistory(mapOf('C\n  A\n  B'));
   const [a, b] = [topic('A'), topic('B')];
   const shown = new Set<unknown>();
@@ -28,6 +33,9 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   news.onReturned([topic('A')]);
   remove('B');
   expect(shown.size).toBe(1);
+  // It stays when the map is opened anew.
+  news.close();
+  new MapNews({ onBackendEvent }, map);
   remove('A');
   expect([...shown]).toEqual([]);
 });

@@ -1,5 +1,6 @@
 /** Tells the user what others have done to the map, and what has become of words. */
 import type { GuidD } from '../../../foundation/guid.ts';
+import { recall, remember } from '../../../foundation/windowMemory.ts';
 import type { News } from '../../../history/sharing/thisPage.ts';
 import { isTopic, type MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -37,7 +38,9 @@ interface Told {
 export class MapNews implements News {
   /** What was said last of who is there. */
   #spoken = ALL_LEFT;
-  #told: readonly Told[] = [];
+  /** A message stays when the map is opened anew, so what it is about does, too. */
+  readonly #place: string;
+  #told: readonly Told[];
   /** The map is closed. */
   readonly close: () => void;
 
@@ -45,6 +48,8 @@ export class MapNews implements News {
     private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
     private readonly map: PMapDocument,
   ) {
+    this.#place = `told of ${map.guID}`;
+    this.#told = recall(this.#place) ?? [];
     this.close = map.journal.follow(() => this.#takeBackUntrue());
   }
 
@@ -108,7 +113,12 @@ export class MapNews implements News {
   }
 
   #note(told: Told): void {
-    this.#told = [...this.#told, told];
+    this.#keep([...this.#told, told]);
+  }
+
+  #keep(told: readonly Told[]): void {
+    this.#told = told;
+    remember(this.#place, told);
   }
 
   #takeBackUntrue(): void {
@@ -116,7 +126,7 @@ export class MapNews implements News {
       items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere);
     const before = this.#told;
     if (before.every(isTrue)) return;
-    this.#told = before.filter(isTrue);
+    this.#keep(before.filter(isTrue));
     const texts = new Set(this.#told.map(({ text }) => text));
     for (const { text } of before) if (!texts.has(text)) this.frontEnd.onBackendEvent('onNewsOver', text);
   }

@@ -1,0 +1,60 @@
+/** A picture file goes to the service, and then onto the map. Loaded with the first one that somebody chooses. */
+import { smallerPicture } from '../../foundation/smallerPicture.ts';
+import type { UploadFolder } from '../../foundation/uploadAddress.ts';
+import { backend } from '../backend.ts';
+import type { Page } from '../page.ts';
+import { PATIENCE, pictureQuery } from './service.ts';
+
+export interface PicturePlace {
+  /** Of the hosting service. */
+  readonly folder: UploadFolder;
+  readonly mostBytes: number;
+  show(id: string, ending: string): void;
+}
+
+const ENDINGS = ['jpeg', 'jpg', 'jpe', 'jfif', 'png'];
+const NAMED = ENDINGS.map((ending) => `".${ending}"`).join(', ');
+
+const wrongEnding = (ending: string) => [
+  `You are not allowed to upload file with ".${ending}" extension.`,
+  `Please upload only these files: ${NAMED}.`,
+];
+const WRONG_FORMAT = [
+  `You are not allowed to upload files that do not correspond to ${NAMED} file format.`,
+  'Please upload only files with appropriate file format.',
+];
+const EMPTY = ['You are not allowed to upload an empty file.', 'Please upload only files with content.'];
+
+/** Sends the picture; the address on which the answer ends tells why it was refused. */
+async function send(picture: Blob, folder: UploadFolder, id: string): Promise<readonly string[] | undefined> {
+  const body = new FormData();
+  body.append('file', picture, 'picture');
+  const { ok, url } = await fetch(`/Editor/UploadImage?${pictureQuery(folder, id)}`, {
+    method: 'POST',
+    body,
+    signal: AbortSignal.timeout(PATIENCE),
+  });
+  const end = new URL(url).pathname.toLowerCase();
+  if (end.includes('uploaderror')) return end.includes('format') ? WRONG_FORMAT : EMPTY;
+  if (!ok || !end.includes('uploadimage')) throw new Error(`The service answered from ${end}`);
+  return undefined;
+}
+
+/** Answers why the picture is refused, or nothing when it is on the map. */
+export async function uploadPicture(
+  page: Page,
+  place: PicturePlace,
+  file: File,
+): Promise<readonly string[] | undefined> {
+  const ending = file.name.slice(file.name.lastIndexOf('.') + 1).toLowerCase();
+  if (!ENDINGS.includes(ending)) return wrongEnding(ending);
+  if (file.size === 0) return EMPTY;
+  const picture = await smallerPicture(file, place.mostBytes);
+  if (!picture) return WRONG_FORMAT;
+  page.progress.show('Checking file format ...');
+  const id = backend.getNewGuid();
+  const refusal = await send(picture, place.folder, id);
+  const isPng = picture === file ? ending === 'png' : picture.type === 'image/png';
+  if (!refusal) place.show(id, isPng ? 'png' : 'jpg');
+  return refusal;
+}
