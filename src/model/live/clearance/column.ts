@@ -15,9 +15,19 @@ export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFlo
 export const heightBelow = (parent: PTopic, above: RectF, height: number): number =>
   above.getCenter().y + stepBetween(parent, above.height, height);
 
-/** From the middle of a topic to that of the next one in its column, for topics of these heights. */
-export const stepBetween = (parent: PTopic, ...[one, other]: readonly [number, number]): number =>
-  Math.max(isRoot(parent) ? STEP.main : STEP.sub, (one + other) / 2 + MARGIN.topic);
+/** How high a topic with a single line is, of main topics and of those below them. */
+const LINE = { main: 35, sub: 22 };
+
+/**
+ * From the middle of a topic to that of the next one in its column, for topics of these heights. Beside a longer text the gap
+ * is as wide as between single lines.
+ */
+export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, number]): number {
+  const kind = isRoot(parent) ? 'main' : 'sub';
+  const isLong = Math.max(one, other) > 1.5 * LINE[kind];
+  const gap = isLong ? STEP[kind] - LINE[kind] : MARGIN.topic;
+  return Math.max(STEP[kind], (one + other) / 2 + gap);
+}
 
 /** Main topics begin a row above the middle of their parent, and go on below. */
 export const middleOfMain = (count: number): number => STEP.main * ((count - 1) / 2 - 1);
