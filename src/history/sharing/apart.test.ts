@@ -204,7 +204,7 @@ test('a topic that comes back for its words finds room where others have closed 
 test.each([
   { isTyping: false, more: '', heights: [-80, -40, 0, 40, 80] },
   { isTyping: true, more: '', heights: [-80, -40, 0, 40, 80] },
-  { isTyping: true, more: LONG, heights: [-140, -82, -8, 66, 140] },
+  { isTyping: true, more: LONG, heights: [-150, -89, -9, 70, 150] },
 ])(
   'subtopics that two people add at the same time stay in order, and level with their topic: %o',
   ({ isTyping, more, heights }) => {

@@ -1,7 +1,7 @@
 /** Topics that make room for others glide aside, and lines to their new ways, whatever else an edit shows. */
 import { clamp } from '../../foundation/numbers.ts';
 import type { RectF } from '../../foundation/rect.ts';
-import { isAsLarge } from '../../model/live/clearance/makeRoom.ts';
+import { isAsLarge } from '../../model/live/clearance/boxOf.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';

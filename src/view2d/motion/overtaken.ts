@@ -1,7 +1,7 @@
 /** Whether something on its way has meanwhile been changed again, by an edit, by somebody else or by a hand. */
 import type { MapPoint } from '../../foundation/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
-import { isAsLarge } from '../../model/live/clearance/makeRoom.ts';
+import { isAsLarge } from '../../model/live/clearance/boxOf.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 

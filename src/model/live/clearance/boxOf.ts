@@ -1,3 +1,4 @@
+import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { type MapPoint, Size } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
@@ -24,11 +25,17 @@ export function boxAt(topic: PTopic, center: MapPoint): RectF {
 export function withComingImage(topic: PTopic, rect: RectF): RectF {
   const box = rect.getCopy();
   if (!isImageComing(topic)) return box;
-  const { width, height } = measureTopic(topic, UNKNOWN).outline.size;
+  const { width, height } = sizeWithImage(topic);
   box.width += width - topic.box.rect.width;
   box.height += height - topic.box.rect.height;
   return box;
 }
 
+/** With the room that is kept for an image. */
+export const sizeWithImage = (topic: PTopic): Size => measureTopic(topic, UNKNOWN).outline.size;
+
 const isImageComing = ({ imageId, myIImage }: PTopic) =>
   !myIImage?.picture && !GuidD.isEmpty(imageId.getValue());
+
+export const isAsLarge = (a: RectF, b: RectF): boolean =>
+  fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

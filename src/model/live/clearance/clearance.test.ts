@@ -33,7 +33,7 @@ test('a topic on the left grows to the left, and its subtopics go aside', () => 
   const { right } = A.box.rect;
   changeText(A, LONG);
   expect(Math.abs(A.box.rect.right - right)).toBeLessThan(1);
-  expect(A.box.rect.left - A1.box.rect.right).toBeGreaterThanOrEqual(30);
+  expect(A.box.rect.left - A1.box.rect.right).toBeCloseTo(30);
 });
 
 test('a place that somebody gives holds, and moves nothing else', () => {
@@ -215,7 +215,7 @@ test('subtopics close up when one of them goes, and stand around their topic aga
   deleteSelected(map);
   expect(heights()).toEqual([-40, 0, 40]);
   if (d) full_Switch_Topic_Parent(d, main.children[0] ?? main);
-  expect(heights()).toEqual([-24, 25]);
+  expect(heights()).toEqual([-24, 24]);
   stack.undo();
   stack.undo();
   expect(placesOf(map.topics).toSorted()).toEqual(before.toSorted());

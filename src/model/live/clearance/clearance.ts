@@ -1,6 +1,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint, Point } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
 import { recordShift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../item.ts';
@@ -8,8 +8,9 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxAt, boxOf, withComingImage } from './boxOf.ts';
-import { isAsLarge, makeRoom } from './makeRoom.ts';
+import { boxAt, boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
+import { growsLeft } from './growsLeft.ts';
+import { makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Clearance {
@@ -17,8 +18,8 @@ export class Clearance {
   readonly #needing = new Map<PTopic, RectF | undefined>();
   /** Where subtopics stood that have left their parent, to no other place or to another one. */
   readonly #left = new Map<PTopic, RectF[]>();
-  /** The topics that have lost their picture. */
-  readonly #bared = new Set<PTopic>();
+  /** The topics that hang elsewhere now. */
+  readonly #arrived = new Set<PTopic>();
   /** Where topics stood that a hand had taken before it gave them another parent. */
   readonly #taken = new Map<PTopic, RectF>();
   readonly #held = new Set<MapItem>();
@@ -76,19 +77,18 @@ export class Clearance {
     }
     // A topic that was taken off its parent stays where it is.
     for (const topic of changes.parents.keys()) {
-      if (topic.parent) for (const below of branchWithCallouts(topic)) need(below);
+      if (!topic.parent) continue;
+      this.#arrived.add(topic);
+      for (const below of branchWithCallouts(topic)) need(below, sizedAs(below, changes.boxes.get(below)));
     }
     this.#noteGaps();
     for (const item of changes.revealed) if (isTopic(item)) need(item, boxOf(item));
     for (const { owner, name } of changes.cells.keys()) {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
-      const before = changes.boxes.get(owner) ?? owner.getRefRect();
+      const before = (changes.boxes.get(owner) ?? owner.getRefRect()).getCopy();
+      // Its neighbours have made room for it before anybody knew its size.
+      if (GuidD.isEmpty(owner.imageId.getValue())) before.height = sizeWithImage(owner).height;
       need(owner, before);
-      if (!GuidD.isEmpty(owner.imageId.getValue())) continue;
-      this.#bared.add(owner);
-      // Its neighbours come nearer, as if the topic had left and come back without the picture.
-      const parent = owner.isNormalTopic ? owner.pTarent : null;
-      if (parent) this.#leave(parent, before);
     }
     for (const [topic, shown] of changes.boxes) {
       const before = withComingImage(topic, shown);
@@ -124,9 +124,9 @@ export class Clearance {
   #moves(): Moves {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
     const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
-    const bared = new Set(this.#bared);
-    for (const notes of [this.#needing, this.#left, this.#bared, this.#taken, this.#held]) notes.clear();
-    return changed.size + left.size > 0 ? makeRoom(this.map, changed, { left, bared }) : new Map();
+    const arrived = new Set(this.#arrived);
+    for (const notes of [this.#needing, this.#left, this.#arrived, this.#taken, this.#held]) notes.clear();
+    return changed.size + left.size > 0 ? makeRoom(this.map, changed, { left, arrived }) : new Map();
   }
 }
 
@@ -138,4 +138,12 @@ function recordMoves(step: OpenStep, moves: Moves): void {
     topic.box.setPosition(position.plus(way));
     recordShift(step, topic, center);
   }
+}
+
+/** The topic's box where it is reached now, with its former size. */
+function sizedAs(topic: PTopic, former?: RectF): RectF {
+  const box = boxOf(topic);
+  const { width, height } = former ?? box;
+  const x = growsLeft(topic) ? box.right - width : box.x;
+  return new RectF(x, box.getCenter().y - height / 2, width, height);
 }

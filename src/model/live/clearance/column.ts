@@ -1,7 +1,7 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { MARGIN } from './space.ts';
+import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, and of those below them. */
 export const STEP = { main: 60, sub: 40 };
@@ -12,9 +12,21 @@ export const FROM_PARENT = 36;
 export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
 
 /** Where the middle of a topic comes to stand that goes on below another one of its parent. */
-export function heightBelow(parent: PTopic, above: RectF, height: number): number {
-  const step = isRoot(parent) ? STEP.main : STEP.sub;
-  return Math.max(above.getCenter().y + step, above.bottom + MARGIN.topic + height / 2);
+export const heightBelow = (parent: PTopic, above: RectF, height: number): number =>
+  above.getCenter().y + stepBetween(parent, above.height, height);
+
+/** How high a topic with a single line is, of main topics and of those below them. */
+const LINE = { main: 35, sub: 22 };
+
+/**
+ * From the middle of a topic to that of the next one in its column, for topics of these heights. Beside a longer text the gap
+ * is as wide as between single lines.
+ */
+export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, number]): number {
+  const kind = isRoot(parent) ? 'main' : 'sub';
+  const isLong = Math.max(one, other) > 1.5 * LINE[kind];
+  const gap = isLong ? STEP[kind] - LINE[kind] : MARGIN.topic;
+  return Math.max(STEP[kind], (one + other) / 2 + gap);
 }
 
 /** Main topics begin a row above the middle of their parent, and go on below. */

@@ -1,10 +1,10 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { branchesWithCallouts } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
+import { boxOf, isAsLarge } from './boxOf.ts';
+import type { Look } from './branches.ts';
 import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
 import type { Changed, Level } from './makeRoom.ts';
-import { type Space, spaceOf } from './space.ts';
+import { Change } from './space.ts';
 
 /** How far the middle of a side may lie from that of its topic, to count as level with it. */
 const LEVEL = { stood: 3, brought: 12 };
@@ -13,29 +13,31 @@ export const isSideLevel = (topic: PTopic, host: RectF, side: readonly RectF[]):
   Math.abs(middleOfColumn(topic, side) - host.getCenter().y) <= LEVEL.stood;
 
 /** How a map was before it changed: what people have arranged stays so, and what nobody has touched stays in order. */
-export class Past {
-  private readonly branches = new Map<PTopic, Space>();
-
+export class Past implements Look {
   constructor(
     private readonly changed: Changed,
     private readonly level: Level,
+    private readonly arrived: ReadonlySet<PTopic>,
   ) {}
 
+  /** Nobody knows how it was, and so neither how its subtopics stood. */
   isNew(topic: PTopic): boolean {
     return this.changed.has(topic) && !this.changed.get(topic);
   }
 
-  /** The middle of a topic that grows may pass its own subtopics. */
-  readonly boxOf = (topic: PTopic): RectF => this.changed.get(topic) ?? boxOf(topic);
+  /** Who is as large as before has only been hidden. */
+  readonly isThere = (topic: PTopic): boolean =>
+    this.changeOf(topic) !== Change.shown && !this.isNew(topic) && !this.arrived.has(topic);
 
-  branchOf(topic: PTopic): Space {
-    const known = this.branches.get(topic);
-    if (known) return known;
-    const stood = branchesWithCallouts([topic], (each) => each.isVisible && !this.isNew(each));
-    const branch = spaceOf(topic, stood, this.boxOf);
-    this.branches.set(topic, branch);
-    return branch;
-  }
+  readonly changeOf = (topic: PTopic): Change => {
+    if (!this.changed.has(topic)) return Change.none;
+    const before = this.changed.get(topic);
+    const isSame = before && isAsLarge(before, boxOf(topic)) && !this.arrived.has(topic);
+    return isSame ? Change.shown : Change.changed;
+  };
+
+  /** The middle of a topic that grows may pass its own subtopics. */
+  readonly boxOf = (topic: PTopic): RectF => this.changed.get(topic)?.getCopy() ?? boxOf(topic);
 
   /**
    * How far the middle of a side belongs below that of its topic; nothing where somebody has arranged it otherwise. Also
@@ -45,13 +47,15 @@ export class Past {
     if (side.some((child) => this.level.has(child))) return 0;
     const offset = (boxes: readonly RectF[]) =>
       middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
-    const former = [...side.filter((child) => !this.isNew(child)).map(this.boxOf), ...gone];
-    if (former.length > 0) return isSideLevel(topic, this.boxOf(topic), former) ? 0 : undefined;
+    const wasThere = (child: PTopic) => !this.isNew(child) && !this.arrived.has(child);
+    const former = [...side.filter(wasThere).map(this.boxOf), ...gone];
+    if (former.length > 0 && wasThere(topic))
+      return isSideLevel(topic, this.boxOf(topic), former) ? offset(former) : undefined;
     const told = offset(side.map(this.boxOf));
     if (isRoot(topic)) return told;
     const isAt = (level: number) => Math.abs(told - level) <= LEVEL.brought;
     // Whoever has placed them knows better, unless that was done one by one.
-    if (!this.isNew(topic)) return isAt(0) ? told : 0;
+    if (wasThere(topic)) return isAt(0) ? told : 0;
     // A branch that comes as a whole keeps its shape. Only the sizes of its topics may be others here, and what were main
     // topics are none any more.
     return isAt(0) || isAt(middleOfMain(side.length)) ? 0 : undefined;

@@ -1,9 +1,7 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import type { PTopic } from '../items/topic.ts';
-import { branchWithCallouts, pushReversed } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
-import { INSIDE, lineBetween } from './lineBetween.ts';
+import { pushReversed } from '../walks.ts';
+import { INSIDE } from './lineBetween.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
 const NEAR = 4;
@@ -165,11 +163,6 @@ export class Space {
     return Math.max(this.margin, other.margin);
   }
 
-  /** Whether it is in the way, or nearer than subtopics of one parent stand. */
-  crowds(other: Space): boolean {
-    return this.isInTheWayOf(other, this.roomTo(other));
-  }
-
   /** Up and down, another distance may count as near. */
   isNear(other: Space, near = NEAR): boolean {
     if (!areNear(this.around, other.around, near)) return false;
@@ -179,7 +172,7 @@ export class Space {
     return mine.some((box) => theirs.some((their) => areNear(box, their, near)));
   }
 
-  /** The way to the next place in that direction that is clear of all the others, in whole units. */
+  /** The way to the next place in that direction that is clear of all the others. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
     const { isBack, isLevel, start, end } = DIRECTIONS[direction];
     // In the order in which they are met, so that they are mostly gone through once.
@@ -189,38 +182,55 @@ export class Space {
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
-      for (const other of near) way = this.wayPast(other, way, direction, apart ?? this.roomTo(other));
+      for (const other of near)
+        way = this.wayPast(other, way, { direction, apart: apart ?? this.roomTo(other) });
     }
     const to = isBack ? -way : way;
     return isLevel ? new Point(to, 0) : new Point(0, to);
   }
 
+  /** How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. */
+  wayBeyond(others: readonly Space[], direction: Direction, start = Number.NEGATIVE_INFINITY): number {
+    return others.reduce(
+      (way, other) => this.wayPast(other, way, { direction, apart: this.roomTo(other), isBeyond: true }),
+      start,
+    );
+  }
+
   /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
-  private wayPast(other: Space, start: number, direction: Direction, distance: number): number {
+  private wayPast(other: Space, start: number, course: Course): number {
     let way = start;
     const mine: Space[] = [this];
     for (let space = mine.pop(); space; space = mine.pop()) {
-      if (past(space.around, other.around, way, direction, distance) === way) continue;
+      if (past(space.around, other.around, way, course) === way) continue;
       space.open();
-      for (const box of space.boxes) way = other.wayOfBox(box, way, direction, distance);
+      for (const box of space.boxes) way = other.wayOfBox(box, way, course);
       for (const part of space.parts) mine.push(part);
     }
     return way;
   }
 
-  private wayOfBox(box: RectF, start: number, direction: Direction, distance: number): number {
+  private wayOfBox(box: RectF, start: number, course: Course): number {
     let way = start;
     const theirs: Space[] = [this];
     for (let space = theirs.pop(); space; space = theirs.pop()) {
-      if (past(box, space.around, way, direction, distance) === way) continue;
+      if (past(box, space.around, way, course) === way) continue;
       space.open();
-      for (const their of space.boxes) way = past(box, their, way, direction, distance);
+      for (const their of space.boxes) way = past(box, their, way, course);
       // Parts mostly stand in their order from the top.
-      if (DIRECTIONS[direction].isBack) for (const part of space.parts) theirs.push(part);
+      if (DIRECTIONS[course.direction].isBack) for (const part of space.parts) theirs.push(part);
       else pushReversed(theirs, space.parts);
     }
     return way;
   }
+}
+
+interface Course {
+  readonly direction: Direction;
+  /** The distance to others. */
+  readonly apart: number;
+  /** Nothing else may lie further out. */
+  readonly isBeyond?: boolean;
 }
 
 export type Direction = keyof typeof DIRECTIONS;
@@ -233,59 +243,16 @@ const DIRECTIONS = {
 } as const;
 
 /** How far a box has to go that has gone some way already: past the other one if that is in the way there. */
-function past(mine: RectF, other: RectF, way: number, direction: Direction, distance: number): number {
+function past(mine: RectF, other: RectF, way: number, { direction, apart, isBeyond }: Course): number {
   const { isBack, isLevel, start, end } = DIRECTIONS[direction];
   if (!areInLine(mine, other, isLevel)) return way;
   const [first, second] = isBack ? [mine, other] : [other, mine];
-  const ahead = first[end] - second[start] + distance;
-  const behind = first[start] - second[end] - distance;
-  return behind < way && way < ahead ? Math.ceil(ahead) : way;
+  const ahead = first[end] - second[start] + apart;
+  const behind = first[start] - second[end] - apart;
+  return (isBeyond || behind < way) && way < ahead - ROUNDING ? ahead : way;
 }
 
 const areInLine = (a: RectF, b: RectF, isLevel: boolean) => (isLevel ? areBeside(a, b) : areAbove(a, b));
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
 const areBeside = (a: RectF, b: RectF, near = NEAR) => a.top < b.bottom + near && a.bottom > b.top - near;
 const areNear = (a: RectF, b: RectF, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);
-
-/** What a visible topic takes with all that hangs on it. */
-export function spaceOfBranch(root: PTopic, change = Change.none): Space {
-  const open = (space: Space) => {
-    const shown = branchWithCallouts(root).filter(({ isVisible }) => isVisible);
-    addTopics(space, root, shown, boxOf);
-  };
-  const around = root.box.branchArea(boxOf).grownBy(INSIDE);
-  return new Space(boxOf(root), change, marginOf(root), { around, open });
-}
-
-/** The same for some topics of a branch, perhaps with other boxes than those of now. */
-export function spaceOf(
-  root: PTopic,
-  topics: readonly PTopic[],
-  boxAt: (topic: PTopic) => RectF,
-  change = Change.none,
-): Space {
-  const isBranch = topics.some(({ pTarent, isNormalTopic }) => pTarent === root && isNormalTopic);
-  const space = new Space(boxAt(root), change, isBranch ? MARGIN.branch : MARGIN.topic);
-  addTopics(space, root, topics, boxAt);
-  return space;
-}
-
-function addTopics(
-  space: Space,
-  root: PTopic,
-  topics: readonly PTopic[],
-  boxAt: (topic: PTopic) => RectF,
-): void {
-  for (const topic of topics) {
-    if (topic === root) continue;
-    space.add(boxAt(topic));
-    if (topic.pTarent && topic.isNormalTopic)
-      space.add(lineBetween(topic.pTarent, boxAt(topic.pTarent), boxAt(topic)));
-  }
-}
-
-/** Branches keep more room to others than single topics, so that there can be a boundary between them. */
-export const MARGIN = { branch: 24, topic: 12 };
-
-export const marginOf = ({ children, boundaries }: PTopic): number =>
-  boundaries.length > 0 || children.some(({ isVisible }) => isVisible) ? MARGIN.branch : MARGIN.topic;

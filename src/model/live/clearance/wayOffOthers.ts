@@ -3,8 +3,9 @@ import { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
+import { MARGIN, marginOf } from './branches.ts';
 import { lineBetween } from './lineBetween.ts';
-import { Change, type Direction, marginOf, Space, spaceOf } from './space.ts';
+import { Change, type Direction, Space } from './space.ts';
 
 /** Whether a topic with its branch covers others that can be seen, or would when it has gone so far. */
 export function isOnOthers(topic: PTopic, way = Point.empty): boolean {
@@ -26,20 +27,22 @@ export function wayOffOthers(
   const shown = laid.filter(({ isVisible }) => isVisible);
   const [first] = shown;
   if (!first) return new Point();
-  const piece = spaceOf(first, shown, boxOf);
   const isLaid = new Set(laid);
+  const isBranch = shown.some(({ pTarent, isNormalTopic }) => isNormalTopic && pTarent === first);
+  const piece = new Space(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
+  for (const topic of shown) piece.takeIn(spaceWithLine(topic, (host) => isLaid.has(host)));
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isLaid.has(topic))
-    .map((topic) => spaceWithLine(topic, isLaid));
+    .map((topic) => spaceWithLine(topic, (host) => !isLaid.has(host)));
   const ways = directions.map((to) => piece.wayOut(others, to));
   return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
 }
 
-/** With the line to its parent, unless that one moves. */
-function spaceWithLine(topic: PTopic, moving: ReadonlySet<PTopic>): Space {
+/** With the line to its parent, if that one counts. */
+function spaceWithLine(topic: PTopic, counts: (host: PTopic) => boolean): Space {
   const { pTarent: host, isNormalTopic } = topic;
   const box = boxOf(topic);
   const space = new Space(box, Change.none, marginOf(topic));
-  if (host && isNormalTopic && !moving.has(host)) space.add(lineBetween(host, boxOf(host), box));
+  if (host && isNormalTopic && counts(host)) space.add(lineBetween(host, boxOf(host), box));
   return space;
 }

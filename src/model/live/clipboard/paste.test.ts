@@ -66,7 +66,7 @@ test('a pasted branch keeps its shape, and several ones stand below each other',
   select(map);
   const { topics } = added(map, () => pasteSelected(map));
   const [A, A1] = topics;
-  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,529']);
+  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,528']);
   const shape = (root?: PTopic, below?: PTopic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));

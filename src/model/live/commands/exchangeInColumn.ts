@@ -4,9 +4,9 @@
  */
 import type { RectF } from '../../../foundation/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
+import { marginOf } from '../clearance/branches.ts';
 import { heightBelow } from '../clearance/column.ts';
 import { lineBetween } from '../clearance/lineBetween.ts';
-import { marginOf } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 

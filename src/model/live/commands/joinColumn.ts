@@ -1,8 +1,8 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { boxAt } from '../clearance/boxOf.ts';
+import { Branches } from '../clearance/branches.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
-import { spaceOfBranch } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
@@ -24,11 +24,9 @@ export function joinColumn(
     const side = sideOf(held);
     const arrived = side.filter((topic) => waiting.delete(topic));
     const changed = new Map(arrived.map((topic) => [topic, undefined]));
-    const others = side.filter((topic) => !changed.has(topic)).map((topic) => spaceOfBranch(topic));
-    const isCovered = (topic: PTopic) => {
-      const space = spaceOfBranch(topic);
-      return others.some((other) => space.isNear(other, 0));
-    };
+    const branches = new Branches();
+    const others = side.filter((topic) => !changed.has(topic)).map(branches.of);
+    const isCovered = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other, 0));
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const gaps = arrived.map((topic) => boxAt(topic, before.get(topic) ?? topic.box.center));

@@ -2,6 +2,7 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { TRMethodAliasEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { growsLeft } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
@@ -48,11 +49,26 @@ export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, del
     topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
 }
 
-/** Brings a topic with everything below it to its place under the parent that it has just got. */
-export function positionUnderNewParent(topic: PTopic, deltas: Deltas): void {
+/** Brings a topic with everything below it, which had these widths, to its place under the parent that it has just got. */
+export function positionUnderNewParent(
+  topic: PTopic,
+  deltas: Deltas,
+  widths: ReadonlyMap<PTopic, number>,
+): void {
   // Some of it may have stayed behind when a hand took the topic there.
   move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
   placeBranch(topic);
+  // At another depth texts have another size. They keep the edge from which they are reached, so that columns stay even.
+  const edgeOut = (each: PTopic) => {
+    const { width } = each.box.size;
+    const grown = width - (widths.get(each) ?? width);
+    return (growsLeft(each) ? -grown : grown) / 2;
+  };
+  const own = edgeOut(topic);
+  const ways = branchWithCallouts(topic)
+    .slice(1)
+    .map((below) => [below, new Point(edgeOut(below) - own, 0)] as const);
+  for (const [{ box }, way] of ways) box.setCenter(box.center.plus(way));
 }
 
 /** As `move`, for who has not held the topic before. */
@@ -61,26 +77,15 @@ export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): 
   for (const { box } of movingWith(root, moveType)) box.setPosition(box.position.plus(way));
 }
 
-interface RecordedWay {
-  end: MapPoint;
-  from: string;
-  to: string;
-}
-
-/** Places are recorded in whole numbers, so ways are made whole as well: then undo finds back exactly. */
-export function wholeWay(start: MapPoint, end: MapPoint): RecordedWay {
-  const way = new Point(Math.round(end.x - start.x), Math.round(end.y - start.y));
-  const from = new Point(Math.trunc(start.x), Math.trunc(start.y));
-  return { end: start.plus(way), from: String(from), to: String(from.plus(way)) };
-}
-
 /** Records that a topic alone has left a place, if it has. */
 export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): void {
-  const { end, from, to } = wholeWay(start, topic.box.center);
-  topic.box.setCenter(end);
-  if (from === to) return;
-  const values = [from, String(PMoveTypeEnum.onlyMe), to];
-  step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+  const { center } = topic.box;
+  if (center.equals(start)) return;
+  step.addMethod(
+    topic,
+    [start, String(PMoveTypeEnum.onlyMe), center],
+    TRMethodAliasEnum.method_Switch_Topic_Position,
+  );
 }
 
 /** A branch that a hand has brought to the other side of its parent turns round, so as not to grow into the parent. */
@@ -107,8 +112,8 @@ export function turnRound(step: OpenStep, topic: PTopic, moving = branchWithCall
 export function shift(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
   const oldPoint = topic.box.center;
   const deltas = backupBeforeMove(topic);
-  const { end, from, to } = wholeWay(oldPoint, oldPoint.plus(way));
-  moveTo(topic, end, moveType);
-  step.addMethod(topic, [from, String(moveType), to], TRMethodAliasEnum.method_Switch_Topic_Position);
+  moveTo(topic, oldPoint.plus(way), moveType);
+  const values = [oldPoint, String(moveType), topic.box.center];
+  step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
   turnWithHand(step, { lastSelected: topic, oldPoint, moveType, deltas });
 }

@@ -1,10 +1,10 @@
 /** Gives topics their places where the editor has to choose. */
 import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, heightBelow, isRoot, STEP } from '../clearance/column.ts';
 import { edgeOf } from '../clearance/edgeOf.ts';
 import { growsLeft, isLeftOf } from '../clearance/growsLeft.ts';
-import { Change, spaceOfBranch } from '../clearance/space.ts';
 import { isOnOthers } from '../clearance/wayOffOthers.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
@@ -136,12 +136,13 @@ function straightenLine(box: PTopic['box'], parent: PTopic['box']): void {
 
 /** Goes further down where a sibling's branch stands. */
 function clearSiblings(topic: PTopic): void {
-  const branches = siblingsBeside(topic)
+  const branches = new Branches();
+  const space = branches.of(topic);
+  const others = siblingsBeside(topic)
     .filter(({ isVisible }) => isVisible)
-    .map((sibling) => spaceOfBranch(sibling));
-  const space = spaceOfBranch(topic, Change.changed);
-  if (!branches.some((branch) => space.crowds(branch))) return;
-  moveBy(branchWithCallouts(topic), space.wayOut(branches, 'down'));
+    .map(branches.of);
+  const way = space.wayOut(others, 'down');
+  if (way.y > 0) moveBy(branchWithCallouts(topic), way);
 }
 
 /** The first stands above its host and the second below, each further one beside the last but one. */

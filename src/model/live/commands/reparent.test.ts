@@ -102,7 +102,8 @@ test('a topic goes to the next place of its new parent, and brings its branch al
   const [moved, movedBelow] = ['A', 'A1'].map((name, i) =>
     topic(name).box.center.minus(places[i + 1] ?? Point.empty),
   );
-  expect(movedBelow && moved?.equals(movedBelow)).toBe(true);
+  // Its texts have another size there.
+  expect(movedBelow && moved?.distanceTo(movedBelow)).toBeLessThan(2);
 });
 
 test('a dropped topic glides to its place; another edit meanwhile finds it there', () => {

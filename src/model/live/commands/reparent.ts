@@ -9,7 +9,7 @@ import { setParent } from '../items/topicTree.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
-import { leadingTo } from '../walks.ts';
+import { branchWithCallouts, leadingTo } from '../walks.ts';
 import { bringCallouts } from './bringCallouts.ts';
 import { expandAlong } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
@@ -17,10 +17,8 @@ import {
   backupBeforeMove,
   centersBefore,
   type DragTopicValues,
-  moveTo,
   positionUnderNewParent,
   recordShift,
-  wholeWay,
 } from './moveBranch.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
 
@@ -59,12 +57,11 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     const before = [idOfParent(topic), typeOf(topic)];
     const startedBefore = startsSpectrum(topic);
     topic.map.clearance.takenFrom(topic, oldPoint);
+    const widths = new Map(branchWithCallouts(topic).map((each) => [each, each.box.size.width]));
     setParent(topic, parent);
-    positionUnderNewParent(topic, deltas);
+    positionUnderNewParent(topic, deltas, widths);
     refreshVisibility(topic);
-    const { end, from, to } = wholeWay(oldPoint, topic.box.center);
-    moveTo(topic, end, PMoveTypeEnum.withCallouts);
-    step.addMethod(topic, [...before, from, to, typeOf(topic), idOfParent(topic)]);
+    step.addMethod(topic, [...before, oldPoint, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That action takes the branch along as it was; what has turned round tells so.
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
     bringCallouts(step, topic.map, centersBefore(values));

@@ -1,0 +1,73 @@
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import { boxOf } from './boxOf.ts';
+import { INSIDE, lineBetween } from './lineBetween.ts';
+import { Change, Space } from './space.ts';
+
+/** Branches keep more room to others than single topics, so that there can be a boundary between them. */
+export const MARGIN = { branch: 24, topic: 12 };
+
+/** How a map is now, or was before it changed. */
+export interface Look {
+  boxOf(topic: PTopic): RectF;
+  /** Whether it hangs there, and shows if its parent does. */
+  isThere(topic: PTopic): boolean;
+  changeOf(topic: PTopic): Change;
+}
+
+const NOW: Look = { boxOf, isThere: () => true, changeOf: () => Change.none };
+
+export const marginOf = (topic: PTopic, at = NOW): number =>
+  isBounded(topic, at) || topic.children.some((child) => child.isVisible && at.isThere(child))
+    ? MARGIN.branch
+    : MARGIN.topic;
+
+const isBounded = (topic: PTopic, at: Look) => topic.boundaries.length > 0 && at.isThere(topic);
+
+/** The room that each branch of a map takes. */
+export class Branches {
+  private readonly spaces = new Map<PTopic, Space>();
+
+  constructor(
+    private readonly at = NOW,
+    /** They come without what hangs on them: that is taken in when it has its place. */
+    private readonly concerned: ReadonlySet<PTopic> = new Set(),
+  ) {}
+
+  /** Most of a map lies far from any change, and is opened only when something comes near. */
+  readonly of = (topic: PTopic): Space => {
+    const known = this.spaces.get(topic);
+    if (known) return known;
+    const isSingle = topic.children.length + topic.callouts.length === 0;
+    const unopened = !isSingle &&
+      !this.concerned.has(topic) && {
+        around: topic.box.branchArea(boxOf).grownBy(INSIDE),
+        open: (space: Space) => this.takeIn(topic, space),
+      };
+    const { at } = this;
+    const branch = new Space(at.boxOf(topic), at.changeOf(topic), marginOf(topic, at), unopened || undefined);
+    this.spaces.set(topic, branch);
+    return branch;
+  };
+
+  /** Only those that somebody has asked for. */
+  known(topic: PTopic): Space | undefined {
+    return this.spaces.get(topic);
+  }
+
+  calloutsOf = (topic: PTopic): Space[] => topic.callouts.filter(this.at.isThere).map(this.of);
+
+  /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
+  partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
+    if (topic.isVisible && topic.isFolded) return [];
+    const parts = topic.children.filter(this.at.isThere).map(this.of);
+    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
+    return parts;
+  }
+
+  takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
+    for (const part of [...parts, ...this.calloutsOf(topic)]) branch.takeIn(part);
+    // What stands in a corner of it would be crossed by the boundary.
+    if (parts.length > 0 && isBounded(topic, this.at)) branch.fill();
+  }
+}

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
+import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { changeText } from '../commands/changeText.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
+import { fontCommands } from '../commands/formats.ts';
+import { changeMapStyle } from '../commands/mapStyle.ts';
+import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectOnly } from '../selection.ts';
+
+const { child } = PUserWantedTopicType;
+const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
+
+function typeBelow(map: PMapDocument, parent: PTopic, names: readonly string[]): PTopic[] {
+  return names.map((name) => {
+    selectOnly(map, parent);
+    const made = createTopicByUser(map, child) ?? parent;
+    // As far as the first one comes to stand where texts are as wide as on a page.
+    if (parent.children.length === 1) {
+      const { right, top } = parent.box.rect;
+      made.box.setPosition(new Point(right + 36, top + (parent.box.size.height - made.box.size.height) / 2));
+    }
+    changeText(made, name);
+    return made;
+  });
+}
+
+/** A main topic with four subtopics, as typed. */
+function typed() {
+  const opened = openWithHistory('C');
+  const { map, topic } = opened;
+  const [main = topic('C')] = typeBelow(map, topic('C'), ['Build']);
+  return { ...opened, main, column: typeBelow(map, main, NAMES) };
+}
+
+const stepsOf = (column: readonly PTopic[]) =>
+  column.slice(1).map(({ box }, i) => Math.round(box.center.y - (column[i]?.box.center.y ?? 0)));
+const gapsOf = (column: readonly PTopic[]) =>
+  column.map(({ box, pTarent }) => {
+    const host = pTarent?.box.rect ?? box.rect;
+    const isLeft = box.center.x < host.getCenter().x;
+    return Math.round(isLeft ? host.left - box.rect.right : box.rect.left - host.right);
+  });
+const placesOf = ({ topics }: PMapDocument) =>
+  topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
+
+const EVEN = [40, 40, 40];
+
+test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: topic %i', (place) => {
+  const { map, main, column, stack } = typed();
+  const before = placesOf(map);
+  expect([stepsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
+  changeText(column[place] ?? main, 'three\nlines\nhere');
+  const long = placesOf(map);
+  changeText(column[place] ?? main, NAMES[place] ?? '');
+  expect([stepsOf(column), gapsOf(column)]).toEqual([EVEN, [36, 36, 36, 36]]);
+  stack.undo();
+  expect(placesOf(map)).toEqual(long);
+  stack.undo();
+  expect(placesOf(map)).toEqual(before);
+});
+
+test.each([0, 1, 2, 3])('a topic that gets a little higher keeps its row: topic %i', (place) => {
+  const { map, main, column } = typed();
+  selectOnly(map, column[place] ?? main);
+  fontCommands.changeFontSize(map, 14);
+  expect(stepsOf(column)).toEqual(EVEN);
+});
+
+test('subtopics come nearer with the edge of their topic', () => {
+  const { main, column } = typed();
+  changeText(main, 'Build and much more than that');
+  expect(gapsOf(column)).toEqual([36, 36, 36, 36]);
+  changeText(main, 'B');
+  expect(gapsOf(column)).toEqual([36, 36, 36, 36]);
+});
+
+test('themes that are taken back leave every topic where it was', () => {
+  const { map, stack } = typed();
+  const states = [placesOf(map)];
+  for (const style of [3, 11, 7]) {
+    changeMapStyle(map, style);
+    states.push(placesOf(map));
+  }
+  for (const state of states.toReversed().slice(1)) {
+    stack.undo();
+    expect(placesOf(map)).toEqual(state);
+  }
+});
+
+const spread = (column: readonly PTopic[]) => Math.max(...gapsOf(column)) - Math.min(...gapsOf(column));
+
+test.each([3, 7, 11])('a branch at another depth is in line again, whatever its sizes: style %i', (style) => {
+  const { map, topic, main, column, stack } = typed();
+  const [other = main] = typeBelow(map, topic('C'), ['Other']);
+  const below = typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
+  changeMapStyle(map, style);
+  const before = placesOf(map);
+  full_Switch_Topic_Parent(main, other);
+  expect([column, below].map(spread).every((off) => off <= 2)).toBe(true);
+  full_Switch_Topic_Parent(column[1] ?? main, topic('C'));
+  expect(spread(below)).toBeLessThanOrEqual(2);
+  stack.undo();
+  stack.undo();
+  expect(placesOf(map).toSorted()).toEqual(before.toSorted());
+});
