@@ -1,5 +1,6 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Change, Space } from './space.ts';
@@ -38,13 +39,18 @@ export class Branches {
   readonly of = (topic: PTopic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
+    const { at } = this;
     const isSingle = topic.children.length + topic.callouts.length === 0;
     const unopened = !isSingle &&
       !this.concerned.has(topic) && {
         around: topic.box.branchArea(boxOf).grownBy(INSIDE),
-        open: (space: Space) => this.takeIn(topic, space),
+        open: (space: Space) => {
+          // What stands in it has gone along meanwhile.
+          const way = space.first.LT.minus(at.boxOf(topic).LT);
+          for (const part of rightBelow(topic)) this.of(part).moveBy(way);
+          this.takeIn(topic, space);
+        },
       };
-    const { at } = this;
     const branch = new Space(at.boxOf(topic), at.changeOf(topic), marginOf(topic, at), unopened || undefined);
     this.spaces.set(topic, branch);
     return branch;

@@ -2,7 +2,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import { recordShift } from '../commands/moveBranch.ts';
+import { shift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -133,11 +133,7 @@ export class Clearance {
 type Moves = ReadonlyMap<PTopic, Point>;
 
 function recordMoves(step: OpenStep, moves: Moves): void {
-  for (const [topic, way] of moves) {
-    const { center, position } = topic.box;
-    topic.box.setPosition(position.plus(way));
-    recordShift(step, topic, center);
-  }
+  for (const [topic, way] of moves) shift(step, topic, way);
 }
 
 /** The topic's box where it is reached now, with its former size. */

@@ -7,7 +7,7 @@ import { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
+import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN } from './branches.ts';
 import { middleOfColumn } from './column.ts';
@@ -53,7 +53,10 @@ interface Besides {
   readonly level?: Level;
 }
 
-/** The way that each topic has to go for nothing to be covered by what has changed. */
+/**
+ * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
+ * hangs, and then this much further.
+ */
 export const makeRoom = (
   map: PMapDocument,
   changed: Changed,
@@ -91,26 +94,26 @@ class Arrangement {
     for (const root of this.roots) if (root.parent) this.now.of(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
 
+    // What has not changed moves as one piece.
     const moves = new Map<PTopic, Point>();
-    /** Where collapsed topics have gone, for all that they hide. */
-    const carried = new Map<PTopic, Point>();
-    branchesWithCallouts(this.roots, (topic) => {
-      const { pTarent: host, isVisible, box } = topic;
-      const first = this.now.known(topic)?.first;
-      const along = isVisible || !host ? undefined : (host.isVisible ? moves : carried).get(host);
-      // Whatever has moved was asked for before.
-      if (!first && !along) return false;
-      let [x, y] = first ? [first.x - box.rect.x, first.y - box.rect.y] : [0, 0];
-      if (along) {
-        carried.set(topic, along);
-        x += along.x;
-        y += along.y;
-      }
-      if (Math.abs(x) + Math.abs(y) > NOISE) moves.set(topic, new Point(x, y));
-      // What has not changed moves as one piece.
-      return this.concerned.has(topic) || x !== 0 || y !== 0;
-    });
+    for (const topic of [...this.roots, ...concerned.flatMap(rightBelow)]) {
+      if (!this.now.known(topic)) continue;
+      const { pTarent: host } = topic;
+      // What a collapsed topic hides has only been put in order.
+      const isHidden = host?.isVisible && !topic.isVisible;
+      const way = host && !isHidden ? this.wayOf(topic).minus(this.wayOf(host)) : this.wayOf(topic);
+      if (Math.abs(way.x) + Math.abs(way.y) > NOISE) moves.set(topic, way);
+    }
     return moves;
+  }
+
+  /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
+  private wayOf(topic: PTopic): Point {
+    for (let each: PTopic | null = topic; each; each = each.pTarent) {
+      const first = this.now.known(each)?.first;
+      if (first) return first.LT.minus(each.box.position);
+    }
+    return new Point();
   }
 
   private readonly boxNow = (topic: PTopic): RectF => {
@@ -198,14 +201,7 @@ class Arrangement {
   /** Callouts of a boundary or relationship go along with the topics there, by the mean of their ways. */
   private wayOfLine(line: IBalloonable): Point {
     const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
-    const way = new Point();
-    for (const end of ends) {
-      const first = this.now.known(end)?.first;
-      if (!first) continue;
-      way.x += (first.x - end.box.position.x) / ends.length;
-      way.y += (first.y - end.box.position.y) / ends.length;
-    }
-    return way;
+    return ends.reduce((way, end) => way.plus(this.wayOf(end).dividedBy(ends.length)), new Point());
   }
 
   /**
@@ -237,7 +233,8 @@ class Arrangement {
     if (!hasChanged && !mustMove) return undefined;
     const before = this.past.boxOf(callout);
     const wasInside = !this.past.isNew(callout) && edgeOf(boundary, this.past.boxOf).isIntersecting(before);
-    const now = (topic: PTopic) => this.now.known(topic)?.first ?? boxOf(topic);
+    const now = (topic: PTopic) =>
+      RectF.at(topic.box.position.plus(this.wayOf(topic)), boxOf(topic).getSize());
     return wasInside ? undefined : new Space(edgeOf(boundary, now), Change.changed);
   }
 

@@ -98,7 +98,6 @@ export class Space {
     if (x === 0 && y === 0) return;
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      space.open();
       for (const part of space.parts) waiting.push(part);
       const moving = space.around === space.first ? space.boxes : [space.around, ...space.boxes];
       for (const box of moving) {

@@ -31,7 +31,7 @@ export function joinColumn(
     if (arrived.length > 1) gather(step, held, arrived);
     const gaps = arrived.map((topic) => boxAt(topic, before.get(topic) ?? topic.box.center));
     for (const [each, way] of makeRoom(held.map, changed, { left: new Map([[held.pTarent, gaps]]) }))
-      shift(step, each, way, onlyMe);
+      shift(step, each, way);
   }
 }
 

@@ -54,7 +54,7 @@ export function placeBranch(root: PTopic): void {
   if (isNormalTopic) clearSiblings(root);
 }
 
-function moveBy(topics: readonly PTopic[], way: Point): void {
+export function moveBy(topics: readonly PTopic[], way: Point): void {
   for (const { box } of topics) box.setPosition(box.position.plus(way));
 }
 
