@@ -188,9 +188,12 @@ export class Space {
     return isLevel ? new Point(to, 0) : new Point(0, to);
   }
 
-  /** How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. */
+  /**
+   * How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. The last
+   * ones mostly lie furthest out, so most others are passed at once.
+   */
   wayBeyond(others: readonly Space[], direction: Direction, start = Number.NEGATIVE_INFINITY): number {
-    return others.reduce(
+    return others.reduceRight(
       (way, other) => this.wayPast(other, way, { direction, apart: this.roomTo(other), isBeyond: true }),
       start,
     );
@@ -204,7 +207,7 @@ export class Space {
       if (past(space.around, other.around, way, course) === way) continue;
       space.open();
       for (const box of space.boxes) way = other.wayOfBox(box, way, course);
-      for (const part of space.parts) mine.push(part);
+      pushParts(mine, space.parts, !DIRECTIONS[course.direction].isBack);
     }
     return way;
   }
@@ -216,12 +219,17 @@ export class Space {
       if (past(box, space.around, way, course) === way) continue;
       space.open();
       for (const their of space.boxes) way = past(box, their, way, course);
-      // Parts mostly stand in their order from the top.
-      if (DIRECTIONS[course.direction].isBack) for (const part of space.parts) theirs.push(part);
-      else pushReversed(theirs, space.parts);
+      // Who goes beyond all meets the outermost first.
+      pushParts(theirs, space.parts, DIRECTIONS[course.direction].isBack === Boolean(course.isBeyond));
     }
     return way;
   }
+}
+
+/** Parts mostly stand in their order from the top. */
+function pushParts(waiting: Space[], parts: readonly Space[], isFromTop: boolean): void {
+  if (isFromTop) pushReversed(waiting, parts);
+  else for (const part of parts) waiting.push(part);
 }
 
 interface Course {
