@@ -3,6 +3,7 @@ import type { MapPoint, Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
 import { shift } from '../commands/moveBranch.ts';
+import type { FormerBoxes } from '../commands/placement.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -37,6 +38,14 @@ export class Clearance {
   /** A hand has taken the topic away from there, before any edit could note it. */
   takenFrom(topic: PTopic, center: MapPoint): void {
     this.#taken.set(topic, boxAt(topic, center));
+  }
+
+  /** These have come from elsewhere, where they had other sizes. */
+  arrivedFrom(formerBoxes: FormerBoxes): void {
+    for (const [topic, box] of formerBoxes) {
+      if (!topic.pTarent || !formerBoxes.has(topic.pTarent)) this.#arrived.add(topic);
+      this.#needing.set(topic, sizedAs(topic, box));
+    }
   }
 
   /** Somebody who does not know the whole map has given these topics their places: they count as new there. */

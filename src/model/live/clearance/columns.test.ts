@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { cutSelected } from '../clipboard/copyTree.ts';
+import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { fontCommands } from '../commands/formats.ts';
@@ -91,19 +93,34 @@ test('themes that are taken back leave every topic where it was', () => {
   }
 });
 
-const spread = (column: readonly PTopic[]) => Math.max(...gapsOf(column)) - Math.min(...gapsOf(column));
+const MOVES: Readonly<Record<string, (map: PMapDocument, topic: PTopic, parent: PTopic) => void>> = {
+  'hung elsewhere': (_, topic, parent) => full_Switch_Topic_Parent(topic, parent),
+  'cut and pasted': (map, topic, parent) => {
+    selectOnly(map, topic);
+    cutSelected(map);
+    selectOnly(map, parent);
+    pasteSelected(map);
+  },
+};
 
-test.each([3, 7, 11])('a branch at another depth is in line again, whatever its sizes: style %i', (style) => {
+// In these styles, texts at another depth have very different sizes.
+const CASES = [2, 7, 27].flatMap((style) => Object.keys(MOVES).map((how) => ({ style, how })));
+
+test.each(CASES)('a branch that is $how stands as typed there: style $style', ({ style, how }) => {
   const { map, topic, main, column, stack } = typed();
   const [other = main] = typeBelow(map, topic('C'), ['Other']);
-  const below = typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
+  typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
   changeMapStyle(map, style);
-  const before = placesOf(map);
-  full_Switch_Topic_Parent(main, other);
-  expect([column, below].map(spread).every((off) => off <= 2)).toBe(true);
-  full_Switch_Topic_Parent(column[1] ?? main, topic('C'));
-  expect(spread(below)).toBeLessThanOrEqual(2);
+  const [before, gaps] = [placesOf(map), gapsOf(column)];
+  MOVES[how]?.(map, main, other);
+  const moved = other.children[0] ?? main;
+  expect(gapsOf(moved.children)).toEqual(gaps);
+  const [, second = main] = moved.children;
+  const below = gapsOf(second.children);
+  MOVES[how]?.(map, second, topic('C'));
+  expect(gapsOf(topic('C').children.at(-1)?.children ?? [])).toEqual(below);
   stack.undo();
   stack.undo();
+  if (how === 'cut and pasted') for (let i = 0; i < 2; i++) stack.undo();
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
 });

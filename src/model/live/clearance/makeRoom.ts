@@ -216,7 +216,7 @@ class Arrangement {
       isPlaced(child) ? gap(before, this.past.boxOf(child)) : APART.subtopics;
     const beside = side.filter((child) => former(child) >= 0);
     // What had to go aside for it stands as near as that.
-    const isTyped = (child: PTopic) => former(child) > APART.subtopics - NOISE && former(child) < FAR;
+    const isTyped = (child: PTopic) => former(child) < FAR;
     const missing = (child: PTopic) =>
       Math.min(former(child), APART.subtopics) - gap(now, this.now.of(child).first);
     const way = beside.some(isTyped)

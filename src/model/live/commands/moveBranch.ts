@@ -2,11 +2,10 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { TRMethodAliasEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { growsLeft } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
-import { moveBy, placeBranch, turnAway } from './placement.ts';
+import { type FormerBoxes, moveBy, placeBranch, turnAway } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
 type Deltas = ReadonlyMap<PTopic, Point>;
@@ -49,26 +48,11 @@ export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, del
     topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
 }
 
-/** Brings a topic with everything below it, which had these widths, to its place under the parent that it has just got. */
-export function positionUnderNewParent(
-  topic: PTopic,
-  deltas: Deltas,
-  widths: ReadonlyMap<PTopic, number>,
-): void {
+/** Brings a topic with everything below it to its place under the parent that it has just got. */
+export function positionUnderNewParent(topic: PTopic, deltas: Deltas, formerBoxes: FormerBoxes): void {
   // Some of it may have stayed behind when a hand took the topic there.
   move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
-  placeBranch(topic);
-  // At another depth texts have another size. They keep the edge from which they are reached, so that columns stay even.
-  const edgeOut = (each: PTopic) => {
-    const { width } = each.box.size;
-    const grown = width - (widths.get(each) ?? width);
-    return (growsLeft(each) ? -grown : grown) / 2;
-  };
-  const own = edgeOut(topic);
-  const ways = branchWithCallouts(topic)
-    .slice(1)
-    .map((below) => [below, new Point(edgeOut(below) - own, 0)] as const);
-  for (const [{ box }, way] of ways) box.setCenter(box.center.plus(way));
+  placeBranch(topic, formerBoxes);
 }
 
 /** Moves a topic by so much, and records it. */
