@@ -110,11 +110,10 @@ function wayOf(
   if (isGap) return way;
   if (!stood) return now.isNear(stands) ? way : 0;
   const nearer = before.wayTo(stood, direction);
-  // What stood further out than that has been put there by a hand.
-  if (nearer < -AS_TYPED) return now.isNear(stands) ? Math.max(way, 0) : 0;
-  if (nearer <= 0) return Math.max(way, Math.min(0, way - nearer));
   // On others it lies by chance.
-  if (before.isNear(stood, () => 0)) return way;
+  if (Math.abs(nearer) <= AS_TYPED || before.isNear(stood, () => 0)) return way;
+  // What stood further out than that has been put there by a hand.
+  if (nearer < 0) return now.isNear(stands) ? Math.max(way, 0) : 0;
   // As near as a hand has put it, but what had room has room again.
   const hadRoom = before.wayBeyond(stood, direction) <= 0;
   return Math.max(way - nearer, hadRoom ? now.wayBeyond(stands, direction) : Number.NEGATIVE_INFINITY);
