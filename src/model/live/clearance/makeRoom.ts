@@ -211,9 +211,7 @@ class Arrangement {
   private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
     const gap = isLeft ? gapAtLeft : gapAtRight;
     const [before, { first: now }] = [this.past.boxOf(topic), this.now.of(topic)];
-    const isPlaced = (child: PTopic) => !this.past.isNew(topic) && !this.past.isNew(child);
-    const former = (child: PTopic) =>
-      isPlaced(child) ? gap(before, this.past.boxOf(child)) : APART.subtopics;
+    const former = (child: PTopic) => gap(before, this.past.boxOf(child));
     const beside = side.filter((child) => former(child) >= 0);
     // What had to go aside for it stands as near as that.
     const isTyped = (child: PTopic) => former(child) < FAR;
