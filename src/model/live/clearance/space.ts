@@ -109,23 +109,10 @@ export class Space {
     this.change = Change.changed;
   }
 
-  /** The boxes in a certain area. Parts that lie elsewhere are not even opened. */
-  private boxesWhere(isThere: (box: RectF) => boolean): RectF[] {
-    const found: RectF[] = [];
-    const waiting: Space[] = [this];
-    for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (!isThere(space.around)) continue;
-      space.open();
-      for (const box of space.boxes) if (isThere(box)) found.push(box);
-      for (const part of space.parts) waiting.push(part);
-    }
-    return found;
-  }
-
-  isInTheWayOf(other: Space, near?: number): boolean {
+  isInTheWayOf(other: Space): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
-    return this.isNear(other, near);
+    return this.isNear(other);
   }
 
   /**
@@ -134,22 +121,33 @@ export class Space {
    */
   isMetBy(other: Space, onlyTexts = false): boolean {
     if (!this.isInTheWayOf(other)) return false;
-    const [mine, theirs] = [this.partsNear(other), other.partsNear(this)];
-    return theirs.some((their) => {
-      if (onlyTexts && their.isOnlyRoom) return false;
-      const boxes = onlyTexts ? [their.first] : their.boxes;
-      return mine.some((part) => {
-        const stoodTogether = part.own === their.own && part.own !== Change.changed;
-        return !stoodTogether && part.boxes.some((box) => boxes.some((at) => areNear(box, at, NEAR)));
-      });
+    const textOf = ({ isOnlyRoom, first }: Space) => (isOnlyRoom ? [] : [first]);
+    return this.isNear(other, NEAR, (mine, their) => {
+      if (mine.own === their.own && mine.own !== Change.changed) return [];
+      return onlyTexts ? textOf(their) : their.boxes;
     });
   }
 
-  private partsNear(other: Space): Space[] {
+  /** Up and down, another distance may count as near, and perhaps not all boxes of the other one. */
+  isNear(
+    other: Space,
+    near = NEAR,
+    boxesOf = (_mine: Space, their: Space): readonly RectF[] => their.boxes,
+  ): boolean {
+    const [mine, theirs] = [this.partsNear(other, near), other.partsNear(this, near)];
+    return theirs.some((their) =>
+      mine.some((part) => {
+        const boxes = boxesOf(part, their);
+        return part.boxes.some((box) => boxes.some((at) => areNear(box, at, near)));
+      }),
+    );
+  }
+
+  private partsNear(other: Space, near: number): Space[] {
     const found: Space[] = [];
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (!areNear(space.around, other.around, NEAR)) continue;
+      if (!areNear(space.around, other.around, near)) continue;
       space.open();
       found.push(space);
       for (const part of space.parts) waiting.push(part);
@@ -160,15 +158,6 @@ export class Space {
   /** The distance to which one of both goes when they are too near. */
   roomTo(other: Space): number {
     return Math.max(this.margin, other.margin);
-  }
-
-  /** Up and down, another distance may count as near. */
-  isNear(other: Space, near = NEAR): boolean {
-    if (!areNear(this.around, other.around, near)) return false;
-    const theirs = other.boxesWhere((box) => areNear(box, this.around, near));
-    if (theirs.length === 0) return false;
-    const mine = this.boxesWhere((box) => areNear(box, other.around, near));
-    return mine.some((box) => theirs.some((their) => areNear(box, their, near)));
   }
 
   /** The way to the next place in that direction that is clear of all the others. */
