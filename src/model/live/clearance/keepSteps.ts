@@ -58,9 +58,9 @@ class Column {
   wayTo(branch: Space, direction: Direction, given?: number): number {
     const last = (this.last[direction] ?? this.first)?.first;
     if (!last) return this.wayBeyond(branch, direction);
+    const down = heightOf(branch.first) - heightOf(last);
     const step = given ?? stepBetween(this.parent, last.height, branch.first.height);
-    const way = heightOf(branch.first) - heightOf(last);
-    return this.wayBeyond(branch, direction, step - (direction === 'up' ? -way : way));
+    return this.wayBeyond(branch, direction, step - (direction === 'down' ? down : -down));
   }
 
   /** The same for who only needs room. */
@@ -72,7 +72,7 @@ class Column {
   }
 }
 
-const heightOf = (box: RectF) => box.getCenter().y;
+export const heightOf = (box: RectF) => box.getCenter().y;
 
 interface Columns {
   readonly before: Column;

@@ -14,9 +14,9 @@ import { middleOfColumn } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
-import { keepSteps, NOISE } from './keepSteps.ts';
+import { heightOf, keepSteps, NOISE } from './keepSteps.ts';
 import { Past } from './past.ts';
-import { Change, type Direction, Space } from './space.ts';
+import { Change, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
@@ -179,7 +179,7 @@ class Arrangement {
       for (const branch of side) {
         if (branch.change === Change.none || !across.some((other) => branch.isMetBy(other, true))) continue;
         const others = [...side, ...across].filter((other) => other !== branch);
-        branch.moveBy(nearestWay(branch, others, ROUND_TREES));
+        branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
       }
     }
   }
@@ -275,17 +275,12 @@ class Arrangement {
       if (mustMove) {
         const others = trees.filter((other) => other !== tree);
         if (edge) others.push(edge);
-        tree.moveBy(nearestWay(tree, others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
+        tree.moveBy(tree.nearestWayOut(others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
       }
       standing.add(tree);
     }
     putBelow(heap, standing.bottom);
   }
-}
-
-function nearestWay(tree: Space, others: readonly Space[], directions: readonly Direction[]): Point {
-  const ways = directions.map((to) => tree.wayOut(others, to));
-  return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
 }
 
 /** One below the other. */
@@ -311,6 +306,5 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
 const gapAtLeft = (host: RectF, child: RectF) => host.left - child.right;
 const gapAtRight = (host: RectF, child: RectF) => child.left - host.right;
 
-const heightOf = (box: RectF) => box.getCenter().y;
 const wayFrom = (middle: Space, { first }: Space) =>
   heightOf(first) < heightOf(middle.first) ? 'up' : 'down';

@@ -177,6 +177,12 @@ export class Space {
     return isLevel ? new Point(to, 0) : new Point(0, to);
   }
 
+  /** The shortest one of those ways. */
+  nearestWayOut(others: readonly Space[], directions: readonly Direction[]): Point {
+    const ways = directions.map((to) => this.wayOut(others, to));
+    return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
+  }
+
   /**
    * How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. The last
    * ones mostly lie furthest out, so most others are passed at once.

@@ -57,8 +57,10 @@ const isBeside = (a: RectF, b: RectF) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 
 function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
+  const { pTarent: parent } = topic;
+  if (!parent) return;
   const side = byHeight(sideOf(topic));
-  const ways = exchangeInColumn(side, Math.min(side.indexOf(topic), side.indexOf(next)));
+  const ways = exchangeInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
   for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way));
-  if (topic.pTarent) putInOrder(topic.pTarent, [...ways.keys()]);
+  putInOrder(parent, [...ways.keys()]);
 }
