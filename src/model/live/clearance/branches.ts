@@ -14,12 +14,16 @@ export interface Look {
   /** Whether it hangs there, and shows if its parent does. */
   isThere(topic: PTopic): boolean;
   changeOf(topic: PTopic): Change;
+  /** The branches that hung on it and have left since. */
+  goneFrom(topic: PTopic): readonly Space[];
 }
 
-const NOW: Look = { boxOf, isThere: () => true, changeOf: () => Change.none };
+const NOW: Look = { boxOf, isThere: () => true, changeOf: () => Change.none, goneFrom: () => [] };
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
-  isBounded(topic, at) || topic.children.some((child) => child.isVisible && at.isThere(child))
+  isBounded(topic, at) ||
+  at.goneFrom(topic).length > 0 ||
+  topic.children.some((child) => child.isVisible && at.isThere(child))
     ? MARGIN.branch
     : MARGIN.topic;
 
@@ -66,7 +70,7 @@ export class Branches {
   /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
     if (topic.isVisible && topic.isFolded) return [];
-    const parts = topic.children.filter(this.at.isThere).map(this.of);
+    const parts = [...topic.children.filter(this.at.isThere).map(this.of), ...this.at.goneFrom(topic)];
     for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
     return parts;
   }

@@ -10,15 +10,17 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxAt, boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
+import { branchBefore } from './branchBefore.ts';
 import { growsLeft } from './growsLeft.ts';
 import { makeRoom } from './makeRoom.ts';
+import type { Space } from './space.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Clearance {
   /** The topics that need room, with their former boxes; those that are new there have none. */
   readonly #needing = new Map<PTopic, RectF | undefined>();
-  /** Where subtopics stood that have left their parent, to no other place or to another one. */
-  readonly #left = new Map<PTopic, RectF[]>();
+  /** The branches that have left their parent, as they stood there. */
+  readonly #left = new Map<PTopic, Space[]>();
   /** The topics that hang elsewhere now. */
   readonly #arrived = new Set<PTopic>();
   /** Where topics stood that a hand had taken before it gave them another parent. */
@@ -117,17 +119,16 @@ export class Clearance {
   /** What has only been taken off its parent still stands there. */
   #noteGaps(): void {
     const { changeNotes } = this.map.journal;
-    for (const [topic, parent] of changeNotes?.parents ?? []) {
+    if (!changeNotes) return;
+    for (const [topic, parent] of changeNotes.parents) {
       const isDetached = !topic.parent && isAlive(topic);
-      if (!parent || !isTopic(parent) || parent === topic.parent || isDetached) continue;
-      const box = this.#taken.get(topic) ?? changeNotes?.boxes.get(topic)?.area;
-      if (!box || !changeNotes?.lists.get(parent.children)?.includes(topic)) continue;
-      this.#leave(parent, box);
+      if (!parent || !isTopic(parent) || !isAlive(parent) || parent === topic.parent || isDetached) continue;
+      if (!changeNotes.lists.get(parent.children)?.includes(topic)) continue;
+      const branch = branchBefore(topic, changeNotes);
+      const taken = this.#taken.get(topic);
+      if (taken) branch.moveBy(taken.LT.minus(branch.first.LT));
+      this.#left.set(parent, [...(this.#left.get(parent) ?? []), branch]);
     }
-  }
-
-  #leave(parent: PTopic, box: RectF): void {
-    this.#left.set(parent, [...(this.#left.get(parent) ?? []), box]);
   }
 
   #moves(): Moves {

@@ -6,6 +6,7 @@ import { cutSelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import { fontCommands } from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
@@ -123,4 +124,28 @@ test.each(CASES)('a branch that is $how stands as typed there: style $style', ({
   stack.undo();
   if (how === 'cut and pasted') for (let i = 0; i < 2; i++) stack.undo();
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
+});
+
+const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {
+  'hangs elsewhere for a while': (_, one, three) => {
+    const topic = three.children.at(-1) ?? three;
+    full_Switch_Topic_Parent(topic, one);
+    full_Switch_Topic_Parent(topic, three);
+  },
+  'is typed and deleted': (map, one) => {
+    const [more = one] = typeBelow(map, one, ['more']);
+    typeBelow(map, more, ['and', 'more']);
+    selectOnly(map, more);
+    deleteSelected(map);
+  },
+};
+
+test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what %s', (how) => {
+  const { map, topic } = openWithHistory('C');
+  const mains = typeBelow(map, topic('C'), ['One', 'Two', 'Three']);
+  for (const main of mains) typeBelow(map, main, ['a', 'b', 'c']);
+  const [one = topic('C'), , three = one] = mains;
+  const before = placesOf(map).toSorted();
+  COMING_AND_GOING[how]?.(map, one, three);
+  expect(placesOf(map).toSorted()).toEqual(before);
 });

@@ -40,8 +40,8 @@ const MOST_SEEKERS = 100;
  */
 export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
 
-/** Where subtopics stood that have been deleted or hang elsewhere now, by their former parents. */
-export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
+/** Subtopics that have been deleted or hang elsewhere now, with their branches as they stood, by their former parents. */
+export type Left = ReadonlyMap<PTopic, readonly Space[]>;
 
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
@@ -61,7 +61,7 @@ export const makeRoom = (
   map: PMapDocument,
   changed: Changed,
   { left = new Map(), level = new Set(), arrived = new Set() }: Besides = {},
-): Map<PTopic, Point> => new Arrangement(map, changed, left, new Past(changed, level, arrived)).moves();
+): Map<PTopic, Point> => new Arrangement(map, changed, left, new Past(changed, level, arrived, left)).moves();
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -80,7 +80,10 @@ class Arrangement {
     this.roots = [...rootsOf(map), ...onLines];
     this.before = new Branches(this.past, this.concerned);
     const { changeOf } = this.past;
-    this.now = new Branches({ boxOf: this.boxNow, isThere: () => true, changeOf }, this.concerned);
+    this.now = new Branches(
+      { boxOf: this.boxNow, isThere: () => true, changeOf, goneFrom: () => [] },
+      this.concerned,
+    );
     for (const topic of [...changed.keys(), ...left.keys()]) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);
@@ -126,13 +129,14 @@ class Arrangement {
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic): void {
-    if (topic.children.length + topic.callouts.length === 0) return;
+    const hasLost = this.left.has(topic);
+    if (topic.children.length + topic.callouts.length === 0 && !hasLost) return;
     const branch = this.now.of(topic);
+    if (hasLost) branch.change = Change.changed;
     const callouts = this.now.calloutsOf(topic);
     // Most of a map has not changed, and is only in the way of others.
     const hasChanged = ({ change }: Space) => change !== Change.none;
-    const isChanged =
-      [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged) || this.left.has(topic);
+    const isChanged = [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged);
     const own = new Space(branch.first, branch.change);
     if (isChanged) this.partSubtopics(topic, own);
     if (isChanged) this.partSides(topic);
@@ -146,7 +150,10 @@ class Arrangement {
     const host = this.past.boxOf(topic);
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
-      const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
+      const gone = this.past
+        .goneFrom(topic)
+        .map(({ first }) => first)
+        .filter((box) => isLeftOf(box, host) === isLeft);
       if (side.length === 0) continue;
       const level = this.past.levelOf(topic, side, gone);
       const standing = side.map((child) => ({

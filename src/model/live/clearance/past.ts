@@ -3,8 +3,8 @@ import type { PTopic } from '../items/topic.ts';
 import { boxOf, isAsLarge } from './boxOf.ts';
 import type { Look } from './branches.ts';
 import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
-import type { Changed, Level } from './makeRoom.ts';
-import { Change } from './space.ts';
+import type { Changed, Left, Level } from './makeRoom.ts';
+import { Change, type Space } from './space.ts';
 
 /** How far the middle of a side may lie from that of its topic, to count as level with it. */
 const LEVEL = { stood: 3, brought: 12 };
@@ -18,6 +18,7 @@ export class Past implements Look {
     private readonly changed: Changed,
     private readonly level: Level,
     private readonly arrived: ReadonlySet<PTopic>,
+    private readonly left: Left,
   ) {}
 
   /** Nobody knows how it was, and so neither how its subtopics stood. */
@@ -35,6 +36,8 @@ export class Past implements Look {
     const isSame = before && isAsLarge(before, boxOf(topic)) && !this.arrived.has(topic);
     return isSame ? Change.shown : Change.changed;
   };
+
+  readonly goneFrom = (topic: PTopic): readonly Space[] => this.left.get(topic) ?? [];
 
   /** The middle of a topic that grows may pass its own subtopics. */
   readonly boxOf = (topic: PTopic): RectF => this.changed.get(topic)?.getCopy() ?? boxOf(topic);
