@@ -14,20 +14,33 @@ export interface Look {
   /** Whether it hangs there, and shows if its parent does. */
   isThere(topic: PTopic): boolean;
   changeOf(topic: PTopic): Change;
-  /** The branches that hung on it and have left since. */
-  goneFrom(topic: PTopic): readonly Space[];
+  isBounded(topic: PTopic): boolean;
+  /** What hung on it and has left since. */
+  goneFrom(topic: PTopic): Gone;
 }
 
-const NOW: Look = { boxOf, isThere: () => true, changeOf: () => Change.none, goneFrom: () => [] };
+/** Branches as they stood. */
+export interface Gone {
+  readonly subtopics: readonly Space[];
+  readonly callouts: readonly Space[];
+}
+
+export const NOTHING_GONE: Gone = { subtopics: [], callouts: [] };
+
+export const NOW: Look = {
+  boxOf,
+  isThere: () => true,
+  changeOf: () => Change.none,
+  isBounded: ({ boundaries }) => boundaries.length > 0,
+  goneFrom: () => NOTHING_GONE,
+};
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
-  isBounded(topic, at) ||
-  at.goneFrom(topic).length > 0 ||
+  at.isBounded(topic) ||
+  at.goneFrom(topic).subtopics.length > 0 ||
   topic.children.some((child) => child.isVisible && at.isThere(child))
     ? MARGIN.branch
     : MARGIN.topic;
-
-const isBounded = (topic: PTopic, at: Look) => topic.boundaries.length > 0 && at.isThere(topic);
 
 /** The room that each branch of a map takes. */
 export class Branches {
@@ -65,12 +78,18 @@ export class Branches {
     return this.spaces.get(topic);
   }
 
-  calloutsOf = (topic: PTopic): Space[] => topic.callouts.filter(this.at.isThere).map(this.of);
+  calloutsOf = (topic: PTopic): Space[] => [
+    ...topic.callouts.filter(this.at.isThere).map(this.of),
+    ...this.at.goneFrom(topic).callouts,
+  ];
 
   /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
     if (topic.isVisible && topic.isFolded) return [];
-    const parts = [...topic.children.filter(this.at.isThere).map(this.of), ...this.at.goneFrom(topic)];
+    const parts = [
+      ...topic.children.filter(this.at.isThere).map(this.of),
+      ...this.at.goneFrom(topic).subtopics,
+    ];
     for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
     return parts;
   }
@@ -78,6 +97,6 @@ export class Branches {
   takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
     for (const part of [...parts, ...this.calloutsOf(topic)]) branch.takeIn(part);
     // What stands in a corner of it would be crossed by the boundary.
-    if (parts.length > 0 && isBounded(topic, this.at)) branch.fill();
+    if (parts.length > 0 && this.at.isBounded(topic)) branch.fill();
   }
 }

@@ -20,7 +20,9 @@ export class Clearance {
   /** The topics that need room, with their former boxes; those that are new there have none. */
   readonly #needing = new Map<PTopic, RectF | undefined>();
   /** The branches that have left their parent, as they stood there. */
-  readonly #left = new Map<PTopic, Space[]>();
+  readonly #left = new Map<PTopic, { subtopics: Space[]; callouts: Space[] }>();
+  /** Whether topics had a boundary before, as far as one has come or gone. */
+  readonly #bounded = new Map<PTopic, boolean>();
   /** The topics that hang elsewhere now. */
   readonly #arrived = new Set<PTopic>();
   /** Where topics stood that a hand had taken before it gave them another parent. */
@@ -82,17 +84,15 @@ export class Clearance {
     const need = (item: MapItem, before?: RectF) => {
       if (isTopic(item) && !this.#held.has(item) && !this.#needing.has(item)) this.#needing.set(item, before);
     };
-    for (const item of changes.created) {
-      need(item);
-      if (isBoundary(item)) for (const topic of item.parents) need(topic, boxOf(topic));
-    }
+    for (const item of changes.created) need(item);
     // A topic that was taken off its parent stays where it is.
     for (const topic of changes.parents.keys()) {
       if (!topic.parent) continue;
       this.#arrived.add(topic);
       for (const below of branchWithCallouts(topic)) need(below, sizedAs(below, changes.boxes.get(below)));
     }
-    this.#noteGaps();
+    this.#noteGaps(changes.changeNotes);
+    this.#noteBoundaries(changes.changeNotes);
     for (const item of changes.revealed) if (isTopic(item)) need(item, boxOf(item));
     for (const { owner, name } of changes.cells.keys()) {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
@@ -117,26 +117,42 @@ export class Clearance {
   }
 
   /** What has only been taken off its parent still stands there. */
-  #noteGaps(): void {
-    const { changeNotes } = this.map.journal;
-    if (!changeNotes) return;
+  #noteGaps(changeNotes: ChangeNotes): void {
     for (const [topic, parent] of changeNotes.parents) {
       const isDetached = !topic.parent && isAlive(topic);
       if (!parent || !isTopic(parent) || !isAlive(parent) || parent === topic.parent || isDetached) continue;
-      if (!changeNotes.lists.get(parent.children)?.includes(topic)) continue;
+      const isSubtopic = changeNotes.lists.get(parent.children)?.includes(topic);
+      if (!isSubtopic && !changeNotes.lists.get(parent.callouts)?.includes(topic)) continue;
       const branch = branchBefore(topic, changeNotes);
       const taken = this.#taken.get(topic);
       if (taken) branch.moveBy(taken.LT.minus(branch.first.LT));
-      this.#left.set(parent, [...(this.#left.get(parent) ?? []), branch]);
+      const gone = this.#left.get(parent) ?? { subtopics: [], callouts: [] };
+      gone[isSubtopic ? 'subtopics' : 'callouts'].push(branch);
+      this.#left.set(parent, gone);
+    }
+  }
+
+  #noteBoundaries(changeNotes: ChangeNotes): void {
+    for (const owner of changeNotes.owners) {
+      if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
+      for (const topic of [...owner.parents, ...(changeNotes.fieldsOf(owner).parents ?? [])]) {
+        const wasBounded = (changeNotes.lists.get(topic.boundaries) ?? topic.boundaries).length > 0;
+        if (wasBounded !== topic.boundaries.length > 0 && !this.#bounded.has(topic))
+          this.#bounded.set(topic, wasBounded);
+      }
     }
   }
 
   #moves(): Moves {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
     const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
+    const bounded = new Map([...this.#bounded].filter(([topic]) => isAlive(topic)));
     const arrived = new Set(this.#arrived);
-    for (const notes of [this.#needing, this.#left, this.#arrived, this.#taken, this.#held]) notes.clear();
-    return changed.size + left.size > 0 ? makeRoom(this.map, changed, { left, arrived }) : new Map();
+    for (const notes of [this.#needing, this.#left, this.#bounded, this.#arrived, this.#taken, this.#held])
+      notes.clear();
+    return changed.size + left.size + bounded.size > 0
+      ? makeRoom(this.map, changed, { left, arrived, bounded })
+      : new Map();
   }
 }
 

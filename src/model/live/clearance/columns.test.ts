@@ -5,6 +5,7 @@ import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
+import { createBoundary } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { fontCommands } from '../commands/formats.ts';
@@ -14,7 +15,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 
-const { child } = PUserWantedTopicType;
+const { child, callout } = PUserWantedTopicType;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
 
 function typeBelow(map: PMapDocument, parent: PTopic, names: readonly string[]): PTopic[] {
@@ -136,6 +137,15 @@ const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic,
     const [more = one] = typeBelow(map, one, ['more']);
     typeBelow(map, more, ['and', 'more']);
     selectOnly(map, more);
+    deleteSelected(map);
+  },
+  'is said beside a subtopic and deleted': (map, one) => {
+    selectOnly(map, one.children[1] ?? one);
+    selectOnly(map, createTopicByUser(map, callout));
+    deleteSelected(map);
+  },
+  'is enclosed for a while': (map, one) => {
+    selectOnly(map, createBoundary(map, one.children.slice(1, 2)));
     deleteSelected(map);
   },
 };

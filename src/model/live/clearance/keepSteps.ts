@@ -83,13 +83,13 @@ interface Columns {
 function wayBack({ before, now }: Columns, stood: Space, stands: Space, direction: Direction): number {
   const way = now.wayTo(stands, direction);
   const nearer = before.wayTo(stood, direction);
-  if (Math.abs(way - nearer) <= NOISE) return 0;
   // On others it lies by chance.
-  if (Math.abs(nearer) <= AS_TYPED || before.isNear(stood, 0)) return way;
+  if (Math.abs(nearer) <= AS_TYPED || before.isNear(stood, 0))
+    return Math.abs(way - nearer) <= NOISE ? 0 : way;
   // What stood further out than that has been put there by a hand.
   if (nearer < 0) return now.isNear(stands) ? Math.max(way, 0) : 0;
   // As near as a hand has put it, but what had room has room again.
-  const hadRoom = before.wayBeyond(stood, direction) <= 0;
+  const hadRoom = before.wayBeyond(stood, direction) <= NOISE;
   return Math.max(way - nearer, hadRoom ? now.wayBeyond(stands, direction) : Number.NEGATIVE_INFINITY);
 }
 

@@ -9,7 +9,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Branches, MARGIN } from './branches.ts';
+import { Branches, type Gone, MARGIN, NOW } from './branches.ts';
 import { middleOfColumn } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { edgeOf } from './edgeOf.ts';
@@ -40,17 +40,17 @@ const MOST_SEEKERS = 100;
  */
 export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
 
-/** Subtopics that have been deleted or hang elsewhere now, with their branches as they stood, by their former parents. */
-export type Left = ReadonlyMap<PTopic, readonly Space[]>;
-
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
 
-interface Besides {
-  readonly left?: Left;
+export interface Besides {
+  /** What has been deleted or hangs elsewhere now, by the topic on which it hung. */
+  readonly left: ReadonlyMap<PTopic, Gone>;
   /** They hang elsewhere than before, with all that hangs on them. */
-  readonly arrived?: ReadonlySet<PTopic>;
-  readonly level?: Level;
+  readonly arrived: ReadonlySet<PTopic>;
+  readonly level: Level;
+  /** Whether topics had a boundary before, as far as one has come or gone. */
+  readonly bounded: ReadonlyMap<PTopic, boolean>;
 }
 
 /**
@@ -60,8 +60,13 @@ interface Besides {
 export const makeRoom = (
   map: PMapDocument,
   changed: Changed,
-  { left = new Map(), level = new Set(), arrived = new Set() }: Besides = {},
-): Map<PTopic, Point> => new Arrangement(map, changed, left, new Past(changed, level, arrived, left)).moves();
+  { left = new Map(), level = new Set(), arrived = new Set(), bounded = new Map() }: Partial<Besides> = {},
+): Map<PTopic, Point> =>
+  new Arrangement(map, changed, new Past(changed, { left, level, arrived, bounded }), [
+    ...changed.keys(),
+    ...left.keys(),
+    ...bounded.keys(),
+  ]).moves();
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -73,18 +78,15 @@ class Arrangement {
   constructor(
     map: PMapDocument,
     private readonly changed: Changed,
-    private readonly left: Left,
     private readonly past: Past,
+    starts: readonly PTopic[],
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
     this.before = new Branches(this.past, this.concerned);
     const { changeOf } = this.past;
-    this.now = new Branches(
-      { boxOf: this.boxNow, isThere: () => true, changeOf, goneFrom: () => [] },
-      this.concerned,
-    );
-    for (const topic of [...changed.keys(), ...left.keys()]) {
+    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf }, this.concerned);
+    for (const topic of starts) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);
     }
@@ -129,10 +131,7 @@ class Arrangement {
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic): void {
-    const hasLost = this.left.has(topic);
-    if (topic.children.length + topic.callouts.length === 0 && !hasLost) return;
     const branch = this.now.of(topic);
-    if (hasLost) branch.change = Change.changed;
     const callouts = this.now.calloutsOf(topic);
     // Most of a map has not changed, and is only in the way of others.
     const hasChanged = ({ change }: Space) => change !== Change.none;
@@ -152,7 +151,7 @@ class Arrangement {
       const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
       const gone = this.past
         .goneFrom(topic)
-        .map(({ first }) => first)
+        .subtopics.map(({ first }) => first)
         .filter((box) => isLeftOf(box, host) === isLeft);
       if (side.length === 0) continue;
       const level = this.past.levelOf(topic, side, gone);

@@ -31,7 +31,9 @@ export function joinColumn(
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const gaps = arrived.map((topic) => new Space(boxAt(topic, before.get(topic) ?? topic.box.center)));
-    for (const [each, way] of makeRoom(held.map, changed, { left: new Map([[held.pTarent, gaps]]) }))
+    for (const [each, way] of makeRoom(held.map, changed, {
+      left: new Map([[held.pTarent, { subtopics: gaps, callouts: [] }]]),
+    }))
       shift(step, each, way);
   }
 }
