@@ -75,7 +75,7 @@ export class Viewport implements MapScreen {
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
   /** Where the view was before it made room for a text or a panel, and where that glide leads. */
   #away: { from: MatrixF; to: MatrixF } | undefined;
-  /** There while nothing but the style of the map has changed since. */
+  /** There until something else is changed here. */
   #tried: TriedStyles | undefined;
 
   /**
@@ -280,12 +280,14 @@ export class Viewport implements MapScreen {
    * A new style of the map gives all topics another size. Those that were in sight stay there; when several styles are tried
    * in a row, those from before the first one. So the view comes back with the old sizes.
    */
-  keepInSight({ boxes, changeNotes }: NotedChanges): void {
+  keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
+    const { mapStyles = this.#map.mapStyles } = changeNotes.fieldsOf<PMapDocument>(this.#map);
+    if (mapStyles === this.#map.mapStyles) {
+      if (cause !== 'others') this.#tried = undefined;
+      return;
+    }
     const view = this.#target ?? this.#matrix;
     const tried = this.#tried?.to.equals(view) ? this.#tried : undefined;
-    this.#tried = undefined;
-    const { mapStyles } = changeNotes.fieldsOf<PMapDocument>(this.#map);
-    if (!mapStyles || mapStyles === this.#map.mapStyles) return;
     const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
     const [first, ...others] = topics;
     if (!first) return;
