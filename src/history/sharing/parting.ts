@@ -91,7 +91,8 @@ export class Parting {
       return !collapsed.getValue() && value && value.page !== this.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
-    this.part({ mine: placed, theirs: new Set([...this.#touched, ...this.#aside, ...shown]) });
+    const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
+    this.part({ mine: placed, theirs }, undefined, { back: placed });
   }
 
   /** Nobody can undo this, and everybody gets it. */

@@ -5,7 +5,7 @@ import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeImagePosition } from '../../model/live/commands/formats.ts';
+import { changeImagePosition, fontCommands } from '../../model/live/commands/formats.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
@@ -212,6 +212,23 @@ test('a topic on the left stands at the same place also where its picture has no
   expect(theirs?.position).toEqual(mine?.position);
   await ben.opened.pictures.arrive();
   expect(theirs?.rect).toEqual(mine?.rect);
+});
+
+test('an undo puts a subtopic back right above its topic, also when others have changed the two meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, stack } = ben.opened;
+  const places = () => map.topics.map(({ box }) => String(box.position));
+  move(ben, 'A1', new Point(-200, -160));
+  party.settle();
+  select(ada.map, 'A', 'A1');
+  fontCommands.changeFontItalic(ada.map, true);
+  party.settle();
+  const before = places();
+  move(ben, 'A1', new Point(0, -100));
+  stack.undo();
+  party.settle();
+  expect(places()).toEqual(before);
 });
 
 test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {
