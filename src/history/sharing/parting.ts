@@ -34,7 +34,7 @@ export class Parting {
   readonly #aside = new Set<GuidD>();
   /** Those of them that no step of one's own has placed since. */
   readonly #answers = new Set<GuidD>();
-  /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
+  /** What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know of that. */
   readonly #touched = new Set<GuidD>();
 
   constructor(
@@ -54,6 +54,10 @@ export class Parting {
 
   noteTouched(id: GuidD): void {
     this.#touched.add(id);
+  }
+
+  forgetTouched(): void {
+    this.#touched.clear();
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */

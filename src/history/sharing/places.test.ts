@@ -231,6 +231,20 @@ test('an undo puts a subtopic back right above its topic, also when others have 
   expect(places()).toEqual(before);
 });
 
+test('an undo leaves topics on each other as a hand had put them, also when others have written there before', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const ada = party.join();
+  select(ada.map, 'A', 'B');
+  fontCommands.changeFontItalic(ada.map, true);
+  party.settle();
+  const ben = party.join();
+  move(ben, 'A', new Point(0, 50));
+  const before = wayOf(ben.opened, 'A');
+  move(ben, 'A', new Point(0, 200));
+  ben.opened.stack.undo();
+  expect(wayOf(ben.opened, 'A')).toEqual(before);
+});
+
 test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {
   const party = new Party(mapOf('C\n  A\n    Beside it\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
