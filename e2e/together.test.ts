@@ -292,6 +292,19 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await ada.waitForTimeout(300);
   await ada.keyboard.press('Enter');
   await expectAll([ada, ben], ['A', 'C', 'still here']);
+
+  // He is told, as long as that is true: also of a map that others have changed and closed before he opens it again.
+  const message = ben.getByText('so it is back: “still here”');
+  await message.waitFor();
+  await ben.goto('/UserSpace/Index');
+  await select(ada, 'B');
+  await ada.keyboard.press('Delete');
+  await call(ada, 'webSaveMap', 'true');
+  await ada.waitForURL('**/UserSpace/Index');
+  await ben.goto(`/UserSpace/Open/${key}`);
+  await ready(ben);
+  expect(await textsOn(ben)).toEqual(['A', 'C']);
+  await expect.poll(() => message.count()).toBe(0);
 });
 
 test('words that gave way can be read until somebody has closed the message, also when the map is opened anew', async () => {
