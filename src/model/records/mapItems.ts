@@ -1,6 +1,5 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
-import type { Size } from '../../foundation/point.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
@@ -8,8 +7,7 @@ import { type DTopic, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
-  /** `size` is the one that it had when it was copied on this page: elsewhere in the tree texts have others. */
-  | { kind: 'topic'; record: DTopic; size?: Size | undefined }
+  | { kind: 'topic'; record: DTopic }
   | { kind: 'relationship'; record: DRelationship }
   | { kind: 'boundary'; record: DBoundary };
 

@@ -87,29 +87,6 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
   expect(Math.abs((gaps[0] ?? 0) - (gaps[1] ?? 0)), String(gaps)).toBeLessThan(5);
 });
 
-test.each([3, 7, 11])(
-  'at another depth, pasted subtopics are as far from their topic as before: style %i',
-  (style) => {
-    const { map, topic } = openTestMap('C\n  A\n    A1\n    A2 is longer than that\n  B\n    B1');
-    changeMapStyle(map, style);
-    const gapsIn = (branch: PTopic) =>
-      branch.children.map(({ box: { rect } }) => {
-        const { left, right } = branch.box.rect;
-        return rect.left > right ? rect.left - right : left - rect.right;
-      });
-    const A = topic('A');
-    for (const { box } of A.children) box.setPosition(new Point(A.box.rect.right + 36, box.position.y));
-    for (const target of ['B1', 'C']) {
-      select(map, 'A');
-      copySelected(map);
-      select(map, target);
-      const [pasted = A] = added(map, () => pasteSelected(map)).topics;
-      // Copies have their places in whole numbers.
-      for (const gap of gapsIn(pasted)) expect(Math.abs(gap - 36)).toBeLessThanOrEqual(1);
-    }
-  },
-);
-
 test('lines between copied topics join the copies, lines to others keep their other end', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   createRelation(map, topic('A1'), topic('A2'));

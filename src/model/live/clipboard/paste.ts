@@ -1,6 +1,4 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import type { Size } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { expandAlong } from '../commands/collapse.ts';
@@ -16,7 +14,6 @@ import { createItemFromData } from '../storage/itemsFromData.ts';
 import { settleVisibility } from '../visibility.ts';
 import { forDestruction, isMapItem } from '../walks.ts';
 import { type ClipboardData, clipboard } from './clipboard.ts';
-import { keepGaps } from './keepGaps.ts';
 import { moveOf } from './move.ts';
 import { countPictures, pictureKeeper, picturesOf } from './pastedPictures.ts';
 import { prepareForPaste } from './pastePreparation.ts';
@@ -33,7 +30,6 @@ const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
 
 interface Made {
   item: MapItem;
-  size: Size | undefined;
   hasNewPictures: boolean;
 }
 
@@ -57,17 +53,12 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       const before = countPictures(map);
       const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
       const made = createItemFromData(map, own);
-      const size = item.kind === 'topic' ? item.size : undefined;
-      return made ? [{ item: made, size, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
+      return made ? [{ item: made, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
     /** A group is placed when all of it is there, and recorded then. */
     const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const made = items.flatMap(make);
-      const topics = made.map(({ item }) => item).filter(isTopic);
-      const sizes = new Map(made.flatMap(({ item, size }) => (isTopic(item) && size ? [[item, size]] : [])));
-      for (const [{ box }, size] of sizes) box.setCenter(RectF.at(box.position, size).getCenter());
-      placePasted(map, topics, group);
-      if (topics[0] && group.isBranch) keepGaps(topics[0], sizes);
+      placePasted(map, made.map(({ item }) => item).filter(isTopic), group);
       for (const { item, hasNewPictures } of made) {
         settleVisibility(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);

@@ -41,7 +41,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
       const refId = renew(record.refId);
       const link = record.link && linksToCopies(record.link, ids);
       return {
-        ...item,
+        kind: 'topic',
         record: { ...record, ...fresh, refId, customProperties, posDesired, link },
       };
     }

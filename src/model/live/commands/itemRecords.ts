@@ -10,7 +10,7 @@ import type { OpenStep } from '../ports.ts';
 import { selectionRemove } from '../selection.ts';
 
 export function recordOf(item: MapItem): MapItemRecord {
-  if (isTopic(item)) return { kind: 'topic', record: item.getDB(), size: item.box.size };
+  if (isTopic(item)) return { kind: 'topic', record: item.getDB() };
   if (isBoundary(item)) return { kind: 'boundary', record: item.getDB() };
   return { kind: 'relationship', record: item.getDB() };
 }
