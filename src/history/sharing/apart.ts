@@ -53,6 +53,8 @@ export interface Before {
   readonly level?: Level;
   /** They were beside their topic, and not in its width. */
   readonly beside?: ReadonlySet<PTopic>;
+  /** An undo or redo has put these back to where they stood before, be it right above or below their topic. */
+  readonly back?: ReadonlySet<GuidD>;
 }
 
 interface Rules extends Before {
@@ -68,9 +70,10 @@ interface Rules extends Before {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true, level = new Set(), beside = new Set() }: Rules,
+  { isGiven, isInHand, isMine = () => true, level = new Set(), beside = new Set(), back }: Rules,
 ): Set<PTopic> {
-  const strays = strayPairs(map, sides, beside).filter(([, below]) => !isGiven(below));
+  const isStray = ([, below]: Pair) => !isGiven(below) && !back?.has(below.guID);
+  const strays = strayPairs(map, sides, beside).filter(isStray);
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   const pairs = [

@@ -82,6 +82,29 @@ test('whoever changes a line that somebody else has just changed, which does not
   expect([ada.twice, ben.twice]).toEqual([['A'], []]);
 });
 
+test('two people who write in other cells of the same row have one row, and go on there', () => {
+  const [party, ada, ben] = meet();
+  const writeRow = ({ map, opened }: Guest, ...cells: string[]) =>
+    writeNote(
+      map,
+      noteOf(['0 <table>', `1 <tr><td>${cells.join('</td><td>')}</td></tr>`]),
+      opened.topic('A'),
+    );
+  writeRow(ada, 'Cake', '?', '?');
+  party.settle();
+  for (const [who, much] of [
+    ['Ada', 'two'],
+    ['Eve', 'three'],
+  ] as const) {
+    const [, , before = ''] = wordsOn(ada);
+    leave(ada, ben);
+    writeRow(ada, 'Cake', who, before);
+    writeRow(ben, 'Cake', wordsOn(ben)[1] ?? '', much);
+    expect(readBy(party)).toBe(`Cake ${who} ${much}`);
+  }
+  expect([ada.twice, ben.twice]).toEqual([[], []]);
+});
+
 test.each(['while apart', 'on a page that has closed since'])(
   'one of two people who have changed the same line hears that both versions stand there, and only once: %s',
   (how) => {

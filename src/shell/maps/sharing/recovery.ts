@@ -72,10 +72,11 @@ export class Recovery {
 
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
-    const { beginning, earlierWork, exchange, hand, handNotice, leftBehind, room } = this.parts;
+    const { beginning, earlierWork, exchange, hand, handNotice, leftBehind, news, room } = this.parts;
     await handNotice.until(() => !hand.isBusy());
     const wasHeard = heardBefore(room, readRooms(beginning.opened));
     await leftBehind.takeUp((left) => earlierWork.takeUp(left, wasHeard));
+    news.takeBackUntrue();
     // What has arrived is not said again, so nothing else would soon ask for it.
     if (leftBehind.unsent.size > 0) void exchange.catchUp();
   }
