@@ -8,6 +8,7 @@ import { createSubtopic, createTopicByUser } from '../../model/live/commands/cre
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { shift } from '../../model/live/commands/moveBranch.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
@@ -236,6 +237,27 @@ test.each([
     expect(host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y))).toEqual(heights);
   },
 );
+
+test('what somebody adds offline to a branch that others take to another depth stands in its column', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  // Main topics are much wider there than others.
+  changeMapStyle(ada.opened.map, 27);
+  const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
+  const below = [route, route, packing].map((host) => createSubtopic(host));
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(itemOf(ben.opened.map, route.guID) as PTopic, ben.opened.topic(budget.guID));
+  changeText(createSubtopic(route), 'added');
+  if (below[2]) full_Switch_Topic_Parent(below[2], route);
+  party.settle();
+  expect(route.pTarent).toBe(budget);
+  expect(route.children.map(({ box }) => Math.round(box.center.y - route.box.center.y))).toEqual([
+    -60, -20, 20, 60,
+  ]);
+  const edges = route.children.map(({ box }) => box.rect.left);
+  expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
+});
 
 test('where a text has more lines on one page than on another, nobody levels its column for ever', () => {
   const party = new Party(mapOf('C'));

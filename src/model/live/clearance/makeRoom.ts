@@ -162,6 +162,8 @@ class Arrangement {
       }));
       // Where a hand has arranged them, a gap stays.
       const gaps = level === undefined ? [] : gone.map(heightOf);
+      // Each of two people has kept the steps that they knew.
+      if (this.past.isByMany(side)) gaps.push(...standing.map(({ height }) => height));
       // Those beside it go aside when it gets wider.
       const { y, height } = own.first;
       const now = new Space(new RectF(host.x, y, host.width, height), own.change);

@@ -43,12 +43,16 @@ export class Past implements Look {
   /** The middle of a topic that grows may pass its own subtopics. */
   readonly boxOf = (topic: PTopic): RectF => this.changed.get(topic)?.getCopy() ?? boxOf(topic);
 
+  isByMany(side: readonly PTopic[]): boolean {
+    return side.some((child) => this.besides.level.has(child));
+  }
+
   /**
    * How far the middle of a side belongs below that of its topic; nothing where somebody has arranged it otherwise. Also
    * takes where subtopics stood that are gone.
    */
   levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
-    if (side.some((child) => this.besides.level.has(child))) return 0;
+    if (this.isByMany(side)) return 0;
     const offset = (boxes: readonly RectF[]) =>
       middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
     const wasThere = (child: PTopic) => !this.isNew(child) && !this.besides.arrived.has(child);
