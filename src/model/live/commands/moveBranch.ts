@@ -55,6 +55,11 @@ export function positionUnderNewParent(topic: PTopic, deltas: Deltas, formerBoxe
   placeBranch(topic, formerBoxes);
 }
 
+/** As `move`, for who has not held the topic before. */
+export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
+  moveBy(movingWith(root, moveType), point.minus(root.box.center));
+}
+
 /** Moves a topic by so much, and records it. */
 export function shift(
   step: OpenStep,
