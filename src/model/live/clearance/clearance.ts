@@ -15,19 +15,21 @@ import { growsLeft } from './growsLeft.ts';
 import { makeRoom } from './makeRoom.ts';
 import type { Space } from './space.ts';
 
+/** What the edits so far have done that takes or gives room. */
+const nothingYet = () => ({
+  /** The topics that need room, with their former boxes; those that are new there have none. */
+  changed: new Map<PTopic, RectF | undefined>(),
+  left: new Map<PTopic, { subtopics: Space[]; callouts: Space[] }>(),
+  bounded: new Map<PTopic, boolean>(),
+  arrived: new Set<PTopic>(),
+  /** Where topics stood that a hand had taken before it gave them another parent. */
+  taken: new Map<PTopic, RectF>(),
+  held: new Set<MapItem>(),
+});
+
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Clearance {
-  /** The topics that need room, with their former boxes; those that are new there have none. */
-  readonly #needing = new Map<PTopic, RectF | undefined>();
-  /** The branches that have left their parent, as they stood there. */
-  readonly #left = new Map<PTopic, { subtopics: Space[]; callouts: Space[] }>();
-  /** Whether topics had a boundary before, as far as one has come or gone. */
-  readonly #bounded = new Map<PTopic, boolean>();
-  /** The topics that hang elsewhere now. */
-  readonly #arrived = new Set<PTopic>();
-  /** Where topics stood that a hand had taken before it gave them another parent. */
-  readonly #taken = new Map<PTopic, RectF>();
-  readonly #held = new Set<MapItem>();
+  #done = nothingYet();
   #isTogether = false;
   /** What is noted for all that is done together. */
   #changeNotes: ChangeNotes | undefined;
@@ -36,25 +38,25 @@ export class Clearance {
 
   /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
   hold(topic: PTopic): void {
-    this.#held.add(topic);
+    this.#done.held.add(topic);
   }
 
   /** A hand has taken the topic away from there, before any edit could note it. */
   takenFrom(topic: PTopic, center: MapPoint): void {
-    this.#taken.set(topic, boxAt(topic, center));
+    this.#done.taken.set(topic, boxAt(topic, center));
   }
 
   /** These have come from elsewhere, where they had other sizes. */
   arrivedFrom(formerBoxes: FormerBoxes): void {
     for (const [topic, box] of formerBoxes) {
-      if (!topic.pTarent || !formerBoxes.has(topic.pTarent)) this.#arrived.add(topic);
-      this.#needing.set(topic, sizedAs(topic, box));
+      if (!topic.pTarent || !formerBoxes.has(topic.pTarent)) this.#done.arrived.add(topic);
+      this.#done.changed.set(topic, sizedAs(topic, box));
     }
   }
 
   /** Somebody who does not know the whole map has given these topics their places: they count as new there. */
   settle(topics: Iterable<PTopic>): void {
-    for (const topic of topics) this.#needing.set(topic, undefined);
+    for (const topic of topics) this.#done.changed.set(topic, undefined);
   }
 
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
@@ -81,14 +83,15 @@ export class Clearance {
   #noteNeeds(): void {
     const changes = this.map.journal.open;
     if (!changes) return;
+    const { changed, held, arrived } = this.#done;
     const need = (item: MapItem, before?: RectF) => {
-      if (isTopic(item) && !this.#held.has(item) && !this.#needing.has(item)) this.#needing.set(item, before);
+      if (isTopic(item) && !held.has(item) && !changed.has(item)) changed.set(item, before);
     };
     for (const item of changes.created) need(item);
     // A topic that was taken off its parent stays where it is.
     for (const topic of changes.parents.keys()) {
       if (!topic.parent) continue;
-      this.#arrived.add(topic);
+      arrived.add(topic);
       for (const below of branchWithCallouts(topic)) need(below, sizedAs(below, changes.boxes.get(below)));
     }
     this.#noteGaps(changes.changeNotes);
@@ -124,11 +127,11 @@ export class Clearance {
       const isSubtopic = changeNotes.lists.get(parent.children)?.includes(topic);
       if (!isSubtopic && !changeNotes.lists.get(parent.callouts)?.includes(topic)) continue;
       const branch = branchBefore(topic, changeNotes);
-      const taken = this.#taken.get(topic);
+      const taken = this.#done.taken.get(topic);
       if (taken) branch.moveBy(taken.LT.minus(branch.first.LT));
-      const gone = this.#left.get(parent) ?? { subtopics: [], callouts: [] };
+      const gone = this.#done.left.get(parent) ?? { subtopics: [], callouts: [] };
       gone[isSubtopic ? 'subtopics' : 'callouts'].push(branch);
-      this.#left.set(parent, gone);
+      this.#done.left.set(parent, gone);
     }
   }
 
@@ -137,22 +140,16 @@ export class Clearance {
       if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
       for (const topic of [...owner.parents, ...(changeNotes.fieldsOf(owner).parents ?? [])]) {
         const wasBounded = (changeNotes.lists.get(topic.boundaries) ?? topic.boundaries).length > 0;
-        if (wasBounded !== topic.boundaries.length > 0 && !this.#bounded.has(topic))
-          this.#bounded.set(topic, wasBounded);
+        if (wasBounded !== topic.boundaries.length > 0 && !this.#done.bounded.has(topic))
+          this.#done.bounded.set(topic, wasBounded);
       }
     }
   }
 
   #moves(): Moves {
-    const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
-    const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
-    const bounded = new Map([...this.#bounded].filter(([topic]) => isAlive(topic)));
-    const arrived = new Set(this.#arrived);
-    for (const notes of [this.#needing, this.#left, this.#bounded, this.#arrived, this.#taken, this.#held])
-      notes.clear();
-    return changed.size + left.size + bounded.size > 0
-      ? makeRoom(this.map, changed, { left, arrived, bounded })
-      : new Map();
+    const { changed, ...besides } = this.#done;
+    this.#done = nothingYet();
+    return makeRoom(this.map, changed, besides);
   }
 }
 

@@ -4,7 +4,7 @@
  */
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
-import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
+import { type IBalloonable, isAlive, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf } from '../walks.ts';
@@ -57,16 +57,15 @@ export interface Besides {
  * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
  * hangs, and then this much further.
  */
-export const makeRoom = (
+export function makeRoom(
   map: PMapDocument,
   changed: Changed,
   { left = new Map(), level = new Set(), arrived = new Set(), bounded = new Map() }: Partial<Besides> = {},
-): Map<PTopic, Point> =>
-  new Arrangement(map, changed, new Past(changed, { left, level, arrived, bounded }), [
-    ...changed.keys(),
-    ...left.keys(),
-    ...bounded.keys(),
-  ]).moves();
+): Map<PTopic, Point> {
+  const starts = [...changed.keys(), ...left.keys(), ...bounded.keys()].filter(isAlive);
+  if (starts.length === 0) return new Map();
+  return new Arrangement(map, changed, new Past(changed, { left, level, arrived, bounded }), starts).moves();
+}
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
