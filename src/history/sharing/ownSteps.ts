@@ -97,7 +97,7 @@ export class OwnSteps {
 
     const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
-      ? this.#restorePlaces(restored, { kind, changes, moved }, drafts)
+      ? this.#restorePlaces(restored, { kind, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
     const stale = [...staying, ...places.stale];
@@ -115,7 +115,6 @@ export class OwnSteps {
   #restorePlaces(
     restored: readonly WayBack[],
     { kind, changes, moved }: Pick<OwnStep, 'kind' | 'changes' | 'moved'>,
-    drafts: readonly Draft[],
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const [fresh, stale]: [Draft[], Draft[]] = [[], []];
     const hung = new Set(changes.flatMap(({ parents }) => [...parents.keys()]));
@@ -130,7 +129,7 @@ export class OwnSteps {
       if (to) fresh.push({ ...to, kind: UNCHOSEN });
       else stale.push(place.to);
     }
-    for (const each of changes) fresh.push(...comeNearer(this.values, each, drafts, restored));
+    for (const each of changes) fresh.push(...comeNearer(this.values, each, restored));
     // What had only lost its parent may come back as one that floats.
     const unknown = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
     fresh.push(...this.bringer.places.tell(unknown));
