@@ -361,3 +361,29 @@ test('styles that several people choose at the same moment, or just before they 
   await expect.poll(() => styleOf(ada)).not.toBe(common);
   await expect.poll(haveOneStyle).toBe(true);
 });
+
+test('what is in sight stays there with a style that somebody else chooses, but never moves under a hand', async () => {
+  const key = await store('C\n  A topic with a longer text\n    B\n      Far away');
+  const [ada, ben, cara] = [await join(key, 'Ada'), await join(key, 'Ben'), await join(key, 'Cara')];
+  const size = { width: 940, height: 700 };
+  for (const page of [ada, ben, cara]) {
+    await page.setViewportSize(size);
+    await call(page, 'function', 'selectItemByID', idOf(page === cara ? 'B' : 'Far away'));
+  }
+  await cara.keyboard.press('F2');
+  const geometry = (page: Page, item: string) =>
+    call<{ x: number; w: number }>(page, 'function', `get${item}Geometry`, '');
+  const startOn = async (page: Page) => Math.round((await geometry(page, 'CentralTopic')).x);
+  const start = await startOn(cara);
+  const hasMadeRoom = async (page: Page) => {
+    const { x, w } = await geometry(page, 'SelectedItem');
+    return (await startOn(page)) < start && x + w < size.width;
+  };
+  await call(ada, 'changeMapStyle', '7');
+  for (const page of [ada, ben]) await expect.poll(() => hasMadeRoom(page)).toBe(true);
+  await call(ada, 'undo');
+  for (const page of [ada, ben]) await expect.poll(() => startOn(page)).toBe(start);
+  await call(ada, 'redo');
+  for (const page of [ada, ben]) await expect.poll(() => hasMadeRoom(page)).toBe(true);
+  expect(await startOn(cara)).toBe(start);
+});

@@ -1,7 +1,8 @@
 /** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { backupBeforeMove, move, moveTo } from '../model/live/commands/moveBranch.ts';
+import { backupBeforeMove, move, movingWith } from '../model/live/commands/moveBranch.ts';
+import { moveBy } from '../model/live/commands/placement.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -46,7 +47,7 @@ const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay)
 const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
   const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
-  moveTo(topic, topic.box.center.plus(after.minus(before)), readWhole(moveType));
+  moveBy(movingWith(topic, readWhole(moveType)), after.minus(before));
 };
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {

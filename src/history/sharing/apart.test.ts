@@ -8,7 +8,7 @@ import { createSubtopic, createTopicByUser } from '../../model/live/commands/cre
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
-import { moveTo } from '../../model/live/commands/moveBranch.ts';
+import { shift } from '../../model/live/commands/moveBranch.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
@@ -297,12 +297,10 @@ function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
 /** Lets a hand bring a branch to another place in a column. */
 function drop(topic: PTopic, center: Point): void {
   const oldPoint = topic.box.center;
-  const moveType = PMoveTypeEnum.withCallouts;
   const { overlays } = topic.map;
   overlays.inHand = new Set(branchWithCallouts(topic));
-  moveTo(topic, center, moveType);
   edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
-    step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
+    shift(step, topic, center.minus(oldPoint));
     joinColumn(step, [topic], new Map([[topic, oldPoint]]));
   });
   overlays.inHand = new Set();

@@ -114,6 +114,7 @@ export class Guest {
     // It may have to bring something back at once.
     this.document.onWritten((update) => this.#say(update));
     this.shared.receive(this.document.values);
+    this.shared.hasOpened();
     this.document.onArrival((values, outdone) => {
       this.work.giveWay(values);
       this.shared.receive(values, outdone);
