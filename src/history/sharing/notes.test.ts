@@ -69,6 +69,16 @@ test('what one has taken out stays away, whoever has gone on in the note without
   expect(readBy(party)).toBe('Spoons Cups Ben Ada');
 });
 
+test('a line stays away that somebody has taken out before its writer knew that it had arrived, also when the room ends', () => {
+  const [party, ada, ben] = meet();
+  write(ada, 'Cake', 'Tea');
+  while (wordsOn(ben).length === 0)
+    for (const each of party.guests) party.handOn(each.deliver(new Draw(2)), each);
+  expect(ada.unsent.size).toBeGreaterThan(0);
+  write(ben, 'Cake');
+  expect(readBy(party.reopen(ben))).toBe('Cake');
+});
+
 test('whoever changes a line that somebody else has just changed, which does not show yet, hears that both stand there', () => {
   const [party, ada, ben] = meet();
   write(ada, 'Cake', 'Tea');

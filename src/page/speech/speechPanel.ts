@@ -47,7 +47,9 @@ const WAY = 300;
 
 /** The panel opens for a mouse that rests on its button, and goes with it; a click keeps it open. */
 function openUnderMouse(panels: Panels): void {
-  const [opener, panel] = [byId('icon_speaker'), byId('speech_panel')];
+  const [opener, panel] = [find('icon_speaker'), byId('speech_panel')];
+  // Not every host has it.
+  if (!opener) return;
   let closing = 0;
   let isByMouse = false;
   let hasJustCome = false;

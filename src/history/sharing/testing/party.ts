@@ -132,7 +132,16 @@ export class Guest {
 
   /** The browser gives it what an earlier page has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.earlierWork.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+    this.work.keep(this.shared.earlierWork.takeUp(left, this.#wasHeard));
+  }
+
+  /** The map was opened anew under one's hands. */
+  goOnFrom({ shared, unsent }: Guest): void {
+    this.shared.earlierWork.repeatFrom(shared.earlierWork, unsent, false, this.#wasHeard);
+  }
+
+  get #wasHeard() {
+    return heardBefore(this.#place, this.room.earlier);
   }
 
   get #place() {
@@ -284,8 +293,7 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = this.next(saving);
-    for (const { shared, unsent } of this.guests)
-      next.join().shared.earlierWork.repeatFrom(shared.earlierWork, unsent);
+    for (const guest of this.guests) next.join().goOnFrom(guest);
     return next;
   }
 

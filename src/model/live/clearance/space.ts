@@ -121,7 +121,7 @@ export class Space {
    */
   isMetBy(other: Space, onlyTexts = false): boolean {
     if (!this.isInTheWayOf(other)) return false;
-    const textOf = ({ isOnlyRoom, first }: Space) => (isOnlyRoom ? [] : [first]);
+    const textOf = (space: Space) => (space.isOnlyRoom ? [] : [space.first]);
     return this.isNear(other, NEAR, (mine, their) => {
       if (mine.own === their.own && mine.own !== Change.changed) return [];
       return onlyTexts ? textOf(their) : their.boxes;
