@@ -36,9 +36,7 @@ export const NOW: Look = {
 };
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
-  at.isBounded(topic) ||
-  at.goneFrom(topic).subtopics.length > 0 ||
-  topic.children.some((child) => child.isVisible && at.isThere(child))
+  at.isBounded(topic) || at.goneFrom(topic).subtopics.length > 0 || topic.children.some(at.isThere)
     ? MARGIN.branch
     : MARGIN.topic;
 

@@ -5,12 +5,14 @@ import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
+import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { fontCommands } from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { shiftSelected } from '../commands/shiftSelected.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
@@ -144,6 +146,12 @@ const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic,
     selectOnly(map, createTopicByUser(map, callout));
     deleteSelected(map);
   },
+  'is folded when it gets long, and gets short again': (_, one) => {
+    changeCollapseTopic(one);
+    changeText(one, 'three\nlines\nhere');
+    changeCollapseTopic(one);
+    changeText(one, 'One');
+  },
   'is enclosed for a while': (map, one) => {
     selectOnly(map, createBoundary(map, one.children.slice(1, 2)));
     deleteSelected(map);
@@ -158,4 +166,16 @@ test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what 
   const before = placesOf(map).toSorted();
   COMING_AND_GOING[how]?.(map, one, three);
   expect(placesOf(map).toSorted()).toEqual(before);
+});
+
+test('what a folded topic on the left hides stays beside it when its text changes', () => {
+  const { map, topic } = openWithHistory('C');
+  const [main = topic('C')] = typeBelow(map, topic('C'), ['Build']);
+  shiftSelected(map, new Point(-2 * main.box.center.x, 0));
+  typeBelow(map, main, NAMES);
+  const before = gapsOf(main.children);
+  changeCollapseTopic(main);
+  changeText(main, 'Build and much more than that');
+  changeCollapseTopic(main);
+  expect(gapsOf(main.children)).toEqual(before);
 });

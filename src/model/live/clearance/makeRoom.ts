@@ -103,9 +103,10 @@ class Arrangement {
     for (const topic of [...this.roots, ...concerned.flatMap(rightBelow)]) {
       if (!this.now.known(topic)) continue;
       const { pTarent: host } = topic;
-      // What a collapsed topic hides has only been put in order.
+      // What a collapsed topic hides was put in order beside it, before it went aside itself.
       const isHidden = host?.isVisible && !topic.isVisible;
-      const way = host && !isHidden ? this.wayOf(topic).minus(this.wayOf(host)) : this.wayOf(topic);
+      const start = isHidden ? this.boxNow(host).LT.minus(host.box.position) : host && this.wayOf(host);
+      const way = this.wayOf(topic).minus(start ?? new Point());
       if (Math.abs(way.x) + Math.abs(way.y) > NOISE) moves.set(topic, way);
     }
     return moves;
