@@ -72,7 +72,8 @@ export class OwnSteps {
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
 
-    const created = changes.flatMap((each) => [...each.created]).filter(isTopic);
+    const made = changes.flatMap((each) => [...each.created]);
+    const created = made.filter(isTopic);
     const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
     const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
     const placed = idsOf([...created, ...hung, ...waiting]);
@@ -90,6 +91,10 @@ export class OwnSteps {
 
     const before = propertiesBefore(wayBack ? records : []);
     const staying = new Set(wayBack ? all.filter((draft) => this.#isKept(draft, before)) : []);
+    // The undo has made these of its own record, and others have told another one.
+    const isMade = new Set(made.map(({ guID }) => guID));
+    for (const { id, aspect } of staying)
+      if (aspect === ASPECT.is && isMade.has(id)) this.values.madeAnew.add(id);
     const isBack = wayBack ? true : undefined;
     const changed = all
       .filter((draft) => !staying.has(draft))
@@ -100,7 +105,7 @@ export class OwnSteps {
       ? this.#restorePlaces(restored, { kind, changes, moved }, drafts)
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
-    const stale = [...staying, ...places.stale];
+    const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
     return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
   }
 

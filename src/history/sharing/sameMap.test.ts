@@ -3,7 +3,8 @@ import { Point } from '../../foundation/point.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -78,5 +79,38 @@ test('of two branches that hang on each other, one can be taken elsewhere while 
   for (const guest of [ada, cem]) guest.comeBack();
   select(cem.opened.map, 'D');
   shiftSelected(cem.opened.map, new Point(10, 10));
+  expectSameMap(party);
+});
+
+test('a step that is too small to be told stores no other whole number', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada] = [party.join(), party.join()];
+  select(ada.map, 'A');
+  shiftSelected(ada.map, new Point(0, -0.0005));
+  expectSameMap(party);
+});
+
+test('a central topic that others have made a floating one stays so when its hanging is undone', () => {
+  const party = new Party(mapOf('C\n  A\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('C'), ada.opened.topic('F'));
+  party.settle();
+  select(ben.map, 'C');
+  detachSelectedTopics(ben.map);
+  party.settle();
+  ada.opened.stack.undo();
+  expectSameMap(party);
+});
+
+test('a line that others have taken elsewhere ends there when its deletion is undone', () => {
+  const party = new Party(livedInMap());
+  const [ada, ben] = [party.join(), party.join()];
+  ben.breakLine();
+  select(ada.map, 'F');
+  deleteSelected(ada.map);
+  expect(ada.map.getMapItemByUID(idOf('relationship'))).toBeNull();
+  cutAndPaste(ben, 'relationship', 'F');
+  party.settle();
+  ada.opened.stack.undo();
   expectSameMap(party);
 });
