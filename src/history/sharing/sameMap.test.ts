@@ -114,3 +114,16 @@ test('a line that others have taken elsewhere ends there when its deletion is un
   ada.opened.stack.undo();
   expectSameMap(party);
 });
+
+test('a callout of a boundary that has come to enclose it floats for everybody', () => {
+  const party = new Party(livedInMap());
+  const [ada, ben] = [party.join(), party.join()];
+  cutAndPaste(ben, 'A', 'F');
+  party.settle();
+  cutAndPaste(ada, 'A', 'boundary');
+  party.settle();
+  ben.opened.stack.undo();
+  ben.opened.stack.undo();
+  expectSameMap(party);
+  expect(ada.opened.topic('A').parent).toBeNull();
+});
