@@ -170,3 +170,17 @@ test('a new topic that was cut and pasted without a connection stands there when
   expect(placeOn(party.reload(ada))).toEqual(placeOn(ada));
   expectSameMap(party);
 });
+
+test('a branch goes home although somebody else has taken it further and back again', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('D'));
+  for (const { opened } of [ben, ada]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(ben.opened.topic('A').parent).toBe(ben.opened.topic('C'));
+  expectSameMap(party);
+});
