@@ -232,8 +232,8 @@ export class MapBringer {
     const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#presence.settleLines(boundaries);
     arrived.push(...lines.map(({ guID }) => guID));
-    // Callouts hang on lines, too.
-    this.#hangings.settle([]);
+    // Callouts hang on lines, too, and a boundary may have come to enclose its own ones.
+    this.#hangings.settle(boundaries.flatMap(({ callouts }) => callouts));
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);

@@ -8,7 +8,7 @@ import { isMethod, type TRMain } from '../changeRecords.ts';
 import { endsOf } from './needed.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
-import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 import { isWords, lastWordsOn, TEXTS } from './words.ts';
 
 interface Words {
@@ -29,8 +29,6 @@ const isDeletion = ({ aspect, content }: Draft) => aspect === ASPECT.is && conte
 export class DeletedHere {
   /** The items' records. */
   readonly #records = new Map<GuidD, string>();
-  /** When the last words were written that others knew who have deleted the same items. */
-  readonly #agreed = new Map<GuidD, number>();
   /** Others have brought these back. */
   readonly #returned = new Set<GuidD>();
   /** Words of others that have come since. */
@@ -69,7 +67,8 @@ export class DeletedHere {
   hear(thing: Thing, outdone: () => readonly unknown[]): void {
     if (this.#records.size === 0) return;
     const { id, aspect } = thing;
-    if (aspect === ASPECT.is) this.#hearOfItem(thing, outdone().map(readValue));
+    if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id))
+      this.#returned.add(id);
     if (!isWords(thing)) return;
     // Of two notes or lists of links both stay.
     const values = [this.values.get(thing), ...(TEXTS.has(aspect) ? [] : outdone().map(readValue))];
@@ -93,21 +92,12 @@ export class DeletedHere {
     const missed = new Map<GuidD, Draft>();
     for (const words of this.#words) {
       const items = this.#neededFor(words.id);
-      if (items.length === 0 || words.value.time <= (this.#agreed.get(words.id) ?? 0))
-        this.#words.delete(words);
-      else if (isUrgent || this.#isLeftToMe(words)) for (const item of items) missed.set(item.id, item);
+      const isKnown = wereKnown(this.values.get({ id: words.id, aspect: ASPECT.is }) ?? {}, words.value.time);
+      if (items.length === 0) this.#words.delete(words);
+      else if (!isKnown && (isUrgent || this.#isLeftToMe(words)))
+        for (const item of items) missed.set(item.id, item);
     }
     return [...missed.values()];
-  }
-
-  #hearOfItem(thing: Thing, outdone: readonly (SharedValue | undefined)[]): void {
-    const { id } = thing;
-    if (!this.values.isDeleted(id) && this.#records.delete(id)) this.#returned.add(id);
-    const theirs = [this.values.get(thing), ...outdone].filter((value) => value?.page !== this.company.page);
-    // They may only have cut it, to paste it elsewhere.
-    if (theirs.some((value) => value?.text !== undefined)) this.#agreed.delete(id);
-    else
-      this.#agreed.set(id, Math.max(this.#agreed.get(id) ?? 0, ...theirs.map((value) => value?.known ?? 0)));
   }
 
   #isLeftToMe({ id, value: { page, time } }: Words): boolean {

@@ -3,6 +3,7 @@
  * stays.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
@@ -14,6 +15,8 @@ import {
   ASPECT,
   isPlace,
   keyOf,
+  MAP_ID,
+  placeBeside,
   readKey,
   readValue,
   type SharedValue,
@@ -131,6 +134,9 @@ function isChangedSince(
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;
   if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
+  // It was hung elsewhere since it was made.
+  if (isPlace(thing) && isTopic(item) && thing.aspect !== placeBeside(item.parent?.guID ?? MAP_ID))
+    return false;
   // An item that was made then, and is there, has arrived. What was cut and pasted has been there before.
   const made = written.get(keyOf({ id: thing.id, aspect: ASPECT.is }));
   return made !== undefined && made.replaced === undefined;

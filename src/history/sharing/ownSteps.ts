@@ -9,7 +9,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem, topicsAbove } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
-import { isProperty, type TRMain } from '../changeRecords.ts';
+import { isMethod, isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { comeNearer } from './comeNearer.ts';
@@ -17,7 +17,14 @@ import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import { readWay, textOfWay } from './places.ts';
-import { type Draft, readItems, readPictures, readProperties, readSteps } from './readStep.ts';
+import {
+  type Draft,
+  hangsElsewhere,
+  readItems,
+  readPictures,
+  readProperties,
+  readSteps,
+} from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
@@ -72,7 +79,8 @@ export class OwnSteps {
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
 
-    const created = changes.flatMap((each) => [...each.created]).filter(isTopic);
+    const made = changes.flatMap((each) => [...each.created]);
+    const created = made.filter(isTopic);
     const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
     const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
     const placed = idsOf([...created, ...hung, ...waiting]);
@@ -88,8 +96,12 @@ export class OwnSteps {
       ...readItems(this.map, returning),
     ].filter(isNews);
 
-    const before = propertiesBefore(wayBack ? records : []);
+    const before = valuesBefore(wayBack ? records : []);
     const staying = new Set(wayBack ? all.filter((draft) => this.#isKept(draft, before)) : []);
+    // The undo has made these of its own record, and others have told another one.
+    const isMade = new Set(made.map(({ guID }) => guID));
+    for (const { id, aspect } of staying)
+      if (aspect === ASPECT.is && isMade.has(id)) this.values.madeAnew.add(id);
     const isBack = wayBack ? true : undefined;
     const changed = all
       .filter((draft) => !staying.has(draft))
@@ -100,7 +112,7 @@ export class OwnSteps {
       ? this.#restorePlaces(restored, { kind, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
-    const stale = [...staying, ...places.stale];
+    const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
     return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
   }
 
@@ -202,13 +214,18 @@ export class OwnSteps {
   }
 }
 
-/** How each property stood before an undo or redo changed it here, as records tell it. */
-function propertiesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
+/** How everything stood before an undo or redo changed it here, as records tell it. */
+function valuesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
   const before = new Map<string, string | undefined>();
-  for (const { actions } of records)
-    for (const { itemGuid: id = MAP_ID, value } of actions.filter(isProperty)) {
-      const key = keyOf({ id, aspect: String(value?.propertyName) });
-      if (!before.has(key)) before.set(key, value?.oldValue);
-    }
+  const note = (id: GuidD, aspect: string, text: string | undefined) => {
+    const key = keyOf({ id, aspect });
+    if (!before.has(key)) before.set(key, text);
+  };
+  for (const action of records.flatMap(({ actions }) => actions)) {
+    const { itemGuid: id = MAP_ID } = action;
+    if (isProperty(action)) note(id, String(action.value?.propertyName), action.value?.oldValue);
+    else if (isMethod(action) && hangsElsewhere(action))
+      note(id, ASPECT.parent, action.values.slice(0, 2).join(';'));
+  }
   return before;
 }

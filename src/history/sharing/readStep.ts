@@ -74,6 +74,10 @@ const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly u
   [Methods.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
 };
 
+/** From the parent and the kind that its first two values tell. */
+export const hangsElsewhere = ({ alias = 0 }: TRMethod): boolean =>
+  alias in HANGING && alias !== Methods.method_Restore_Topic;
+
 /** A topic whose parent has gone still belongs there. */
 const isForsaken = (topic: PTopic, before: unknown) =>
   topic.parent === null && before instanceof IMapItem && isMapItem(before) && !isAlive(before);

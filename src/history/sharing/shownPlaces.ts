@@ -92,7 +92,9 @@ export class ShownPlaces {
         (each) => this.#expected(each, spots) ?? spotOfBox(each, ORIGIN),
       );
       const place = cornerOf(topic, spot);
-      const isThere = place.equals(topic.box.position);
+      const { x, y } = topic.box.position;
+      // Not only nearly: of 599.9997, the map stores 599.
+      const isThere = x === place.x && y === place.y;
       if (!isThere) topic.box.setPosition(place);
       if (!isThere || turned.has(topic)) addBelow(topic, waiting);
     }

@@ -157,14 +157,21 @@ export function bothDeleted(
   thing: Thing,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
-  if (thing.aspect !== ASPECT.is || !values.isDeleted(thing.id)) return undefined;
-  const theirs: Partial<SharedValue> = values.get(thing) ?? {};
-  const mine = outdone().filter((value) => value?.page === page && value.text === undefined);
-  const isKnown = ({ time }: SharedValue) =>
-    [theirs, ...mine].some((value) => value && wereKnown(value, time));
-  const known = wordsOn(values, thing.id).filter(isKnown);
-  if (known.every(({ time }) => wereKnown(theirs, time))) return undefined;
-  const [last] = known;
-  const knownWords = known.map(({ time }) => time).join(',');
-  return { ...thing, content: { itemType: theirs.itemType, known: last?.time, knownWords } };
+  const now = values.get(thing);
+  if (!now || !values.isDeleted(thing.id) || thing.aspect !== ASPECT.is) return undefined;
+  const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
+  if (!deletions.some((value) => value?.page === page)) return undefined;
+  const isKnown = ({ time }: SharedValue) => deletions.some((value) => value && wereKnown(value, time));
+  const known = new Set([
+    ...wordsOn(values, thing.id)
+      .filter(isKnown)
+      .map(({ time }) => time),
+    // They may not have arrived yet.
+    ...deletions.flatMap((value) => value?.knownWords?.split(',').map(Number) ?? []),
+  ]);
+  // Who knew no words has named none.
+  known.delete(0);
+  if ([...known].every((time) => wereKnown(now, time))) return undefined;
+  const knownWords = [...known].join(',');
+  return { ...thing, content: { itemType: now.itemType, known: Math.max(...known), knownWords } };
 }
