@@ -24,3 +24,21 @@ test('a map shows after few scripts', async () => {
   expect(sum).toBeGreaterThan(MOST_BYTES / 2);
   expect(sum, scripts.map(({ name, size }) => `${size} ${name}`).join('\n')).toBeLessThan(MOST_BYTES);
 });
+
+test('a panel that the page has not loaded yet takes what is typed after the first press, or says why not', async () => {
+  const { page } = product;
+  await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
+  await openNewMap(page);
+  const scripts = '**/laterPanels-*.js*';
+  await page.route(scripts, (route) => route.abort());
+  await page.click('#icon_link');
+  await page.getByText('this panel could not be loaded').waitFor();
+  await page.keyboard.press('Escape');
+  await page.unroute(scripts);
+  await page.route(scripts, async (route) => {
+    await page.keyboard.type('a.example');
+    await route.continue();
+  });
+  await page.click('#icon_link');
+  await expect.poll(() => page.locator('#links_container input').inputValue()).toBe('a.example');
+});

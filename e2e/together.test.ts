@@ -292,6 +292,19 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await ada.waitForTimeout(300);
   await ada.keyboard.press('Enter');
   await expectAll([ada, ben], ['A', 'C', 'still here']);
+
+  // He is told, as long as that is true: also of a map that others have changed and closed before he opens it again.
+  const message = ben.getByText('so it is back: “still here”');
+  await message.waitFor();
+  await ben.goto('/UserSpace/Index');
+  await select(ada, 'B');
+  await ada.keyboard.press('Delete');
+  await call(ada, 'webSaveMap', 'true');
+  await ada.waitForURL('**/UserSpace/Index');
+  await ben.goto(`/UserSpace/Open/${key}`);
+  await ready(ben);
+  expect(await textsOn(ben)).toEqual(['A', 'C']);
+  await expect.poll(() => message.count()).toBe(0);
 });
 
 test('words that gave way can be read until somebody has closed the message, also when the map is opened anew', async () => {
@@ -347,4 +360,30 @@ test('styles that several people choose at the same moment, or just before they 
   await ready(ben);
   await expect.poll(() => styleOf(ada)).not.toBe(common);
   await expect.poll(haveOneStyle).toBe(true);
+});
+
+test('what is in sight stays there with a style that somebody else chooses, but never moves under a hand', async () => {
+  const key = await store('C\n  A topic with a longer text\n    B\n      Far away');
+  const [ada, ben, cara] = [await join(key, 'Ada'), await join(key, 'Ben'), await join(key, 'Cara')];
+  const size = { width: 940, height: 700 };
+  for (const page of [ada, ben, cara]) {
+    await page.setViewportSize(size);
+    await call(page, 'function', 'selectItemByID', idOf(page === cara ? 'B' : 'Far away'));
+  }
+  await cara.keyboard.press('F2');
+  const geometry = (page: Page, item: string) =>
+    call<{ x: number; w: number }>(page, 'function', `get${item}Geometry`, '');
+  const startOn = async (page: Page) => Math.round((await geometry(page, 'CentralTopic')).x);
+  const start = await startOn(cara);
+  const hasMadeRoom = async (page: Page) => {
+    const { x, w } = await geometry(page, 'SelectedItem');
+    return (await startOn(page)) < start && x + w < size.width;
+  };
+  await call(ada, 'changeMapStyle', '7');
+  for (const page of [ada, ben]) await expect.poll(() => hasMadeRoom(page)).toBe(true);
+  await call(ada, 'undo');
+  for (const page of [ada, ben]) await expect.poll(() => startOn(page)).toBe(start);
+  await call(ada, 'redo');
+  for (const page of [ada, ben]) await expect.poll(() => hasMadeRoom(page)).toBe(true);
+  expect(await startOn(cara)).toBe(start);
 });

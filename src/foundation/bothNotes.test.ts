@@ -12,6 +12,7 @@ const noteOf = (text: string) => {
 const ul = (items: string) => `<ul>${items.replace(/\w+/g, '<li>$&</li>')}</ul>`;
 const table = (rows: string) =>
   `<table><tbody>${rows.replace(/\w+/g, '<tr><td>$&</td></tr>')}</tbody></table>`;
+const row = (cells: string) => table('x').replace('x', cells.split(' ').join('</td><td>'));
 const below = (items: string) => `<ul><li>one${ul(items)}</li></ul>`;
 
 test.each([
@@ -31,6 +32,7 @@ test.each([
   ['equal paragraphs', 'x|a|x|b|x', 'x|a|x|b', 'x|a1|x|b|x', 'x|a1|x|b'],
   ['items', ul('a b c'), ul('a b c m'), ul('a1 c'), ul('a1 c m').replaceAll(' ', '')],
   ['rows', table('a b c'), table('a b1 c'), table('a b t c'), table('a b1 t c')],
+  ['what each has written in a row', row('a b b c'), row('a m b c'), row('a1 b t c'), row('a1 m t c')],
   ['items below an item', below('a b'), below('a b m'), below('a t b'), below('a t b m')],
   ['a list that others have left', `a|${ul('a')}`, 'a', `a1|${ul('a')}`, 'a1'],
   ['a list that one has taken out', `a|${ul('a b')}`, 'a', `a|${ul('a b c')}`, `a|${ul('c')}`],

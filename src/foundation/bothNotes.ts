@@ -1,6 +1,6 @@
 /**
  * Two people have written the note of a topic without knowing of each other. It holds whatever either of them has made of it, line by
- * line, and both versions of a line that both have changed.
+ * line, and both versions of a line that both have changed. Of the row of a table it does so cell by cell.
  */
 import { diff } from 'lib0/diff/patience';
 import { differenceOf } from './difference.ts';
@@ -112,6 +112,39 @@ function joinNews(...news: readonly (readonly Line[])[]): Line[] {
   return placed.sort((a, b) => b.outermost - a.outermost).map(({ line }) => line);
 }
 
+const CELL = /(?=<t[dh]\b)/i;
+/** Nobody changes so many cells of a row before others hear of it. */
+const MOST_WAYS = 256;
+
+/** A row in which both have changed other cells. The code of the row before tells which cells are new. */
+function joinCells(code: string, mine: string, theirs: string): string | undefined {
+  const [cells, others] = [mine.split(CELL), theirs.split(CELL)];
+  if (cells.length !== others.length) return undefined;
+  let ways = [{ before: '', both: '' }];
+  for (const [place, cell] of cells.entries()) {
+    const other = others[place] ?? '';
+    ways = ways.flatMap(({ before, both }) => [
+      { before: before + cell, both: both + other },
+      ...(cell === other ? [] : [{ before: before + other, both: both + cell }]),
+    ]);
+    if (ways.length > MOST_WAYS) return undefined;
+  }
+  return ways.find(({ before }) => codeOf(before) === code)?.both;
+}
+
+/** The same row as both have changed it, and what else is new below it. Nothing when they have changed the same cell. */
+function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Line[] | undefined {
+  const [row, other] = [mine.find(isThere), theirs.find(isThere)];
+  const both = joinCells(id.slice(0, LENGTH_OF_CODE), row?.text ?? '', other?.text ?? '');
+  if (!row || !other || !both) return undefined;
+  const news = joinNews(
+    mine.filter((line) => line !== row),
+    theirs.filter((line) => line !== other),
+  );
+  // Both pages join them, so the name follows from the text.
+  return [{ id: row.id }, { id: other.id }, { id: codeOf(both) + WRITTEN, text: both }, ...news];
+}
+
 /** Calls back when both have changed the same line. */
 export function joinLines(mine: readonly Line[], written: readonly Line[], onTwice = () => {}): Line[] {
   const theirs = namedAlike(written, mine);
@@ -120,7 +153,11 @@ export function joinLines(mine: readonly Line[], written: readonly Line[], onTwi
   return Array.from(newBelow(mine, others)).flatMap(([id, news]) => {
     const more = withoutSameStart(theirNews.get(id) ?? [], news);
     const [text, other] = [own.get(id)?.text, others.get(id)?.text];
-    if (id && !text && !other && news.some(isThere) && more.some(isThere)) onTwice();
+    if (id && !text && !other && news.some(isThere) && more.some(isThere)) {
+      const row = joinRow(id, news, more);
+      if (row) return [{ id }, ...row];
+      onTwice();
+    }
     // What has replaced a line comes before what was added below it.
     const below = text && !other ? joinNews(more, news) : joinNews(news, more);
     return id ? [{ id, text: text && other }, ...below] : below;

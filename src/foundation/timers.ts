@@ -36,6 +36,13 @@ export const TimeStuff = {
   },
 };
 
+/** When the browser has nothing else to do. Safari doesn't tell, so there it is a second later. */
+export const atRest = (): Promise<unknown> =>
+  new Promise((resolve) => {
+    if ('requestIdleCallback' in window) requestIdleCallback(resolve);
+    else setTimeout(resolve, 1000);
+  });
+
 let lastUid = 0;
 
 /** Numbers for items while the page lives; never stored or sent. */

@@ -3,6 +3,7 @@
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import { atRest } from '../foundation/timers.ts';
 import type { NextStep } from '../interaction/machine/parts.ts';
 import type { HistoryReach } from '../model/live/ports.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
@@ -135,6 +136,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onActivatedMap() {
       showTools(page);
       showUnclosedNews();
+      atRest()
+        .then(() => parts?.later.load())
+        .catch(console.error);
     },
     onChangedHistory(reach) {
       if (parts) followHistory(parts, reach);

@@ -13,18 +13,15 @@ import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { ignoreSecondClicks } from './keys/secondClicks.ts';
 import { showTips } from './keys/tip.ts';
-import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import type { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
-import { buildMapPicturesPanel } from './panels/mapPictures.ts';
+import { LatePanels } from './panels/latePanels.ts';
 import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
-import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
 import { stopSlides } from './presenting/slides.ts';
 import { stepOut } from './presenting/stepOut.ts';
-import { buildSpeechPanel } from './speech/speechPanel.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { bindCompany } from './toolbar/company.ts';
 import { bindHostButtons } from './toolbar/hostButtons.ts';
@@ -32,6 +29,7 @@ import { bindToolbar } from './toolbar/toolbar.ts';
 
 export interface Parts {
   readonly panels: Panels;
+  readonly later: LatePanels;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
   readonly notes: NotesPanel;
@@ -44,22 +42,22 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
     closePanels: () => panels.closeAll(),
     fontChanged: refreshClearing,
   });
-  const mapPictures = buildMapPicturesPanel(panels);
+  const later = new LatePanels(page, panels);
   const notes = new NotesPanel(page, panels);
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
     icon_font: buildFontPanel(panels, colours, mapGetsKeys),
     icon_themes: buildThemePanel(panels),
-    icon_library: buildTopicPicturesPanel(panels),
-    icon_photos: mapPictures,
-    icon_photos_2d: mapPictures,
+    icon_library: later.prepare('icon_library'),
+    icon_photos: later.prepare('icon_photos'),
+    icon_photos_2d: later.prepare('icon_photos_2d'),
+    icon_link: later.prepare('icon_link'),
+    icon_speaker: later.prepare('icon_speaker'),
     icon_notes: notes.prepare,
-    icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, page, ideaChanged);
-  buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
   bindToolbar(page, panels, mapGetsKeys);
@@ -92,5 +90,5 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
       saveAndStay(page);
     },
   });
-  return { panels, colours, textBox, notes };
+  return { panels, later, colours, textBox, notes };
 }

@@ -1,5 +1,6 @@
 /** Brings the editor up, once the page's own script has run. */
 import { createSettings } from '../foundation/settings.ts';
+import { atRest } from '../foundation/timers.ts';
 import { bindEntryPoints } from './commands/bind.ts';
 import { commandsOf } from './commands/commands.ts';
 import { createEditor } from './createEditor.ts';
@@ -8,13 +9,6 @@ import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { ExternalNotifier, hostScope } from './hostNotifier.ts';
 import { orvella } from './hostPage.ts';
-
-/** When the browser has nothing else to do. Safari doesn't tell, so there it is a second later. */
-const atRest = (): Promise<unknown> =>
-  new Promise((resolve) => {
-    if ('requestIdleCallback' in window) requestIdleCallback(resolve);
-    else setTimeout(resolve, 1000);
-  });
 
 /** In this order each step finds what it needs: entry points before the page asks them, the map before the page fits to its user. */
 export function boot(): Editor {

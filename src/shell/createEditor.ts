@@ -66,6 +66,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     data: shared,
     activeMap,
     isGuided: () => madeHands?.machina.isGuided ?? false,
+    isResting: () => madeHands?.machina.isResting ?? false,
   });
   const png = new PngExporter(host);
 

@@ -24,6 +24,8 @@ interface SceneParts extends EditorParts {
   activeMap(): PMapDocument | null;
   /** The guided tour leads through the page. */
   isGuided(): boolean;
+  /** The hands do nothing on the map. */
+  isResting(): boolean;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
@@ -35,7 +37,7 @@ function freeArea(): RectF | null {
 }
 
 export function createScene(parts: SceneParts) {
-  const { settings, host, errors, identity, data, activeMap, isGuided } = parts;
+  const { settings, host, errors, identity, data, activeMap, isGuided, isResting } = parts;
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
   const view = new MindMapView({
@@ -108,10 +110,12 @@ export function createScene(parts: SceneParts) {
       map.eventPictureCame.add(() => {
         toldReach = undefined;
       });
-      return {
-        stack: createHistory(map, (text) => alert(text)),
-        screen: view.viewportOf(map),
-      };
+      const screen = view.viewportOf(map);
+      // When the new look is on its way: the view then goes on from there.
+      map.journal.follow((changes) => {
+        if (changes.cause !== 'others' || isResting()) screen.keepInSight(changes);
+      });
+      return { stack: createHistory(map, (text) => alert(text)), screen };
     },
   };
   return { view, pictures, ports };

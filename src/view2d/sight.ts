@@ -64,14 +64,13 @@ export const seenThrough = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
 
 export const isWithin = ({ LT, RB }: RectF, area: RectF): boolean => area.contains(LT) && area.contains(RB);
 
-/** The nearest view that shows a part of the map in an area, if need be smaller: as long as texts can be made out. */
+/** The nearest view that shows a part of the map in an area, if need be smaller: but not too small to make out texts. */
 export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
   const { width, height } = seenThrough(view, part);
-  const fitting = Math.max(
-    SMALLEST / extract(view).scaleX,
-    Math.min(area.width / width, area.height / height),
-  );
-  const smaller = scaledAt(view, part.getCenter(), Math.min(1, fitting));
+  const least = SMALLEST / extract(view).scaleX;
+  const fitting = Math.min(1, area.width / width, area.height / height);
+  // In a view from further away, nobody can make them out anyway.
+  const smaller = scaledAt(view, part.getCenter(), least > 1 ? fitting : Math.max(least, fitting));
   const { x, y } = offsetInto(seenThrough(smaller, part), area);
   return smaller.translate(x, y);
 }

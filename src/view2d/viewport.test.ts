@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point, Size } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
+import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import type { Pane } from './surface.ts';
@@ -243,17 +244,32 @@ describe('Viewport', () => {
     ['elsewhere', 600, { isWhole: true, scale: 1 }],
     ['smaller', 1000, { isWhole: true, scale: expect.closeTo(0.81) }],
     ['readable', 3000, { isWhole: false, scale: 0.5 }],
-  ])('shows %s what a new style moves out of sight', (_, x, shown) => {
-    const { view, topic } = open({ outline: 'C\n  A\n  B', isStill: true });
-    const [C, A, B] = [topic('C').box, topic('A').box, topic('B').box];
-    A.setPosition(new Point(300, 0));
-    // Nobody misses what was out of sight before.
-    B.setPosition(new Point(-3000, 0));
-    view.keepInSight(() => A.setPosition(new Point(x, 0)));
-    const [left, right] = [view.transform(C.rect.LT).x, view.transform(A.rect.RB).x];
-    expect({ isWhole: left > 0 && right < 1000, scale: view.scaleXY }).toEqual(shown);
-    expect(left).toBeGreaterThan(0);
-  });
+    ['smaller where nothing could be read', 3000, { isWhole: true, scale: expect.closeTo(0.27) }, 0.4],
+  ])(
+    'shows %s what a new style moves out of sight, and comes back with the old sizes',
+    (_, x, shown, scale = 1) => {
+      const { map, view, topic } = open({ outline: 'C\n  A\n  B', isStill: true });
+      const [C, A, B] = [topic('C').box, topic('A').box, topic('B').box];
+      A.setPosition(new Point(300, 0));
+      // Nobody misses what was out of sight before.
+      B.setPosition(new Point(-3000, 0));
+      view.setMatrix(view.getCurrentMatrix().scaleAtPrepend(scale, scale, 0, 0));
+      const start = view.getCurrentMatrix();
+      map.journal.follow((changes) => view.keepInSight(changes));
+      const tryStyle = (place: number) =>
+        map.journal.during(0, 'edit', () => {
+          setMapStyle(map, map.mapStyles.getDB());
+          A.setPosition(new Point(place, 0));
+        });
+      tryStyle(x);
+      const [left, right] = [view.transform(C.rect.LT).x, view.transform(A.rect.RB).x];
+      expect({ isWhole: left > 0 && right < 1000, scale: view.scaleXY }).toEqual(shown);
+      expect(left).toBeGreaterThan(0);
+      tryStyle(700);
+      tryStyle(300);
+      expect(view.getCurrentMatrix()).toEqual(start);
+    },
+  );
 
   it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {
     const { view } = open({ isStill: true });

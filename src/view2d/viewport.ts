@@ -6,6 +6,7 @@ import { Thickness } from '../foundation/thickness.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import type { NotedChanges } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
   animateMatrix,
@@ -49,6 +50,15 @@ const FREE_MARGIN = 12;
 /** How long the view glides, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
+/** How the view has made room for the sizes of a new style. */
+interface TriedStyles {
+  readonly from: MatrixF;
+  readonly to: MatrixF;
+  /** What was in sight before, and where on the page that may be. */
+  readonly topics: readonly PTopic[];
+  readonly sight: RectF;
+}
+
 /** Where a map is shown: scrolled, zoomed, turned and skewed, at once or gliding. It lives as long as the map. */
 export class Viewport implements MapScreen {
   readonly #map: PMapDocument;
@@ -65,6 +75,8 @@ export class Viewport implements MapScreen {
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
   /** Where the view was before it made room for a text or a panel, and where that glide leads. */
   #away: { from: MatrixF; to: MatrixF } | undefined;
+  /** There until something else is changed here. */
+  #tried: TriedStyles | undefined;
 
   /**
    * The map's origin starts in the middle. For people who asked for less motion, the view jumps where it would glide.
@@ -264,25 +276,38 @@ export class Viewport implements MapScreen {
     else this.#glideBy(area.LT, offset);
   }
 
-  /** Makes a change that may give all topics another size. Those that were in sight stay there. */
-  keepInSight(change: () => void): void {
-    const isSeen = ({ isVisible, box }: PTopic) => isVisible && isWithin(this.#seen(box.rect), this.#free);
-    const [first, ...others] = this.#map.topics.filter(isSeen).map(({ box }) => box);
-    if (!first) {
-      change();
+  /**
+   * A new style of the map gives all topics another size. Those that were in sight stay there; when several styles are tried
+   * in a row, those from before the first one. So the view comes back with the old sizes.
+   */
+  keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
+    const { mapStyles = this.#map.mapStyles } = changeNotes.fieldsOf<PMapDocument>(this.#map);
+    if (mapStyles === this.#map.mapStyles) {
+      if (cause !== 'others') this.#tried = undefined;
       return;
     }
-    const around = () => {
-      const area = first.rect.getCopy();
-      for (const { rect } of others) area.union(rect);
-      return area;
-    };
-    // What stood at the very edge may do so again.
-    const sight = this.#seen(around());
-    sight.union(this.#sight);
-    change();
-    const now = around();
-    if (!isWithin(this.#seen(now), sight)) this.#glideTo((view) => matrixInto(view, now, sight), GLIDE.short);
+    const view = this.#target ?? this.#matrix;
+    const tried = this.#tried?.to.equals(view) ? this.#tried : undefined;
+    const { from, topics, sight } = tried ?? { from: view, ...this.#seenBefore(boxes) };
+    const [first, ...others] = topics;
+    if (!first) return;
+    const area = first.box.rect.getCopy();
+    for (const { box } of others) area.union(box.rect);
+    const to = isWithin(seenThrough(from, area), sight) ? from : matrixInto(from, area, sight);
+    this.#tried = { from, topics, sight, to };
+    if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
+  }
+
+  /** The topics that were in sight when these had other boxes. What stood at the very edge may do so again. */
+  #seenBefore(boxes: NotedChanges['boxes']): Pick<TriedStyles, 'topics' | 'sight'> {
+    const [sight, free] = [this.#sight, this.#free];
+    const topics = this.#map.topics.filter((topic) => {
+      const seen = this.#seen(boxes.get(topic) ?? topic.box.rect);
+      const isSeen = topic.isVisible && isWithin(seen, free);
+      if (isSeen) sight.union(seen);
+      return isSeen;
+    });
+    return { topics, sight };
   }
 
   /** How far something on the map would have to go to be in sight. */

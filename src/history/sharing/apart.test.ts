@@ -8,7 +8,8 @@ import { createSubtopic, createTopicByUser } from '../../model/live/commands/cre
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
-import { moveTo } from '../../model/live/commands/moveBranch.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { shift } from '../../model/live/commands/moveBranch.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
@@ -85,6 +86,33 @@ test('topics that two people have made while apart are both seen, also after und
   // Nobody has made room by a step of one's own.
   for (let i = 0; i < 4; i++) ben.opened.stack.undo();
   expect(ben.opened.stack.reach.canUndo).toBe(false);
+});
+
+test('what others add while somebody tries styles of the map is in line with its siblings when that is undone', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const topic = add(ada, 'Route');
+  const addBelow = ({ opened: { map } }: Guest) => {
+    select(map, itemOf(map, topic.guID));
+    createTopicByUser(map, PUserWantedTopicType.child);
+    party.settle();
+  };
+  addBelow(ada);
+  const [first = topic] = topic.children;
+  // As far as the first one comes to stand where texts are as wide as on a page.
+  first.box.setPosition(new Point(topic.box.rect.right + 36, topic.box.rect.top));
+  changeText(first, 'old');
+  party.settle();
+  for (const style of [9, 16]) {
+    changeMapStyle(ada.opened.map, style);
+    party.settle();
+    addBelow(ben);
+  }
+  for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 5);
+  const edges = topic.children.map(({ box }) => box.rect.left);
+  expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
 });
 
 test('when a text has grown, its subtopics stand in one column beside it, also those that others were just making, and after undo', () => {
@@ -237,6 +265,32 @@ test.each([
   },
 );
 
+test.each([1, 2])(
+  'what somebody adds offline to a branch that others take to another depth stands in its column: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    // Main topics are much wider there than others.
+    changeMapStyle(ada.opened.map, 27);
+    const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
+    const below = [route, route, packing].map((host) => createSubtopic(host));
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    full_Switch_Topic_Parent(itemOf(ben.opened.map, route.guID) as PTopic, ben.opened.topic(budget.guID));
+    changeText(createSubtopic(route), 'added');
+    if (below[2]) full_Switch_Topic_Parent(below[2], route);
+    party.settle();
+    expect(route.pTarent).toBe(budget);
+    const heights = route.children.map(({ box }) => box.center.y);
+    for (const [place, y] of heights.entries())
+      if (place > 0) expect(y - (heights[place - 1] ?? 0)).toBeLessThan(45);
+    const edges = route.children.map(({ box }) => box.rect.left);
+    expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
+  },
+);
+
 test('where a text has more lines on one page than on another, nobody levels its column for ever', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
@@ -297,12 +351,10 @@ function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
 /** Lets a hand bring a branch to another place in a column. */
 function drop(topic: PTopic, center: Point): void {
   const oldPoint = topic.box.center;
-  const moveType = PMoveTypeEnum.withCallouts;
   const { overlays } = topic.map;
   overlays.inHand = new Set(branchWithCallouts(topic));
-  moveTo(topic, center, moveType);
   edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
-    step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
+    shift(step, topic, center.minus(oldPoint));
     joinColumn(step, [topic], new Map([[topic, oldPoint]]));
   });
   overlays.inHand = new Set();

@@ -9,7 +9,7 @@ import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { isSideLevel } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
-import { moveTo } from '../../model/live/commands/moveBranch.ts';
+import { moveBy } from '../../model/live/commands/placement.ts';
 import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
@@ -17,7 +17,6 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { IsInHand } from './bringMap.ts';
 import { bringOut, straysOf } from './overgrown.ts';
 
@@ -54,6 +53,8 @@ export interface Before {
   readonly level?: Level;
   /** They were beside their topic, and not in its width. */
   readonly beside?: ReadonlySet<PTopic>;
+  /** An undo or redo has put these back to where they stood before, be it right above or below their topic. */
+  readonly back?: ReadonlySet<GuidD>;
 }
 
 interface Rules extends Before {
@@ -69,9 +70,10 @@ interface Rules extends Before {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true, level = new Set(), beside = new Set() }: Rules,
+  { isGiven, isInHand, isMine = () => true, level = new Set(), beside = new Set(), back }: Rules,
 ): Set<PTopic> {
-  const strays = strayPairs(map, sides, beside).filter(([, below]) => !isGiven(below));
+  const isStray = ([, below]: Pair) => !isGiven(below) && !back?.has(below.guID);
+  const strays = strayPairs(map, sides, beside).filter(isStray);
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   const pairs = [
@@ -100,14 +102,14 @@ export function partSides(
   const news = new Map([...yielding, ...placed].map((topic) => [topic, undefined]));
   const moves =
     news.size > 0 ? makeRoom(map, news, { level: new Set(columns.flat()) }) : new Map<PTopic, Point>();
-  for (const topic of moves.keys()) moved.add(topic);
+  for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
   // What lies on each other already, and is left to others, stays so.
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
   for (const pair of pairs) accepted.delete(nameOf(pair));
-  for (const [topic, way] of moves) topic.box.setPosition(topic.box.position.plus(way));
+  for (const [topic, way] of moves) moveBy(branchWithCallouts(topic), way);
 
   // Others would have to move with a given place, and branches on two sides of a topic make no room for each other.
   for (const pair of coveringPairs(map, reach)) {
@@ -158,9 +160,9 @@ function keepOrder(column: readonly PTopic[], later: ReadonlySet<PTopic>): PTopi
 function goBehind(column: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
   let above = 0;
   return column.filter((topic) => {
-    const { x, y } = topic.box.center;
+    const { y } = topic.box.center;
     above = later.has(topic) ? above + 1 : y;
-    if (later.has(topic)) moveTo(topic, new Point(x, above), PMoveTypeEnum.withCallouts);
+    if (later.has(topic)) moveBy(branchWithCallouts(topic), new Point(0, above - y));
     return later.has(topic);
   });
 }
@@ -169,12 +171,12 @@ function shareHeights(column: readonly PTopic[]): PTopic[] {
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
   return column.filter((topic, place) => {
-    const { x, y } = topic.box.center;
+    const { y } = topic.box.center;
     // Of two at the same height it would be open which one is the upper one.
     last = Math.max(heights[place] ?? y, last + 1);
     // Nobody sees less than that.
     const mustMove = Math.abs(last - y) >= 0.5;
-    if (mustMove) moveTo(topic, new Point(x, last), PMoveTypeEnum.withCallouts);
+    if (mustMove) moveBy(branchWithCallouts(topic), new Point(0, last - y));
     else last = y;
     return mustMove;
   });
@@ -222,7 +224,7 @@ const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
 function goAside(topic: PTopic): readonly PTopic[] {
   const branch = branchWithCallouts(topic);
   const way = wayOffOthers(branch, ['up', 'down']);
-  moveTo(topic, topic.box.center.plus(way), PMoveTypeEnum.withCallouts);
+  moveBy(branch, way);
   return branch;
 }
 

@@ -24,6 +24,9 @@ interface Parts extends Copy {
   readonly parting: Parting;
 }
 
+/** Whatever others had before them, they have replaced or deleted knowingly. */
+type WasHeard = (key: string, written: Written) => boolean;
+
 export class EarlierWork {
   constructor(private readonly parts: Parts) {}
 
@@ -89,13 +92,9 @@ export class EarlierWork {
    * Says again what a page has left behind that is gone. Answers what of it had arrived: all else has been said anew, stands
    * on a topic of its own, or has given way, and must not come again.
    */
-  takeUp(
-    left: ReadonlyMap<string, Written>,
-    wasHeard: (key: string, written: Written) => boolean = () => false,
-  ): ReadonlyMap<string, Written> {
+  takeUp(left: ReadonlyMap<string, Written>, wasHeard: WasHeard = () => false): ReadonlyMap<string, Written> {
     const { session, map, values, bringer, former } = this.parts;
     const holds = ([key, { text }]: readonly [string, Written]) => values.has(key, text);
-    // What others had before them, they have replaced or deleted knowingly.
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
     const isThere = (id: GuidD) => bringer.find(id) !== null;
     const lost = takeLostWords(written, values, isThere, (id) => former.lastTextOf(id));
@@ -105,7 +104,13 @@ export class EarlierWork {
   }
 
   /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
-  repeatFrom({ parts: earlier }: EarlierWork, written: ReadonlyMap<string, Written>, isOlder = false): void {
-    this.repeat(workFrom(earlier, this.parts, written, isOlder, this.parts.session));
+  repeatFrom(
+    { parts: earlier }: EarlierWork,
+    written: ReadonlyMap<string, Written>,
+    isOlder = false,
+    wasHeard: WasHeard = () => false,
+  ): void {
+    const unheard = new Map([...written].filter((entry) => !wasHeard(...entry)));
+    this.repeat(workFrom(earlier, this.parts, unheard, isOlder, this.parts.session));
   }
 }

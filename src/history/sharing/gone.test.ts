@@ -407,6 +407,8 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
   }
   expect(ben.returned).toEqual(['by Ada', '']);
   expect([...ada.returned, ...cara.returned]).toEqual([]);
+  ben.opened.stack.undo();
+  expect(ben.undeleted).toEqual([line?.guID, idOf('A')]);
 });
 
 test('words are told that others delete before they can have read them', () => {

@@ -69,6 +69,16 @@ test('what one has taken out stays away, whoever has gone on in the note without
   expect(readBy(party)).toBe('Spoons Cups Ben Ada');
 });
 
+test('a line stays away that somebody has taken out before its writer knew that it had arrived, also when the room ends', () => {
+  const [party, ada, ben] = meet();
+  write(ada, 'Cake', 'Tea');
+  while (wordsOn(ben).length === 0)
+    for (const each of party.guests) party.handOn(each.deliver(new Draw(2)), each);
+  expect(ada.unsent.size).toBeGreaterThan(0);
+  write(ben, 'Cake');
+  expect(readBy(party.reopen(ben))).toBe('Cake');
+});
+
 test('whoever changes a line that somebody else has just changed, which does not show yet, hears that both stand there', () => {
   const [party, ada, ben] = meet();
   write(ada, 'Cake', 'Tea');
@@ -80,6 +90,29 @@ test('whoever changes a line that somebody else has just changed, which does not
   write(ada, 'Cake', 'Water');
   expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
   expect([ada.twice, ben.twice]).toEqual([['A'], []]);
+});
+
+test('two people who write in other cells of the same row have one row, and go on there', () => {
+  const [party, ada, ben] = meet();
+  const writeRow = ({ map, opened }: Guest, ...cells: string[]) =>
+    writeNote(
+      map,
+      noteOf(['0 <table>', `1 <tr><td>${cells.join('</td><td>')}</td></tr>`]),
+      opened.topic('A'),
+    );
+  writeRow(ada, 'Cake', '?', '?');
+  party.settle();
+  for (const [who, much] of [
+    ['Ada', 'two'],
+    ['Eve', 'three'],
+  ] as const) {
+    const [, , before = ''] = wordsOn(ada);
+    leave(ada, ben);
+    writeRow(ada, 'Cake', who, before);
+    writeRow(ben, 'Cake', wordsOn(ben)[1] ?? '', much);
+    expect(readBy(party)).toBe(`Cake ${who} ${much}`);
+  }
+  expect([ada.twice, ben.twice]).toEqual([[], []]);
 });
 
 test.each(['while apart', 'on a page that has closed since'])(

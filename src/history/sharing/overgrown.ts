@@ -3,9 +3,9 @@ import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { growsLeft, isLeftOf } from '../../model/live/clearance/growsLeft.ts';
-import { moveTo } from '../../model/live/commands/moveBranch.ts';
+import { moveBy } from '../../model/live/commands/placement.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
 
 /** Between a topic and such subtopics, in map units. */
 const GAP = 30;
@@ -41,7 +41,7 @@ function sidesOf(topic: PTopic): Side[] {
 /** Brings the subtopics beside their topic again that stand in its width, and gives them. */
 export function bringOut(topic: PTopic): PTopic[] {
   return sidesOf(topic).flatMap(({ inside, way }) => {
-    for (const child of inside) moveTo(child, child.box.center.plus(way), PMoveTypeEnum.withCallouts);
+    moveBy(inside.flatMap(branchWithCallouts), way);
     return inside;
   });
 }

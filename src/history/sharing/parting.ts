@@ -35,7 +35,7 @@ export class Parting {
   readonly #aside = new Set<GuidD>();
   /** Those of them that no step of one's own has placed since. */
   readonly #answers = new Set<GuidD>();
-  /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
+  /** What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know of that. */
   readonly #touched = new Set<GuidD>();
 
   constructor(
@@ -56,6 +56,10 @@ export class Parting {
 
   noteTouched(id: GuidD): void {
     this.#touched.add(id);
+  }
+
+  forgetTouched(): void {
+    this.#touched.clear();
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
@@ -93,7 +97,8 @@ export class Parting {
       return !collapsed.getValue() && value && value.page !== this.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
-    this.part({ mine: placed, theirs: new Set([...this.#touched, ...this.#aside, ...shown]) });
+    const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
+    this.part({ mine: placed, theirs }, undefined, { back: placed });
   }
 
   /** Nobody can undo this, and everybody gets it. */

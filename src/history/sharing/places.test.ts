@@ -5,12 +5,14 @@ import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { changeImagePosition, fontCommands } from '../../model/live/commands/formats.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { EImagePosition } from '../../model/properties/enums.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
@@ -210,6 +212,55 @@ test('a topic on the left stands at the same place also where its picture has no
   expect(theirs?.position).toEqual(mine?.position);
   await ben.opened.pictures.arrive();
   expect(theirs?.rect).toEqual(mine?.rect);
+});
+
+test('an undo puts a subtopic back right above its topic, also when others have changed the two meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, stack } = ben.opened;
+  const places = () => map.topics.map(({ box }) => String(box.position));
+  move(ben, 'A1', new Point(-200, -160));
+  party.settle();
+  select(ada.map, 'A', 'A1');
+  fontCommands.changeFontItalic(ada.map, true);
+  party.settle();
+  const before = places();
+  move(ben, 'A1', new Point(0, -100));
+  stack.undo();
+  party.settle();
+  expect(places()).toEqual(before);
+});
+
+test('an undo leaves topics on each other as a hand had put them, also when others have written there before', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const ada = party.join();
+  select(ada.map, 'A', 'B');
+  fontCommands.changeFontItalic(ada.map, true);
+  party.settle();
+  const ben = party.join();
+  move(ben, 'A', new Point(0, 50));
+  const before = wayOf(ben.opened, 'A');
+  move(ben, 'A', new Point(0, 200));
+  ben.opened.stack.undo();
+  expect(wayOf(ben.opened, 'A')).toEqual(before);
+});
+
+test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {
+  const party = new Party(mapOf('C\n  A\n    Beside it\n    A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  const measureTextWithFont = (text: string) => 12 * text.length;
+  Object.assign(ben.opened.map.ports, { measurer: { measureTextWithFont } });
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  select(ada.opened.map, 'Beside it');
+  changeImagePosition(ada.opened.map, EImagePosition.imageLeft);
+  changeTopicImage(ada.opened.map, PICTURE);
+  party.settle();
+  for (const { opened } of [ada, ben]) {
+    await opened.pictures.arrive();
+    const [withPicture, without] = ['Beside it', 'A2'].map((name) => opened.topic(name).box.rect);
+    expect(withPicture?.width).toBeGreaterThan(without?.width ?? 0);
+    expect(withPicture?.right).toBe(without?.right);
+  }
 });
 
 test('a topic with a picture stands where others have turned it, also where the picture comes later', async () => {

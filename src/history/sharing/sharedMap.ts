@@ -121,6 +121,11 @@ export class SharedMap implements SharingChannel {
     if (twice.length > 0) this.session.news.onTwice(twice);
   }
 
+  /** All that has been received so far was there when the map was opened: every undo will know of it. */
+  hasOpened(): void {
+    this.#parting.forgetTouched();
+  }
+
   #tellChosen(chosen: readonly Draft[]): void {
     this.#outgoing.write(chosen, UNCHOSEN);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));

@@ -1,5 +1,6 @@
 /** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
-import { GuidD } from '../../foundation/guid.ts';
+import type { GuidD } from '../../foundation/guid.ts';
+import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -261,7 +262,7 @@ const placeDraft = (id: GuidD, host: GuidD, way: Way): ToldPlace => ({
   content: { text: textOfWay(way) },
 });
 
-const cornerOf = ({ box }: PTopic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? box.rect.width : 0);
+const cornerOf = (topic: PTopic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
 
 function isAt(topic: PTopic, spot: Spot): boolean {
   const { x, y } = cornerOf(topic, spot).minus(topic.box.position);
@@ -270,10 +271,12 @@ function isAt(topic: PTopic, spot: Spot): boolean {
 
 /** Where the map has the topic now. `before` is where it was to be expected. */
 function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
-  const { rect } = topic.box;
+  const { box, imageId, map, parent } = topic;
+  const rect = boxOf(topic);
   const isLeft = standsLeft(topic, host, before);
-  // It grows to its size only when the picture comes, and then to the right.
-  const isRightEdge = isLeft && isTopic(topic.parent) && GuidD.isEmpty(topic.imageId.getValue());
+  // People's own pictures may need less room than is kept for them until they come.
+  const isWidthKnown = rect.equals(box.rect) || map.ports.library.isTopicImage(imageId.getValue());
+  const isRightEdge = isLeft && isTopic(parent) && isWidthKnown;
   return { x: isRightEdge ? rect.right : rect.left, y: rect.top, isLeft, isRightEdge };
 }
 

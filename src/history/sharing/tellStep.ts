@@ -26,7 +26,7 @@ export interface TellingParts {
 }
 
 export function tellStep(step: OwnStep, parts: TellingParts): void {
-  const { bringer, deleted, outgoing, parting } = parts;
+  const { bringer, deleted, outgoing, parting, session } = parts;
   const { kind, changes, moved, returning } = step;
   const fresh = step.fresh.map((draft) => overUnseen(draft, parts));
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
@@ -37,6 +37,11 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
 
   outgoing.write(fresh, kind, changes);
   tellUnread(fresh, parts);
+  // What others had brought back before is as they have it.
+  const present = [...fresh, ...step.stale].filter(
+    ({ aspect, content }) => aspect === ASPECT.is && content.text,
+  );
+  if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
   // New items have their age only now, and an order is told only where it differs from that.
   outgoing.write(ordersOf(lists, step, bringer), kind);
   // These places count from the deletion on, so they come after it.

@@ -29,6 +29,8 @@ export interface News {
   onTwice(topics: readonly MapItem[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
+  /** One has undone here what had deleted these. */
+  onUndeleted(items: readonly GuidD[]): void;
   /** Others have deleted the topics on which an earlier page had written this: it stands on new ones. */
   onSavedWords(topics: readonly MapItem[]): void;
   /**

@@ -69,6 +69,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
         onReplaced() {},
         onTwice() {},
         onReturned() {},
+        onUndeleted() {},
         onSavedWords() {},
         onDeletedUnread() {},
         onTakenAway() {},

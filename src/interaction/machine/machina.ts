@@ -1,5 +1,6 @@
 import type { IMapItem } from '../../model/live/item.ts';
 import { isActedOn } from '../../model/live/selection.ts';
+import { IdleBaseState } from '../states/idleBaseState.ts';
 import {
   type ArgsByEvent,
   CommandArgs,
@@ -100,6 +101,11 @@ export class Machina {
   /** Whether this very state is current; states derived from it do not count. */
   isIt(name: keyof typeof STATES): boolean {
     return this.#current?.constructor === STATES[name];
+  }
+
+  /** Nothing is pressed, written or presented. */
+  get isResting(): boolean {
+    return this.#current instanceof IdleBaseState && !this.parts.settings.actionDown;
   }
 
   /** The gate decides what may happen on the map, as it does during the guided tour. */

@@ -2,9 +2,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { moveTo } from '../../model/live/commands/moveBranch.ts';
+import { moveBy } from '../../model/live/commands/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PIndicatorTypeEnum, PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -255,9 +255,7 @@ it('a finger beside everything takes away the menu that the mouse has brought up
 describe('the menu of a finger', () => {
   const way = new Point(0, 50);
   const takeElsewhere = ({ map, topic }: Opened) =>
-    map.journal.during(0, 'others', () =>
-      moveTo(topic('F'), topic('F').box.center.plus(way), PMoveTypeEnum.onlyMe),
-    );
+    map.journal.during(0, 'others', () => moveBy([topic('F')], way));
 
   it('goes along with its topic when somebody takes that elsewhere, and goes when it is deleted', () => {
     const hands = open();

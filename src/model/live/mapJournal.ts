@@ -56,7 +56,7 @@ export class MapJournal implements Journal {
     this.#besides = undefined;
   }
 
-  get open(): Changes | undefined {
+  get open(): NotedChanges | undefined {
     const { changeNotes } = this;
     const underWay = changeNotes && this.#underWay;
     if (!underWay) return undefined;

@@ -37,6 +37,9 @@ function hangingOn(item: MapItem): readonly MapItem[] {
   return joined<MapItem>(item.children, besides(item));
 }
 
+/** The topics that hang right on this one. */
+export const rightBelow = ({ children, callouts }: PTopic): readonly PTopic[] => joined(children, callouts);
+
 /** What hangs on a topic besides its subtopics. */
 const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapItem[] =>
   joined<MapItem>(callouts, joined<MapItem>(boundaries, relationships));
@@ -100,7 +103,7 @@ export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic
 
 /** The same for several topics. Each is asked about before those below it; a refused one ends its branch. */
 export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
-  downwards(topics, ({ children, callouts }) => joined(children, callouts), enters);
+  downwards(topics, rightBelow, enters);
 
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
 function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {

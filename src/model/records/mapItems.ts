@@ -1,5 +1,6 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
+import type { RectF } from '../../foundation/rect.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';
@@ -7,7 +8,8 @@ import { type DTopic, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
-  | { kind: 'topic'; record: DTopic }
+  /** A copied one knows its former box, as long as it stays in the page. */
+  | { kind: 'topic'; record: DTopic; box?: RectF }
   | { kind: 'relationship'; record: DRelationship }
   | { kind: 'boundary'; record: DBoundary };
 

@@ -59,6 +59,15 @@ test('a press on the map, a new selection and a resize close the panels', async 
   }
 });
 
+test('panels open although the host has taken away the controls of others', async () => {
+  ({ core } = openPage({
+    settings: { textToSpeech: false, imageEdit: false, hideUpload: true, standsAlone: true },
+  }));
+  core.select({ topics: 1 });
+  await click('icon_link');
+  expect(isOpen('link_panel')).toBe(true);
+});
+
 test('a panel moves up as the keyboard of the screen comes, and back as it goes', async () => {
   core.select({ topics: 1 });
   await click('icon_link');

@@ -112,6 +112,6 @@ test('opening the panel stops the slides that play', async () => {
   byId('icon_play_presentation_2d').hidden = true;
   sent();
   byId('icon_photos_2d').click();
-  expect(sent()).toEqual(['presentationStop']);
+  await expect.poll(sent).toEqual(['presentationStop']);
   expect(byId('icon_play_presentation_2d').hidden).toBe(false);
 });

@@ -2,10 +2,10 @@
 import { backend } from '../backend.ts';
 import { byId, find, onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
-import type { Panels } from '../panels/panels.ts';
+import type { Panels, Prepare } from '../panels/panels.ts';
 import { BrowserVoice } from './browserVoice.ts';
 import { Reader, type Reading } from './reader.ts';
-import type { ServiceVoice } from './serviceVoice.ts';
+import { ServiceVoice } from './serviceVoice.ts';
 
 const NO_VOICE = ['There is no voice on this device that could read the map aloud.'];
 
@@ -19,20 +19,18 @@ function show(reading: Reading): void {
   }
 }
 
-export function buildSpeechPanel(page: Page, panels: Panels): void {
+export function buildSpeechPanel(page: Page, panels: Panels): Prepare {
   const reader = new Reader({ changed: show, silent: () => page.warn(NO_VOICE) });
-  let service: ServiceVoice | undefined;
+  const service = new ServiceVoice(page.settings.speechUrl, byId('mp3Source') as HTMLAudioElement);
   const own = new BrowserVoice();
   let canServiceSpeak = false;
   // Asked beforehand: some browsers let a voice begin only in the very moment of a click.
   panels.whenOpened('speech_panel', async () => {
-    const { ServiceVoice } = await import('./serviceVoice.ts');
-    service ??= new ServiceVoice(page.settings.speechUrl, byId('mp3Source') as HTMLAudioElement);
     canServiceSpeak = await service.canSpeak();
   });
   const read = (isWhole: boolean) => () => {
     if (reader.reading === 'paused') reader.resume();
-    else void reader.read(backend.playAudio(isWhole), service && canServiceSpeak ? [service, own] : [own]);
+    else void reader.read(backend.playAudio(isWhole), canServiceSpeak ? [service, own] : [own]);
   };
   onClick('sh-btn-start-speech', read(false));
   onClick('sh-btn-play-all-speech', read(true));
@@ -41,6 +39,7 @@ export function buildSpeechPanel(page: Page, panels: Panels): void {
   page.stopReading = () => reader.stop();
   show(reader.reading);
   openUnderMouse(panels);
+  return () => true;
 }
 
 /** Milliseconds in which the mouse gets from the button to the panel. */
@@ -48,7 +47,9 @@ const WAY = 300;
 
 /** The panel opens for a mouse that rests on its button, and goes with it; a click keeps it open. */
 function openUnderMouse(panels: Panels): void {
-  const [opener, panel] = [byId('icon_speaker'), byId('speech_panel')];
+  const [opener, panel] = [find('icon_speaker'), byId('speech_panel')];
+  // Not every host has it.
+  if (!opener) return;
   let closing = 0;
   let isByMouse = false;
   let hasJustCome = false;

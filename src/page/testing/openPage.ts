@@ -1,6 +1,8 @@
 /** Puts the page's own markup into the test's document and starts it with a core that only remembers. */
 import markup from '../editor.html?raw';
 import '../styles/page.css';
+// At hand at once, as a page has them that has rested.
+import '../panels/laterPanels.ts';
 import type { Device } from '../../foundation/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
 import type { ImageProvider } from '../../shell/pageServices/imageSearch.ts';

@@ -24,7 +24,7 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     viewZoom(_map, steps) {
       if (steps) hands().mapVC.zoomAtMiddle(steps);
     },
-    changeMapStyle: (map, index) => view.viewportOf(map).keepInSight(() => changeMapStyle(map, index)),
+    changeMapStyle,
     render() {
       frames.animation.stop();
       view.redraw();

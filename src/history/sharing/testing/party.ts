@@ -59,6 +59,8 @@ export class Guest {
   readonly twice: string[] = [];
   /** Texts of items that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** Items whose deletion one has undone. */
+  readonly undeleted: GuidD[] = [];
   /** Those of topics on which one's own words from an earlier page stand. */
   readonly savedWords: string[] = [];
   /** One's own texts that others have deleted at once. */
@@ -96,6 +98,7 @@ export class Guest {
           onReplaced: (text) => this.replaced.push(text),
           onTwice: (topics) => this.twice.push(...topics.map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
+          onUndeleted: (items) => this.undeleted.push(...items),
           onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
           onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),
           onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
@@ -111,6 +114,7 @@ export class Guest {
     // It may have to bring something back at once.
     this.document.onWritten((update) => this.#say(update));
     this.shared.receive(this.document.values);
+    this.shared.hasOpened();
     this.document.onArrival((values, outdone) => {
       this.work.giveWay(values);
       this.shared.receive(values, outdone);
@@ -128,7 +132,16 @@ export class Guest {
 
   /** The browser gives it what an earlier page has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.earlierWork.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+    this.work.keep(this.shared.earlierWork.takeUp(left, this.#wasHeard));
+  }
+
+  /** The map was opened anew under one's hands. */
+  goOnFrom({ shared, unsent }: Guest): void {
+    this.shared.earlierWork.repeatFrom(shared.earlierWork, unsent, false, this.#wasHeard);
+  }
+
+  get #wasHeard() {
+    return heardBefore(this.#place, this.room.earlier);
   }
 
   get #place() {
@@ -280,8 +293,7 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = this.next(saving);
-    for (const { shared, unsent } of this.guests)
-      next.join().shared.earlierWork.repeatFrom(shared.earlierWork, unsent);
+    for (const guest of this.guests) next.join().goOnFrom(guest);
     return next;
   }
 

@@ -1,5 +1,6 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Change, Space } from './space.ts';
@@ -13,16 +14,31 @@ export interface Look {
   /** Whether it hangs there, and shows if its parent does. */
   isThere(topic: PTopic): boolean;
   changeOf(topic: PTopic): Change;
+  isBounded(topic: PTopic): boolean;
+  /** What hung on it and has left since. */
+  goneFrom(topic: PTopic): Gone;
 }
 
-const NOW: Look = { boxOf, isThere: () => true, changeOf: () => Change.none };
+/** Branches as they stood. */
+export interface Gone {
+  readonly subtopics: readonly Space[];
+  readonly callouts: readonly Space[];
+}
+
+export const NOTHING_GONE: Gone = { subtopics: [], callouts: [] };
+
+export const NOW: Look = {
+  boxOf,
+  isThere: () => true,
+  changeOf: () => Change.none,
+  isBounded: ({ boundaries }) => boundaries.length > 0,
+  goneFrom: () => NOTHING_GONE,
+};
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
-  isBounded(topic, at) || topic.children.some((child) => child.isVisible && at.isThere(child))
+  at.isBounded(topic) || at.goneFrom(topic).subtopics.length > 0 || topic.children.some(at.isThere)
     ? MARGIN.branch
     : MARGIN.topic;
-
-const isBounded = (topic: PTopic, at: Look) => topic.boundaries.length > 0 && at.isThere(topic);
 
 /** The room that each branch of a map takes. */
 export class Branches {
@@ -38,13 +54,18 @@ export class Branches {
   readonly of = (topic: PTopic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
+    const { at } = this;
     const isSingle = topic.children.length + topic.callouts.length === 0;
     const unopened = !isSingle &&
       !this.concerned.has(topic) && {
         around: topic.box.branchArea(boxOf).grownBy(INSIDE),
-        open: (space: Space) => this.takeIn(topic, space),
+        open: (space: Space) => {
+          // What stands in it has gone along meanwhile.
+          const way = space.first.LT.minus(at.boxOf(topic).LT);
+          for (const part of rightBelow(topic)) this.of(part).moveBy(way);
+          this.takeIn(topic, space);
+        },
       };
-    const { at } = this;
     const branch = new Space(at.boxOf(topic), at.changeOf(topic), marginOf(topic, at), unopened || undefined);
     this.spaces.set(topic, branch);
     return branch;
@@ -55,12 +76,18 @@ export class Branches {
     return this.spaces.get(topic);
   }
 
-  calloutsOf = (topic: PTopic): Space[] => topic.callouts.filter(this.at.isThere).map(this.of);
+  calloutsOf = (topic: PTopic): Space[] => [
+    ...topic.callouts.filter(this.at.isThere).map(this.of),
+    ...this.at.goneFrom(topic).callouts,
+  ];
 
   /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
     if (topic.isVisible && topic.isFolded) return [];
-    const parts = topic.children.filter(this.at.isThere).map(this.of);
+    const parts = [
+      ...topic.children.filter(this.at.isThere).map(this.of),
+      ...this.at.goneFrom(topic).subtopics,
+    ];
     for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
     return parts;
   }
@@ -68,6 +95,6 @@ export class Branches {
   takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
     for (const part of [...parts, ...this.calloutsOf(topic)]) branch.takeIn(part);
     // What stands in a corner of it would be crossed by the boundary.
-    if (parts.length > 0 && isBounded(topic, this.at)) branch.fill();
+    if (parts.length > 0 && this.at.isBounded(topic)) branch.fill();
   }
 }

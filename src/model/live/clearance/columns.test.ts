@@ -2,16 +2,22 @@ import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { cutSelected } from '../clipboard/copyTree.ts';
+import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
+import { changeCollapseTopic } from '../commands/collapse.ts';
+import { createBoundary } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import { fontCommands } from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { shiftSelected } from '../commands/shiftSelected.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 
-const { child } = PUserWantedTopicType;
+const { child, callout } = PUserWantedTopicType;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
 
 function typeBelow(map: PMapDocument, parent: PTopic, names: readonly string[]): PTopic[] {
@@ -91,19 +97,85 @@ test('themes that are taken back leave every topic where it was', () => {
   }
 });
 
-const spread = (column: readonly PTopic[]) => Math.max(...gapsOf(column)) - Math.min(...gapsOf(column));
+const MOVES: Readonly<Record<string, (map: PMapDocument, topic: PTopic, parent: PTopic) => void>> = {
+  'hung elsewhere': (_, topic, parent) => full_Switch_Topic_Parent(topic, parent),
+  'cut and pasted': (map, topic, parent) => {
+    selectOnly(map, topic);
+    cutSelected(map);
+    selectOnly(map, parent);
+    pasteSelected(map);
+  },
+};
 
-test.each([3, 7, 11])('a branch at another depth is in line again, whatever its sizes: style %i', (style) => {
+// In these styles, texts at another depth have very different sizes.
+const CASES = [2, 7, 27].flatMap((style) => Object.keys(MOVES).map((how) => ({ style, how })));
+
+test.each(CASES)('a branch that is $how stands as typed there: style $style', ({ style, how }) => {
   const { map, topic, main, column, stack } = typed();
   const [other = main] = typeBelow(map, topic('C'), ['Other']);
-  const below = typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
+  typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);
   changeMapStyle(map, style);
-  const before = placesOf(map);
-  full_Switch_Topic_Parent(main, other);
-  expect([column, below].map(spread).every((off) => off <= 2)).toBe(true);
-  full_Switch_Topic_Parent(column[1] ?? main, topic('C'));
-  expect(spread(below)).toBeLessThanOrEqual(2);
+  const [before, gaps] = [placesOf(map), gapsOf(column)];
+  MOVES[how]?.(map, main, other);
+  const moved = other.children[0] ?? main;
+  expect(gapsOf(moved.children)).toEqual(gaps);
+  const [, second = main] = moved.children;
+  const below = gapsOf(second.children);
+  MOVES[how]?.(map, second, topic('C'));
+  expect(gapsOf(topic('C').children.at(-1)?.children ?? [])).toEqual(below);
   stack.undo();
   stack.undo();
+  if (how === 'cut and pasted') for (let i = 0; i < 2; i++) stack.undo();
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
+});
+
+const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {
+  'hangs elsewhere for a while': (_, one, three) => {
+    const topic = three.children.at(-1) ?? three;
+    full_Switch_Topic_Parent(topic, one);
+    full_Switch_Topic_Parent(topic, three);
+  },
+  'is typed and deleted': (map, one) => {
+    const [more = one] = typeBelow(map, one, ['more']);
+    typeBelow(map, more, ['and', 'more']);
+    selectOnly(map, more);
+    deleteSelected(map);
+  },
+  'is said beside a subtopic and deleted': (map, one) => {
+    selectOnly(map, one.children[1] ?? one);
+    selectOnly(map, createTopicByUser(map, callout));
+    deleteSelected(map);
+  },
+  'is folded when it gets long, and gets short again': (_, one) => {
+    changeCollapseTopic(one);
+    changeText(one, 'three\nlines\nhere');
+    changeCollapseTopic(one);
+    changeText(one, 'One');
+  },
+  'is enclosed for a while': (map, one) => {
+    selectOnly(map, createBoundary(map, one.children.slice(1, 2)));
+    deleteSelected(map);
+  },
+};
+
+test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what %s', (how) => {
+  const { map, topic } = openWithHistory('C');
+  const mains = typeBelow(map, topic('C'), ['One', 'Two', 'Three']);
+  for (const main of mains) typeBelow(map, main, ['a', 'b', 'c']);
+  const [one = topic('C'), , three = one] = mains;
+  const before = placesOf(map).toSorted();
+  COMING_AND_GOING[how]?.(map, one, three);
+  expect(placesOf(map).toSorted()).toEqual(before);
+});
+
+test('what a folded topic on the left hides stays beside it when its text changes', () => {
+  const { map, topic } = openWithHistory('C');
+  const [main = topic('C')] = typeBelow(map, topic('C'), ['Build']);
+  shiftSelected(map, new Point(-2 * main.box.center.x, 0));
+  typeBelow(map, main, NAMES);
+  const before = gapsOf(main.children);
+  changeCollapseTopic(main);
+  changeText(main, 'Build and much more than that');
+  changeCollapseTopic(main);
+  expect(gapsOf(main.children)).toEqual(before);
 });

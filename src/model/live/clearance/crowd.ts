@@ -33,6 +33,8 @@ export class Crowd<T extends Standing> {
 
   /** Those of the runs whose area is there. */
   where(isThere: (area: RectF) => boolean): T[] {
-    return this.runs.flatMap(({ around, members }) => (isThere(around) ? members : []));
+    const found: T[] = [];
+    for (const { around, members } of this.runs) if (isThere(around)) found.push(...members);
+    return found;
   }
 }

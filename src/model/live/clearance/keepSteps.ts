@@ -4,7 +4,7 @@ import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
 import { Crowd } from './crowd.ts';
-import { Change, type Space } from './space.ts';
+import type { Space } from './space.ts';
 
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 const AS_TYPED = 3;
@@ -26,7 +26,8 @@ interface Standing {
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
   private readonly branches = new Crowd<Space>();
-  /** The outermost ones. */
+  /** The one in the middle is the first one in both directions. */
+  private first: Space | undefined;
   private readonly last: Partial<Record<Direction, Space>> = {};
 
   constructor(
@@ -36,87 +37,59 @@ class Column {
     this.branches.add(host);
   }
 
-  /** `change` is what has happened to it in the end, also where the column shows how it stood before. */
-  add(branch: Space, change: Change, ...directions: readonly Direction[]): void {
-    branch.change = change;
+  add(branch: Space, direction: Direction): void {
     this.branches.add(branch);
-    for (const direction of directions) this.last[direction] = branch;
+    this.first ??= branch;
+    this.last[direction] = branch;
   }
 
-  /** Whether one follows from the other: they stand as near as typed ones, and something there has changed. */
-  isBeside(branch: Space, direction: Direction): boolean {
-    const counts = (other: Space) => branch.change !== Change.none || other.change !== Change.none;
-    const last = this.last[direction];
-    if (last && counts(last) && this.step(branch, direction) > -AS_TYPED) return true;
-    return this.isNear(branch, (other) => counts(other) && branch.roomTo(other) + AS_TYPED);
-  }
-
-  /** Up and down, others may count from another distance on, or not at all. */
-  isNear(branch: Space, near: (other: Space) => number | false = (other) => branch.roomTo(other)): boolean {
-    const { top, bottom } = branch.around.grownBy(MARGIN.branch + AS_TYPED);
+  /** Up and down, others may count from another distance on. */
+  isNear(branch: Space, distance?: number): boolean {
+    const { top, bottom } = branch.around.grownBy(MARGIN.branch);
     return this.branches
       .where((area) => area.top < bottom && area.bottom > top)
-      .some((other) => {
-        const distance = near(other);
-        return distance !== false && branch.isNear(other, distance);
-      });
+      .some((other) => branch.isNear(other, distance ?? branch.roomTo(other)));
   }
 
-  /** How far out the branch had to go to be a step from the last one. */
-  private step({ first }: Space, direction: Direction, typed?: number): number {
-    const last = this.last[direction]?.first;
-    if (!last) return Number.NEGATIVE_INFINITY;
-    const way = heightOf(first) - heightOf(last);
-    const step = typed ?? stepBetween(this.parent, last.height, first.height);
-    return step + (direction === 'up' ? way : -way);
-  }
-
-  /** How far out it had to go to stand as if typed; less than nothing for who stands further out. */
-  wayTo(branch: Space, direction: Direction): number {
-    return this.wayBeyond(branch, direction, this.step(branch, direction));
-  }
-
-  /** Those that come together have been placed for each other, and only go out where they are too near. */
-  wayFromNew(branch: Space, direction: Direction): number {
-    if (!this.isNear(branch)) return 0;
-    const way = this.wayBeyond(branch, direction, this.step(branch, direction, STEP.sub));
-    return way > AS_TYPED ? way : 0;
+  /**
+   * How far out the branch has to go to stand as if typed, or a given step from the last one; less than nothing for who
+   * stands further out.
+   */
+  wayTo(branch: Space, direction: Direction, given?: number): number {
+    const last = (this.last[direction] ?? this.first)?.first;
+    if (!last) return this.wayBeyond(branch, direction);
+    const down = heightOf(branch.first) - heightOf(last);
+    const step = given ?? stepBetween(this.parent, last.height, branch.first.height);
+    return this.wayBeyond(branch, direction, step - (direction === 'down' ? down : -down));
   }
 
   /** The same for who only needs room. */
-  wayBeyond(branch: Space, direction: Direction, start?: number): number {
-    return branch.wayBeyond(
-      this.branches.where(() => true),
-      direction,
-      start,
-    );
+  wayBeyond(branch: Space, direction: Direction, start = Number.NEGATIVE_INFINITY): number {
+    const { top, bottom } = branch.around;
+    const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
+    const ahead = this.branches.where((area) => reach(area) + MARGIN.branch > start);
+    return branch.wayBeyond(ahead, direction, start);
   }
 }
 
-const heightOf = (box: RectF) => box.getCenter().y;
+export const heightOf = (box: RectF) => box.getCenter().y;
 
-const moveOut = (branch: Space, direction: Direction, way: number) =>
-  branch.moveBy(new Point(0, direction === 'up' ? -way : way));
+interface Columns {
+  readonly before: Column;
+  readonly now: Column;
+}
 
-/** How far out a branch has to go that is the next one in its column. */
-function wayOf(
-  { before: stood, now: stands }: Standing,
-  before: Column,
-  now: Column,
-  direction: Direction,
-  isGap: boolean,
-): number {
+/** How far out a branch has to go that was there before. */
+function wayBack({ before, now }: Columns, stood: Space, stands: Space, direction: Direction): number {
   const way = now.wayTo(stands, direction);
-  if (isGap) return way;
-  if (!stood) return now.isNear(stands) ? way : 0;
   const nearer = before.wayTo(stood, direction);
-  // What stood further out than that has been put there by a hand.
-  if (nearer < -AS_TYPED) return now.isNear(stands) ? Math.max(way, 0) : 0;
-  if (nearer <= 0) return Math.max(way, Math.min(0, way - nearer));
   // On others it lies by chance.
-  if (before.isNear(stood, () => 0)) return way;
+  if (Math.abs(nearer) <= AS_TYPED || before.isNear(stood, 0))
+    return Math.abs(way - nearer) <= NOISE ? 0 : way;
+  // What stood further out than that has been put there by a hand.
+  if (nearer < 0) return now.isNear(stands) ? Math.max(way, 0) : 0;
   // As near as a hand has put it, but what had room has room again.
-  const hadRoom = before.wayBeyond(stood, direction) <= 0;
+  const hadRoom = before.wayBeyond(stood, direction) <= NOISE;
   return Math.max(way - nearer, hadRoom ? now.wayBeyond(stands, direction) : Number.NEGATIVE_INFINITY);
 }
 
@@ -131,34 +104,30 @@ export function keepSteps(
   side: readonly Standing[],
   gone: readonly number[],
 ): void {
-  const [before, now] = [new Column(parent, host.before), new Column(parent, host.now)];
+  const columns = { before: new Column(parent, host.before), now: new Column(parent, host.now) };
+  const { before, now } = columns;
   const middle = heightOf(host.before.first);
   const off = ({ height }: Standing) => Math.abs(height - middle);
-  const [nearest, ...others] = side.toSorted((a, b) => off(a) - off(b));
-  if (!nearest) return;
-  const away = nearest.height < middle ? 'up' : 'down';
-  if (now.isNear(nearest.now) && !(nearest.before && before.isNear(nearest.before)))
-    moveOut(nearest.now, away, now.wayBeyond(nearest.now, away));
-  now.add(nearest.now, nearest.now.change, 'up', 'down');
-  if (nearest.before) before.add(nearest.before, nearest.now.change, 'up', 'down');
-  const last = { up: nearest, down: nearest };
-  for (const each of others) {
+  const ordered = side.toSorted((a, b) => off(a) - off(b));
+  const [nearest] = ordered;
+  const last: Partial<Record<Direction, Standing>> = {};
+  for (const each of ordered) {
     const { height } = each;
-    const direction = height < nearest.height ? 'up' : 'down';
-    const former = last[direction];
-    const [top, bottom] = [Math.min(former.height, height), Math.max(former.height, height)];
-    const isGap = gone.some((left) => top <= left && left <= bottom);
+    const isFirst = each === nearest;
+    const direction = height < (isFirst ? middle : (nearest?.height ?? middle)) ? 'up' : 'down';
+    const inner = isFirst ? undefined : (last[direction] ?? nearest);
     last[direction] = each;
-    const isBeside = [
-      each.before && before.isBeside(each.before, direction),
-      now.isBeside(each.now, direction),
-    ];
-    const areNew = !isGap && !each.before && !former.before;
-    const wayOut = () =>
-      areNew ? now.wayFromNew(each.now, direction) : wayOf(each, before, now, direction, isGap);
-    const way = isGap || isBeside.some(Boolean) ? wayOut() : 0;
-    if (Math.abs(way) > NOISE) moveOut(each.now, direction, way);
-    now.add(each.now, each.now.change, direction);
-    if (each.before) before.add(each.before, each.now.change, direction);
+    const isBetween = (left: number) => inner && (left - inner.height) * (left - height) <= 0;
+    const wayOut = () => {
+      if (gone.some(isBetween)) return now.wayTo(each.now, direction);
+      if (each.before) return wayBack(columns, each.before, each.now, direction);
+      // Those that come together have been placed for each other.
+      const step = inner && !inner.before ? STEP.sub : undefined;
+      return now.isNear(each.now) ? now.wayTo(each.now, direction, step) : 0;
+    };
+    const way = wayOut();
+    if (Math.abs(way) > NOISE) each.now.moveBy(new Point(0, direction === 'up' ? -way : way));
+    now.add(each.now, direction);
+    if (each.before) before.add(each.before, direction);
   }
 }

@@ -4,19 +4,19 @@
  */
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
-import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
+import { type IBalloonable, isAlive, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
+import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Branches, MARGIN } from './branches.ts';
+import { Branches, type Gone, MARGIN, NOW } from './branches.ts';
 import { middleOfColumn } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
-import { keepSteps, NOISE } from './keepSteps.ts';
+import { heightOf, keepSteps, NOISE } from './keepSteps.ts';
 import { Past } from './past.ts';
-import { Change, type Direction, Space } from './space.ts';
+import { Change, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
@@ -40,25 +40,32 @@ const MOST_SEEKERS = 100;
  */
 export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
 
-/** Where subtopics stood that have been deleted or hang elsewhere now, by their former parents. */
-export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
-
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
 
-interface Besides {
-  readonly left?: Left;
+export interface Besides {
+  /** What has been deleted or hangs elsewhere now, by the topic on which it hung. */
+  readonly left: ReadonlyMap<PTopic, Gone>;
   /** They hang elsewhere than before, with all that hangs on them. */
-  readonly arrived?: ReadonlySet<PTopic>;
-  readonly level?: Level;
+  readonly arrived: ReadonlySet<PTopic>;
+  readonly level: Level;
+  /** Whether topics had a boundary before, as far as one has come or gone. */
+  readonly bounded: ReadonlyMap<PTopic, boolean>;
 }
 
-/** The way that each topic has to go for nothing to be covered by what has changed. */
-export const makeRoom = (
+/**
+ * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
+ * hangs, and then this much further.
+ */
+export function makeRoom(
   map: PMapDocument,
   changed: Changed,
-  { left = new Map(), level = new Set(), arrived = new Set() }: Besides = {},
-): Map<PTopic, Point> => new Arrangement(map, changed, left, new Past(changed, level, arrived)).moves();
+  { left = new Map(), level = new Set(), arrived = new Set(), bounded = new Map() }: Partial<Besides> = {},
+): Map<PTopic, Point> {
+  const starts = [...changed.keys(), ...left.keys(), ...bounded.keys()].filter(isAlive);
+  if (starts.length === 0) return new Map();
+  return new Arrangement(map, changed, new Past(changed, { left, level, arrived, bounded }), starts).moves();
+}
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -70,15 +77,15 @@ class Arrangement {
   constructor(
     map: PMapDocument,
     private readonly changed: Changed,
-    private readonly left: Left,
     private readonly past: Past,
+    starts: readonly PTopic[],
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
     this.before = new Branches(this.past, this.concerned);
     const { changeOf } = this.past;
-    this.now = new Branches({ boxOf: this.boxNow, isThere: () => true, changeOf }, this.concerned);
-    for (const topic of [...changed.keys(), ...left.keys()]) {
+    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf }, this.concerned);
+    for (const topic of starts) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);
     }
@@ -91,26 +98,27 @@ class Arrangement {
     for (const root of this.roots) if (root.parent) this.now.of(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
 
+    // What has not changed moves as one piece.
     const moves = new Map<PTopic, Point>();
-    /** Where collapsed topics have gone, for all that they hide. */
-    const carried = new Map<PTopic, Point>();
-    branchesWithCallouts(this.roots, (topic) => {
-      const { pTarent: host, isVisible, box } = topic;
-      const first = this.now.known(topic)?.first;
-      const along = isVisible || !host ? undefined : (host.isVisible ? moves : carried).get(host);
-      // Whatever has moved was asked for before.
-      if (!first && !along) return false;
-      let [x, y] = first ? [first.x - box.rect.x, first.y - box.rect.y] : [0, 0];
-      if (along) {
-        carried.set(topic, along);
-        x += along.x;
-        y += along.y;
-      }
-      if (Math.abs(x) + Math.abs(y) > NOISE) moves.set(topic, new Point(x, y));
-      // What has not changed moves as one piece.
-      return this.concerned.has(topic) || x !== 0 || y !== 0;
-    });
+    for (const topic of [...this.roots, ...concerned.flatMap(rightBelow)]) {
+      if (!this.now.known(topic)) continue;
+      const { pTarent: host } = topic;
+      // What a collapsed topic hides was put in order beside it, before it went aside itself.
+      const isHidden = host?.isVisible && !topic.isVisible;
+      const start = isHidden ? this.boxNow(host).LT.minus(host.box.position) : host && this.wayOf(host);
+      const way = this.wayOf(topic).minus(start ?? new Point());
+      if (Math.abs(way.x) + Math.abs(way.y) > NOISE) moves.set(topic, way);
+    }
     return moves;
+  }
+
+  /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
+  private wayOf(topic: PTopic): Point {
+    for (let each: PTopic | null = topic; each; each = each.pTarent) {
+      const first = this.now.known(each)?.first;
+      if (first) return first.LT.minus(each.box.position);
+    }
+    return new Point();
   }
 
   private readonly boxNow = (topic: PTopic): RectF => {
@@ -123,13 +131,11 @@ class Arrangement {
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic): void {
-    if (topic.children.length + topic.callouts.length === 0) return;
     const branch = this.now.of(topic);
     const callouts = this.now.calloutsOf(topic);
     // Most of a map has not changed, and is only in the way of others.
     const hasChanged = ({ change }: Space) => change !== Change.none;
-    const isChanged =
-      [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged) || this.left.has(topic);
+    const isChanged = [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged);
     const own = new Space(branch.first, branch.change);
     if (isChanged) this.partSubtopics(topic, own);
     if (isChanged) this.partSides(topic);
@@ -143,7 +149,10 @@ class Arrangement {
     const host = this.past.boxOf(topic);
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
-      const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
+      const gone = this.past
+        .goneFrom(topic)
+        .subtopics.map(({ first }) => first)
+        .filter((box) => isLeftOf(box, host) === isLeft);
       if (side.length === 0) continue;
       const level = this.past.levelOf(topic, side, gone);
       const standing = side.map((child) => ({
@@ -153,6 +162,8 @@ class Arrangement {
       }));
       // Where a hand has arranged them, a gap stays.
       const gaps = level === undefined ? [] : gone.map(heightOf);
+      // Each of two people has kept the steps that they knew.
+      if (this.past.isByMany(side)) gaps.push(...standing.map(({ height }) => height));
       // Those beside it go aside when it gets wider.
       const { y, height } = own.first;
       const now = new Space(new RectF(host.x, y, host.width, height), own.change);
@@ -176,7 +187,7 @@ class Arrangement {
       for (const branch of side) {
         if (branch.change === Change.none || !across.some((other) => branch.isMetBy(other, true))) continue;
         const others = [...side, ...across].filter((other) => other !== branch);
-        branch.moveBy(nearestWay(branch, others, ROUND_TREES));
+        branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
       }
     }
   }
@@ -198,14 +209,7 @@ class Arrangement {
   /** Callouts of a boundary or relationship go along with the topics there, by the mean of their ways. */
   private wayOfLine(line: IBalloonable): Point {
     const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
-    const way = new Point();
-    for (const end of ends) {
-      const first = this.now.known(end)?.first;
-      if (!first) continue;
-      way.x += (first.x - end.box.position.x) / ends.length;
-      way.y += (first.y - end.box.position.y) / ends.length;
-    }
-    return way;
+    return ends.reduce((way, end) => way.plus(this.wayOf(end).dividedBy(ends.length)), new Point());
   }
 
   /**
@@ -215,12 +219,10 @@ class Arrangement {
   private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
     const gap = isLeft ? gapAtLeft : gapAtRight;
     const [before, { first: now }] = [this.past.boxOf(topic), this.now.of(topic)];
-    const isPlaced = (child: PTopic) => !this.past.isNew(topic) && !this.past.isNew(child);
-    const former = (child: PTopic) =>
-      isPlaced(child) ? gap(before, this.past.boxOf(child)) : APART.subtopics;
+    const former = (child: PTopic) => gap(before, this.past.boxOf(child));
     const beside = side.filter((child) => former(child) >= 0);
     // What had to go aside for it stands as near as that.
-    const isTyped = (child: PTopic) => former(child) > APART.subtopics - NOISE && former(child) < FAR;
+    const isTyped = (child: PTopic) => former(child) < FAR;
     const missing = (child: PTopic) =>
       Math.min(former(child), APART.subtopics) - gap(now, this.now.of(child).first);
     const way = beside.some(isTyped)
@@ -237,7 +239,8 @@ class Arrangement {
     if (!hasChanged && !mustMove) return undefined;
     const before = this.past.boxOf(callout);
     const wasInside = !this.past.isNew(callout) && edgeOf(boundary, this.past.boxOf).isIntersecting(before);
-    const now = (topic: PTopic) => this.now.known(topic)?.first ?? boxOf(topic);
+    const now = (topic: PTopic) =>
+      RectF.at(topic.box.position.plus(this.wayOf(topic)), boxOf(topic).getSize());
     return wasInside ? undefined : new Space(edgeOf(boundary, now), Change.changed);
   }
 
@@ -280,17 +283,12 @@ class Arrangement {
       if (mustMove) {
         const others = trees.filter((other) => other !== tree);
         if (edge) others.push(edge);
-        tree.moveBy(nearestWay(tree, others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
+        tree.moveBy(tree.nearestWayOut(others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
       }
       standing.add(tree);
     }
     putBelow(heap, standing.bottom);
   }
-}
-
-function nearestWay(tree: Space, others: readonly Space[], directions: readonly Direction[]): Point {
-  const ways = directions.map((to) => tree.wayOut(others, to));
-  return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
 }
 
 /** One below the other. */
@@ -316,6 +314,5 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
 const gapAtLeft = (host: RectF, child: RectF) => host.left - child.right;
 const gapAtRight = (host: RectF, child: RectF) => child.left - host.right;
 
-const heightOf = (box: RectF) => box.getCenter().y;
 const wayFrom = (middle: Space, { first }: Space) =>
   heightOf(first) < heightOf(middle.first) ? 'up' : 'down';

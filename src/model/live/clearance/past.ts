@@ -1,9 +1,9 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { boxOf, isAsLarge } from './boxOf.ts';
-import type { Look } from './branches.ts';
+import { type Gone, type Look, NOTHING_GONE, NOW } from './branches.ts';
 import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
-import type { Changed, Level } from './makeRoom.ts';
+import type { Besides, Changed } from './makeRoom.ts';
 import { Change } from './space.ts';
 
 /** How far the middle of a side may lie from that of its topic, to count as level with it. */
@@ -16,8 +16,7 @@ export const isSideLevel = (topic: PTopic, host: RectF, side: readonly RectF[]):
 export class Past implements Look {
   constructor(
     private readonly changed: Changed,
-    private readonly level: Level,
-    private readonly arrived: ReadonlySet<PTopic>,
+    private readonly besides: Besides,
   ) {}
 
   /** Nobody knows how it was, and so neither how its subtopics stood. */
@@ -27,27 +26,36 @@ export class Past implements Look {
 
   /** Who is as large as before has only been hidden. */
   readonly isThere = (topic: PTopic): boolean =>
-    this.changeOf(topic) !== Change.shown && !this.isNew(topic) && !this.arrived.has(topic);
+    this.changeOf(topic) !== Change.shown && !this.isNew(topic) && !this.besides.arrived.has(topic);
 
   readonly changeOf = (topic: PTopic): Change => {
+    if (this.besides.left.has(topic) || this.besides.bounded.has(topic)) return Change.changed;
     if (!this.changed.has(topic)) return Change.none;
     const before = this.changed.get(topic);
-    const isSame = before && isAsLarge(before, boxOf(topic)) && !this.arrived.has(topic);
+    const isSame = before && isAsLarge(before, boxOf(topic)) && !this.besides.arrived.has(topic);
     return isSame ? Change.shown : Change.changed;
   };
 
+  readonly goneFrom = (topic: PTopic): Gone => this.besides.left.get(topic) ?? NOTHING_GONE;
+
+  readonly isBounded = (topic: PTopic): boolean => this.besides.bounded.get(topic) ?? NOW.isBounded(topic);
+
   /** The middle of a topic that grows may pass its own subtopics. */
   readonly boxOf = (topic: PTopic): RectF => this.changed.get(topic)?.getCopy() ?? boxOf(topic);
+
+  isByMany(side: readonly PTopic[]): boolean {
+    return side.some((child) => this.besides.level.has(child));
+  }
 
   /**
    * How far the middle of a side belongs below that of its topic; nothing where somebody has arranged it otherwise. Also
    * takes where subtopics stood that are gone.
    */
   levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
-    if (side.some((child) => this.level.has(child))) return 0;
+    if (this.isByMany(side)) return 0;
     const offset = (boxes: readonly RectF[]) =>
       middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
-    const wasThere = (child: PTopic) => !this.isNew(child) && !this.arrived.has(child);
+    const wasThere = (child: PTopic) => !this.isNew(child) && !this.besides.arrived.has(child);
     const former = [...side.filter(wasThere).map(this.boxOf), ...gone];
     if (former.length > 0 && wasThere(topic))
       return isSideLevel(topic, this.boxOf(topic), former) ? offset(former) : undefined;

@@ -98,7 +98,6 @@ export class Space {
     if (x === 0 && y === 0) return;
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      space.open();
       for (const part of space.parts) waiting.push(part);
       const moving = space.around === space.first ? space.boxes : [space.around, ...space.boxes];
       for (const box of moving) {
@@ -110,23 +109,10 @@ export class Space {
     this.change = Change.changed;
   }
 
-  /** The boxes in a certain area. Parts that lie elsewhere are not even opened. */
-  private boxesWhere(isThere: (box: RectF) => boolean): RectF[] {
-    const found: RectF[] = [];
-    const waiting: Space[] = [this];
-    for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (!isThere(space.around)) continue;
-      space.open();
-      for (const box of space.boxes) if (isThere(box)) found.push(box);
-      for (const part of space.parts) waiting.push(part);
-    }
-    return found;
-  }
-
-  isInTheWayOf(other: Space, near?: number): boolean {
+  isInTheWayOf(other: Space): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
-    return this.isNear(other, near);
+    return this.isNear(other);
   }
 
   /**
@@ -135,22 +121,33 @@ export class Space {
    */
   isMetBy(other: Space, onlyTexts = false): boolean {
     if (!this.isInTheWayOf(other)) return false;
-    const [mine, theirs] = [this.partsNear(other), other.partsNear(this)];
-    return theirs.some((their) => {
-      if (onlyTexts && their.isOnlyRoom) return false;
-      const boxes = onlyTexts ? [their.first] : their.boxes;
-      return mine.some((part) => {
-        const stoodTogether = part.own === their.own && part.own !== Change.changed;
-        return !stoodTogether && part.boxes.some((box) => boxes.some((at) => areNear(box, at, NEAR)));
-      });
+    const textOf = (space: Space) => (space.isOnlyRoom ? [] : [space.first]);
+    return this.isNear(other, NEAR, (mine, their) => {
+      if (mine.own === their.own && mine.own !== Change.changed) return [];
+      return onlyTexts ? textOf(their) : their.boxes;
     });
   }
 
-  private partsNear(other: Space): Space[] {
+  /** Up and down, another distance may count as near, and perhaps not all boxes of the other one. */
+  isNear(
+    other: Space,
+    near = NEAR,
+    boxesOf = (_mine: Space, their: Space): readonly RectF[] => their.boxes,
+  ): boolean {
+    const [mine, theirs] = [this.partsNear(other, near), other.partsNear(this, near)];
+    return theirs.some((their) =>
+      mine.some((part) => {
+        const boxes = boxesOf(part, their);
+        return part.boxes.some((box) => boxes.some((at) => areNear(box, at, near)));
+      }),
+    );
+  }
+
+  private partsNear(other: Space, near: number): Space[] {
     const found: Space[] = [];
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (!areNear(space.around, other.around, NEAR)) continue;
+      if (!areNear(space.around, other.around, near)) continue;
       space.open();
       found.push(space);
       for (const part of space.parts) waiting.push(part);
@@ -161,15 +158,6 @@ export class Space {
   /** The distance to which one of both goes when they are too near. */
   roomTo(other: Space): number {
     return Math.max(this.margin, other.margin);
-  }
-
-  /** Up and down, another distance may count as near. */
-  isNear(other: Space, near = NEAR): boolean {
-    if (!areNear(this.around, other.around, near)) return false;
-    const theirs = other.boxesWhere((box) => areNear(box, this.around, near));
-    if (theirs.length === 0) return false;
-    const mine = this.boxesWhere((box) => areNear(box, other.around, near));
-    return mine.some((box) => theirs.some((their) => areNear(box, their, near)));
   }
 
   /** The way to the next place in that direction that is clear of all the others. */
@@ -189,9 +177,18 @@ export class Space {
     return isLevel ? new Point(to, 0) : new Point(0, to);
   }
 
-  /** How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. */
+  /** The shortest one of those ways. */
+  nearestWayOut(others: readonly Space[], directions: readonly Direction[]): Point {
+    const ways = directions.map((to) => this.wayOut(others, to));
+    return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
+  }
+
+  /**
+   * How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. The last
+   * ones mostly lie furthest out, so most others are passed at once.
+   */
   wayBeyond(others: readonly Space[], direction: Direction, start = Number.NEGATIVE_INFINITY): number {
-    return others.reduce(
+    return others.reduceRight(
       (way, other) => this.wayPast(other, way, { direction, apart: this.roomTo(other), isBeyond: true }),
       start,
     );
@@ -205,7 +202,7 @@ export class Space {
       if (past(space.around, other.around, way, course) === way) continue;
       space.open();
       for (const box of space.boxes) way = other.wayOfBox(box, way, course);
-      for (const part of space.parts) mine.push(part);
+      pushParts(mine, space.parts, !DIRECTIONS[course.direction].isBack);
     }
     return way;
   }
@@ -217,12 +214,17 @@ export class Space {
       if (past(box, space.around, way, course) === way) continue;
       space.open();
       for (const their of space.boxes) way = past(box, their, way, course);
-      // Parts mostly stand in their order from the top.
-      if (DIRECTIONS[course.direction].isBack) for (const part of space.parts) theirs.push(part);
-      else pushReversed(theirs, space.parts);
+      // Who goes beyond all meets the outermost first.
+      pushParts(theirs, space.parts, DIRECTIONS[course.direction].isBack === Boolean(course.isBeyond));
     }
     return way;
   }
+}
+
+/** Parts mostly stand in their order from the top. */
+function pushParts(waiting: Space[], parts: readonly Space[], isFromTop: boolean): void {
+  if (isFromTop) pushReversed(waiting, parts);
+  else for (const part of parts) waiting.push(part);
 }
 
 interface Course {

@@ -34,8 +34,7 @@ export function wayOffOthers(
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isLaid.has(topic))
     .map((topic) => spaceWithLine(topic, (host) => !isLaid.has(host)));
-  const ways = directions.map((to) => piece.wayOut(others, to));
-  return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
+  return piece.nearestWayOut(others, directions);
 }
 
 /** With the line to its parent, if that one counts. */

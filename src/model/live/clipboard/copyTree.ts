@@ -57,10 +57,13 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
   return selected.filter((item) => starts.has(item));
 }
 
+const copyOf = (item: MapItem): MapItemRecord =>
+  isTopic(item) ? { kind: 'topic', record: item.getDB(), box: item.box.rect.getCopy() } : recordOf(item);
+
 /** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
 function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, isCut: boolean): DataItems[] {
   const copied = itemsBelow(starts);
-  const originals = copied.map(recordOf);
+  const originals = copied.map(copyOf);
   const records = withIds(originals, isCut ? sameIdsFor(originals) : newIdsFor(originals));
   const groupAt = new Map(starts.map((start, index) => [start, index]));
   const members = starts.map((): { items: MapItem[]; records: MapItemRecord[] } => ({

@@ -64,5 +64,5 @@ function withPresent(map: PMapDocument, group: DataItems, cutIds: ReadonlySet<Gu
 function whereCut(present: MapItemRecord | undefined, cut: MapItemRecord): MapItemRecord {
   if (present?.kind !== 'topic' || cut.kind !== 'topic') return present ?? cut;
   const { refId, topicType, posReal } = cut.record;
-  return { kind: 'topic', record: { ...present.record, refId, topicType, posReal } };
+  return { ...cut, record: { ...present.record, refId, topicType, posReal } };
 }

@@ -1,4 +1,5 @@
 import { GuidD } from '../../../foundation/guid.ts';
+import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { expandAlong } from '../commands/collapse.ts';
@@ -30,6 +31,8 @@ const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
 
 interface Made {
   item: MapItem;
+  /** Where it was copied. */
+  box: RectF | undefined;
   hasNewPictures: boolean;
 }
 
@@ -53,17 +56,23 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       const before = countPictures(map);
       const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
       const made = createItemFromData(map, own);
-      return made ? [{ item: made, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
+      const box = item.kind === 'topic' ? item.box : undefined;
+      return made ? [{ item: made, box, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
     /** A group is placed when all of it is there, and recorded then. */
     const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const made = items.flatMap(make);
-      placePasted(map, made.map(({ item }) => item).filter(isTopic), group);
+      const formerBoxes = new Map(
+        made.flatMap(({ item, box }) => (isTopic(item) && box ? [[item, box]] : [])),
+      );
+      for (const [topic, box] of formerBoxes) topic.box.setCenter(box.getCenter());
+      placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
         settleVisibility(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
         if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
       }
+      map.clearance.arrivedFrom(formerBoxes);
       return made.map(({ item }) => item);
     };
     const hasTarget = target !== null;

@@ -40,10 +40,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
       const { posReal: posDesired } = record;
       const refId = renew(record.refId);
       const link = record.link && linksToCopies(record.link, ids);
-      return {
-        kind: 'topic',
-        record: { ...record, ...fresh, refId, customProperties, posDesired, link },
-      };
+      return { ...item, record: { ...record, ...fresh, refId, customProperties, posDesired, link } };
     }
     if (item.kind === 'boundary') {
       const parents = item.record.parents.map((id) => ids.get(id) ?? id);

@@ -1,6 +1,5 @@
 /** Callouts of boundaries and relationships hang on no topic, but stay near. */
 import type { Point } from '../../../foundation/point.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { isOnOthers, wayOffOthers } from '../clearance/wayOffOthers.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -55,9 +54,9 @@ export function keepingCallouts(
 /** Nobody has put it there, so it must not cover what is: it goes to the next free place, or to the other side of its line. */
 function bring(step: OpenStep, callout: PTopic, way: Point, toOtherSide?: Point): void {
   if (way.length < 1) return;
-  shift(step, callout, way, PMoveTypeEnum.withCallouts);
+  shift(step, callout, way);
   if (!isOnOthers(callout)) return;
   const off = wayOffOthers(branchWithCallouts(callout));
   const isNearer = toOtherSide && toOtherSide.length < off.length && !isOnOthers(callout, toOtherSide);
-  shift(step, callout, isNearer ? toOtherSide : off, PMoveTypeEnum.withCallouts);
+  shift(step, callout, isNearer ? toOtherSide : off);
 }

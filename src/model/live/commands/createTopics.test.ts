@@ -67,8 +67,7 @@ test('each of several selected topics gets its own, in one step', () => {
     [101, idOf('A'), '2', '2', expect.any(String)],
     [101, idOf('B'), '2', '2', expect.any(String)],
     // What was below makes room.
-    [195, expect.any(String), '1', expect.any(String)],
-    [195, expect.any(String), '1', expect.any(String)],
+    [195, expect.any(String), '0', expect.any(String)],
   ]);
   expect(map.topics.every((shown) => shown.isVisible)).toBe(true);
 });
@@ -84,7 +83,7 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
     [101, idOf('A'), '2', '2', expect.any(String)],
     [1002, 'true', 'false'],
     // The new one makes room for the branch that has come to light.
-    [195, expect.any(String), '1', expect.any(String)],
+    [195, expect.any(String), '0', expect.any(String)],
   ]);
   frames.run(100);
   const shown = [made, topic('A1'), topic('A2')];

@@ -3,6 +3,7 @@ import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { boxAt } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
+import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
@@ -29,9 +30,11 @@ export function joinColumn(
     const isCovered = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other, 0));
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
-    const gaps = arrived.map((topic) => boxAt(topic, before.get(topic) ?? topic.box.center));
-    for (const [each, way] of makeRoom(held.map, changed, { left: new Map([[held.pTarent, gaps]]) }))
-      shift(step, each, way, onlyMe);
+    const gaps = arrived.map((topic) => new Space(boxAt(topic, before.get(topic) ?? topic.box.center)));
+    for (const [each, way] of makeRoom(held.map, changed, {
+      left: new Map([[held.pTarent, { subtopics: gaps, callouts: [] }]]),
+    }))
+      shift(step, each, way);
   }
 }
 

@@ -2,11 +2,10 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { TRMethodAliasEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { growsLeft } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
-import { placeBranch, turnAway } from './placement.ts';
+import { type FormerBoxes, moveBy, placeBranch, turnAway } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
 type Deltas = ReadonlyMap<PTopic, Point>;
@@ -49,32 +48,29 @@ export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, del
     topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
 }
 
-/** Brings a topic with everything below it, which had these widths, to its place under the parent that it has just got. */
-export function positionUnderNewParent(
-  topic: PTopic,
-  deltas: Deltas,
-  widths: ReadonlyMap<PTopic, number>,
-): void {
+/** Brings a topic with everything below it to its place under the parent that it has just got. */
+export function positionUnderNewParent(topic: PTopic, deltas: Deltas, formerBoxes: FormerBoxes): void {
   // Some of it may have stayed behind when a hand took the topic there.
   move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
-  placeBranch(topic);
-  // At another depth texts have another size. They keep the edge from which they are reached, so that columns stay even.
-  const edgeOut = (each: PTopic) => {
-    const { width } = each.box.size;
-    const grown = width - (widths.get(each) ?? width);
-    return (growsLeft(each) ? -grown : grown) / 2;
-  };
-  const own = edgeOut(topic);
-  const ways = branchWithCallouts(topic)
-    .slice(1)
-    .map((below) => [below, new Point(edgeOut(below) - own, 0)] as const);
-  for (const [{ box }, way] of ways) box.setCenter(box.center.plus(way));
+  placeBranch(topic, formerBoxes);
 }
 
 /** As `move`, for who has not held the topic before. */
 export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
-  const way = point.minus(root.box.center);
-  for (const { box } of movingWith(root, moveType)) box.setPosition(box.position.plus(way));
+  moveBy(movingWith(root, moveType), point.minus(root.box.center));
+}
+
+/** Moves a topic by so much, and records it. */
+export function shift(
+  step: OpenStep,
+  topic: PTopic,
+  way: Point,
+  moveType = PMoveTypeEnum.withCallouts,
+): void {
+  const oldPoint = topic.box.center;
+  moveBy(movingWith(topic, moveType), way);
+  const values = [oldPoint, String(moveType), topic.box.center];
+  step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
 }
 
 /** Records that a topic alone has left a place, if it has. */
@@ -91,7 +87,7 @@ export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): voi
 /** A branch that a hand has brought to the other side of its parent turns round, so as not to grow into the parent. */
 export function turnWithHand(
   step: OpenStep,
-  { lastSelected: topic, oldPoint, moveType }: DragTopicValues,
+  { lastSelected: topic, oldPoint, moveType }: Omit<DragTopicValues, 'deltas'>,
 ): void {
   const { pTarent, box, isNormalTopic } = topic;
   const moving = movingWith(topic, moveType);
@@ -108,12 +104,9 @@ export function turnRound(step: OpenStep, topic: PTopic, moving = branchWithCall
   for (const [each, center] of centers) recordShift(step, each, center);
 }
 
-/** Moves a topic by so much, for hands without a pointer, and records it. */
-export function shift(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
+/** As `shift`, for hands without a pointer. */
+export function shiftByHand(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
   const oldPoint = topic.box.center;
-  const deltas = backupBeforeMove(topic);
-  moveTo(topic, oldPoint.plus(way), moveType);
-  const values = [oldPoint, String(moveType), topic.box.center];
-  step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
-  turnWithHand(step, { lastSelected: topic, oldPoint, moveType, deltas });
+  shift(step, topic, way, moveType);
+  turnWithHand(step, { lastSelected: topic, oldPoint, moveType });
 }

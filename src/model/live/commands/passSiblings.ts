@@ -1,7 +1,6 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
 import { edit } from '../edit.ts';
@@ -15,8 +14,6 @@ import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
 import { shift } from './moveBranch.ts';
 import { centersOf } from './wayWithLine.ts';
-
-const { withCallouts, onlyMe } = PMoveTypeEnum;
 
 /**
  * Takes the selected subtopics, with all that hangs on them, past the next siblings above or below. False when none of
@@ -46,7 +43,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     bringCallouts(step, map, before);
     // Whatever the column has come near to goes aside, as for branches that come to light there.
     const arrived = new Map(moving.map((topic) => [topic, boxOf(topic)]));
-    for (const [topic, way] of makeRoom(map, arrived)) shift(step, topic, way, onlyMe);
+    for (const [topic, way] of makeRoom(map, arrived)) shift(step, topic, way);
   });
   return true;
 }
@@ -60,8 +57,10 @@ const isBeside = (a: RectF, b: RectF) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 
 function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
+  const { pTarent: parent } = topic;
+  if (!parent) return;
   const side = byHeight(sideOf(topic));
-  const ways = exchangeInColumn(side, Math.min(side.indexOf(topic), side.indexOf(next)));
-  for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way), withCallouts);
-  if (topic.pTarent) putInOrder(topic.pTarent, [...ways.keys()]);
+  const ways = exchangeInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
+  for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way));
+  putInOrder(parent, [...ways.keys()]);
 }

@@ -1,6 +1,7 @@
 /** Gives topics their places where the editor has to choose. */
 import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, heightBelow, isRoot, STEP } from '../clearance/column.ts';
 import { edgeOf } from '../clearance/edgeOf.ts';
@@ -37,7 +38,7 @@ export function afterTopicCreated(topic: PTopic): void {
 }
 
 /** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
-export function placeBranch(root: PTopic): void {
+export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
   const { box, pTarent, isNormalTopic } = root;
   const { position } = box;
   placeForNow(root);
@@ -51,10 +52,26 @@ export function placeBranch(root: PTopic): void {
   const below = branchWithCallouts(root).slice(1);
   moveBy(below, box.position.minus(position));
   turnAway(root);
+  keepEdges(root, formerBoxes);
   if (isNormalTopic) clearSiblings(root);
 }
 
-function moveBy(topics: readonly PTopic[], way: Point): void {
+/** Of topics whose centres stand as they did there. */
+export type FormerBoxes = ReadonlyMap<PTopic, RectF>;
+
+/** At another depth texts have another size. They keep the edge from which they are reached, so that columns stay even. */
+function keepEdges(root: PTopic, formerBoxes: FormerBoxes): void {
+  const edgeOut = (each: PTopic) => {
+    const { width } = each.box.size;
+    const grown = width - (formerBoxes.get(each)?.width ?? width);
+    return (growsLeft(each) ? -grown : grown) / 2;
+  };
+  const [own, below] = [edgeOut(root), branchWithCallouts(root).slice(1)];
+  const ways = below.map((each) => [each, new Point(edgeOut(each) - own, 0)] as const);
+  for (const [each, way] of ways) moveBy([each], way);
+}
+
+export function moveBy(topics: readonly PTopic[], way: Point): void {
   for (const { box } of topics) box.setPosition(box.position.plus(way));
 }
 
@@ -218,7 +235,12 @@ export interface PastedGroup {
 }
 
 /** Places the topics of a group that has been made in the places from which it was copied. */
-export function placePasted(map: PMapDocument, topics: readonly PTopic[], group: PastedGroup): void {
+export function placePasted(
+  map: PMapDocument,
+  topics: readonly PTopic[],
+  group: PastedGroup,
+  formerBoxes: FormerBoxes,
+): void {
   const { hasTarget, isBranch, index = 0, count = 1 } = group;
   const [root] = topics;
   if (!root) return;
@@ -227,7 +249,7 @@ export function placePasted(map: PMapDocument, topics: readonly PTopic[], group:
   // What hung on a line follows it; a step aside shows that it is there twice.
   if (!isBranch)
     root.box.setPosition(position.plus(new Point(hasTarget ? Math2.randomLEInt(PASTED.aside) : 0, 0)));
-  else if (hasTarget) placeBranch(root);
+  else if (hasTarget) placeBranch(root, formerBoxes);
   else {
     const down = PASTED.step * (index - Math.floor(count / 2));
     root.box.setCenter(getLastPlace(map).plus(new Point(0, down)));
@@ -235,6 +257,7 @@ export function placePasted(map: PMapDocument, topics: readonly PTopic[], group:
   const way = root.box.position.minus(position);
   if (!isBranch || !hasTarget) {
     moveBy(topics.slice(1), way);
+    if (isBranch) keepEdges(root, formerBoxes);
     return;
   }
   // The branch has come as a whole, and may have turned round. Left are callouts of its lines, or of lines that got lost.

@@ -57,9 +57,9 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     const before = [idOfParent(topic), typeOf(topic)];
     const startedBefore = startsSpectrum(topic);
     topic.map.clearance.takenFrom(topic, oldPoint);
-    const widths = new Map(branchWithCallouts(topic).map((each) => [each, each.box.size.width]));
+    const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
-    positionUnderNewParent(topic, deltas, widths);
+    positionUnderNewParent(topic, deltas, formerBoxes);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldPoint, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That action takes the branch along as it was; what has turned round tells so.

@@ -6,7 +6,7 @@ import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { bringCallouts } from './bringCallouts.ts';
 import { followHeights } from './followHeights.ts';
-import { shift } from './moveBranch.ts';
+import { shiftByHand } from './moveBranch.ts';
 import { centersOf } from './wayWithLine.ts';
 
 /** Moves the selected topics by so much, for hands without a pointer. As in a drag, a single one takes its branch along. */
@@ -18,7 +18,7 @@ export function shiftSelected(map: PMapDocument, way: Point): void {
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
     for (const topic of topics)
-      shift(step, topic, way, isOne ? PMoveTypeEnum.withCallouts : PMoveTypeEnum.onlyMe);
+      shiftByHand(step, topic, way, isOne ? PMoveTypeEnum.withCallouts : PMoveTypeEnum.onlyMe);
     bringCallouts(step, map, before);
     followHeights(topics);
   });

@@ -11,7 +11,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
     getItem: (name: string) => stored.get(name) ?? null,
     setItem: (name: string, text: string) => stored.set(name, text),
   });
-  const { map, stack, topic } = openWithHistory(mapOf('C\n  A\n  B'));
+  const { map, stack, topic } = openWithHistory(mapOf('C\n  A\n    A1\n  B'));
   const [a, b] = [topic('A'), topic('B')];
   const shown = new Set<unknown>();
   const onBackendEvent = (name: string, text: unknown) =>
@@ -30,12 +30,22 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   stack.undo();
   expect([...shown]).toEqual([]);
 
-  news.onReturned([topic('A')]);
+  news.onReturned([topic('A'), topic('A1')]);
   remove('B');
+  expect([...shown]).toEqual([expect.stringMatching(/so it is back: “A”$/)]);
+  news.onUndeleted([b.guID]);
   expect(shown.size).toBe(1);
-  // It stays when the map is opened anew.
+  news.onUndeleted([a.guID]);
+  expect([...shown]).toEqual([]);
+
+  // It stays when the map is opened anew, unless others have changed that meanwhile.
+  news.onReturned([topic('A')]);
   news.close();
-  new MapNews({ onBackendEvent }, map);
+  const next = new MapNews({ onBackendEvent }, map);
+  next.takeBackUntrue();
+  expect(shown.size).toBe(1);
+  next.close();
   remove('A');
+  new MapNews({ onBackendEvent }, map).takeBackUntrue();
   expect([...shown]).toEqual([]);
 });

@@ -2,7 +2,7 @@
 import type { GuidD } from '../../../foundation/guid.ts';
 import { recall, remember } from '../../../foundation/windowMemory.ts';
 import type { News } from '../../../history/sharing/thisPage.ts';
-import { isTopic, type MapItem } from '../../../model/live/item.ts';
+import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { hangsOn } from '../../../model/live/walks.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
@@ -50,7 +50,7 @@ export class MapNews implements News {
   ) {
     this.#place = `told of ${map.guID}`;
     this.#told = recall(this.#place) ?? [];
-    this.close = map.journal.follow(() => this.#takeBackUntrue());
+    this.close = map.journal.follow(() => this.takeBackUntrue());
   }
 
   /** People who don't see the page hear who comes and goes. While the line is broken, nobody has left. */
@@ -82,9 +82,15 @@ export class MapNews implements News {
   }
 
   onReturned(items: readonly MapItem[]): void {
-    // Lines come with their ends.
-    const own = items.filter((item) => isTopic(item) || !hangsOn(item).some((end) => items.includes(end)));
-    this.#tellThere(RETURNED, own);
+    // Branches come with their topmost topic, and lines with their ends.
+    const back = new Set(items);
+    const topmost = items.filter((item) => !hangsOn(item).some((host) => back.has(host)));
+    this.#tellThere(RETURNED, topmost);
+  }
+
+  onUndeleted(items: readonly GuidD[]): void {
+    const back = new Set(items);
+    this.#keepTrue(({ items, areThere }) => !areThere || !items.some((id) => back.has(id)));
   }
 
   onSavedWords(topics: readonly MapItem[]): void {
@@ -121,9 +127,14 @@ export class MapNews implements News {
     remember(this.#place, told);
   }
 
-  #takeBackUntrue(): void {
-    const isTrue = ({ items, areThere }: Told) =>
-      items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere);
+  /** Also to be called when the map is there again: others may have changed it while it was closed. */
+  takeBackUntrue(): void {
+    this.#keepTrue(({ items, areThere }) =>
+      items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere),
+    );
+  }
+
+  #keepTrue(isTrue: (told: Told) => boolean): void {
     const before = this.#told;
     if (before.every(isTrue)) return;
     this.#keep(before.filter(isTrue));

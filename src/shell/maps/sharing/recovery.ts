@@ -70,12 +70,17 @@ export class Recovery {
     if (isOlder || lost.length > 0) news.onBroughtBack();
   }
 
+  get #wasHeard() {
+    const { beginning, room } = this.parts;
+    return heardBefore(room, readRooms(beginning.opened));
+  }
+
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
-    const { beginning, earlierWork, exchange, hand, handNotice, leftBehind, room } = this.parts;
+    const { earlierWork, exchange, hand, handNotice, leftBehind, news } = this.parts;
     await handNotice.until(() => !hand.isBusy());
-    const wasHeard = heardBefore(room, readRooms(beginning.opened));
-    await leftBehind.takeUp((left) => earlierWork.takeUp(left, wasHeard));
+    await leftBehind.takeUp((left) => earlierWork.takeUp(left, this.#wasHeard));
+    news.takeBackUntrue();
     // What has arrived is not said again, so nothing else would soon ask for it.
     if (leftBehind.unsent.size > 0) void exchange.catchUp();
   }
@@ -84,7 +89,8 @@ export class Recovery {
   repeatFrom(earlier: Recovery): void {
     const { earlierWork, leftBehind } = earlier.parts;
     earlier.#noteLost(new Map(this.parts.room.document.values));
-    this.parts.earlierWork.repeatFrom(earlierWork, leftBehind.unsent, earlier.#remains.isOlder);
+    const { isOlder } = earlier.#remains;
+    this.parts.earlierWork.repeatFrom(earlierWork, leftBehind.unsent, isOlder, this.#wasHeard);
     // Or it would also come as if that page had closed.
     leftBehind.forget();
   }

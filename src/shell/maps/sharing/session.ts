@@ -160,6 +160,7 @@ export class SharingSession implements Session {
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
     this.#noteEarly();
     this.#document.take(fromBase64(values));
+    this.#shared.hasOpened();
     this.#knowSaved(readState(saved));
     this.#exchange = new RoomExchange({
       ...this.parts,
