@@ -18,7 +18,7 @@ export function comeNearer(values: SharedValues, { boxes }: Changes, restored: r
     const aspect = placeBeside(guID);
     const { from, to } = restored.find((each) => each.to.aspect === aspect) ?? {};
     const [before, after] = [readWay(from), readWay(to?.content.text)];
-    if (!before || !after) return [];
+    if (!before || !after || before.out === after.out) return [];
     return children.flatMap(({ guID: id }) => {
       const { text, kind = UNCHOSEN } = values.get({ id, aspect }) ?? {};
       const way = readWay(text);
