@@ -26,6 +26,7 @@ export function comeNearer(
     const [before, after] = [readWay(from), readWay(to?.content.text)];
     // Where there were none before, others have made theirs beside the edge of the topic.
     const further = before && after ? after.out - before.out : box.rect.width - width;
+    if (further === 0) return [];
     return children.flatMap(({ guID: id }) => {
       const value = values.get({ id, aspect });
       const way = readWay(value?.text);

@@ -74,6 +74,7 @@ const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.ima
 
 export const isSame = (value: SharedValue, { content }: Draft): boolean =>
   value.text === content.text &&
+  value.home === content.home &&
   (value.isAuto ?? false) === (content.isAuto ?? false) &&
   value.changed === (content.changed ?? value.changed) &&
   value.known === (content.known ?? value.known) &&

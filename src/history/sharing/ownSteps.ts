@@ -7,7 +7,7 @@ import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { isMapItem, topicsAbove } from '../../model/live/walks.ts';
+import { isMapItem } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
 import { isMethod, isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
@@ -16,7 +16,7 @@ import { comeNearer } from './comeNearer.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
-import { readWay, textOfWay } from './places.ts';
+import { placesBack } from './placesBack.ts';
 import {
   type Draft,
   hangsElsewhere,
@@ -29,7 +29,15 @@ import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
-import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
+import {
+  ASPECT,
+  keyOf,
+  MAP_ID,
+  type SharedValue,
+  type SharedValues,
+  type Thing,
+  UNCHOSEN,
+} from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -109,7 +117,7 @@ export class OwnSteps {
 
     const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
-      ? this.#restorePlaces(restored, { kind, changes, moved })
+      ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
@@ -126,26 +134,15 @@ export class OwnSteps {
   /** The places from before a step, except where others have put a topic elsewhere since: those are stale here. */
   #restorePlaces(
     restored: readonly WayBack[],
-    { kind, changes, moved }: Pick<OwnStep, 'kind' | 'changes' | 'moved'>,
+    step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   ): Pick<OwnStep, 'fresh' | 'stale'> {
-    const [fresh, stale]: [Draft[], Draft[]] = [[], []];
-    const hung = new Set(changes.flatMap(({ parents }) => [...parents.keys()]));
-    // Below these, only the texts are of other sizes.
-    const wentAlong = (id: GuidD) => {
-      const topic = this.map.getTopicByUID(id);
-      return topic !== null && topicsAbove(topic).some((host) => hung.has(host));
-    };
-    const isByHand = (id: GuidD) => takesBranches(kind) && !wentAlong(id);
-    for (const place of restored) {
-      const to = this.#placeOnWayBack(place, isByHand);
-      if (to) fresh.push({ ...to, kind: UNCHOSEN });
-      else stale.push(place.to);
-    }
-    for (const each of changes) fresh.push(...comeNearer(this.values, each, restored));
+    const { map, values } = this;
+    const parts = { map, values, page: this.session.page, steps: this.#stepPlaces };
+    const { fresh, stale } = placesBack(restored, step, parts);
+    const nearer = step.changes.flatMap((each) => comeNearer(values, each, restored));
     // What had only lost its parent may come back as one that floats.
-    const unknown = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
-    fresh.push(...this.bringer.places.tell(unknown));
-    return { fresh, stale };
+    const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
+    return { fresh: [...fresh, ...nearer, ...this.bringer.places.tell(unknown)], stale };
   }
 
   /** A step changes lists as they are for everybody. */
@@ -182,6 +179,15 @@ export class OwnSteps {
     return value.page !== this.session.page || value.kind === UNCHOSEN;
   }
 
+  /** Others have written a place. */
+  hear(place: Thing, before: SharedValue | undefined, isMet: () => boolean): void {
+    this.#stepPlaces.hear(place, before, this.values.get(place), isMet);
+  }
+
+  noteRoom(places: readonly Thing[]): void {
+    for (const place of places) this.#stepPlaces.noteRoom(place);
+  }
+
   /** What undo has to bring back. */
   #exchanges(told: readonly ToldPlace[]): Exchange[] {
     return told.map(({ id, host, aspect, content }) => {
@@ -196,21 +202,6 @@ export class OwnSteps {
     const topic = this.map.getTopicByUID(id);
     if (!takesBranches(kind) || !topic) return true;
     return (inHand.size === 0 || inHand.has(topic)) && !(topic.pTarent && inHand.has(topic.pTarent));
-  }
-
-  /** Nothing where somebody else has put the topic since. */
-  #placeOnWayBack({ to, from }: WayBack, isByHand: (id: GuidD) => boolean): Draft | undefined {
-    const value = this.values.get(to);
-    if (!value) return to;
-    if (value.page === this.session.page && (from === undefined || value.text === from)) return to;
-    if (takesBranches(value.kind)) return undefined;
-    // What a hand has moved goes back, although it may have made room since: that is made there anew.
-    if (isByHand(to.id)) return to;
-    // What has only made room for others since goes back by as much as the step had moved it.
-    const [now, before, after] = [value.text, from, to.content.text].map(readWay);
-    if (!now || !before || !after) return undefined;
-    const way = { ...now, out: now.out + after.out - before.out, down: now.down + after.down - before.down };
-    return { ...to, content: { text: textOfWay(way) } };
   }
 }
 

@@ -13,6 +13,7 @@ import type { IsInHand, MapBringer } from './bringMap.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
 import { besideOf } from './overgrown.ts';
+import type { OwnSteps } from './ownSteps.ts';
 import type { Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
 import {
@@ -44,6 +45,7 @@ export class Parting {
     private readonly outgoing: Outgoing,
     private readonly session: Session,
     private readonly isInHand: IsInHand,
+    private readonly steps: OwnSteps,
   ) {}
 
   /** A step of one's own has placed these topics, or brought them to light. */
@@ -114,7 +116,12 @@ export class Parting {
       this.#aside.add(id);
     }
     this.#untold.note(ids);
-    const places = this.bringer.places.read(moved);
+    // Whoever undoes what has caused it gives the room back.
+    const places = this.bringer.places.read(moved).map((draft) => {
+      const home = this.values.get(draft)?.home ?? this.bringer.places.textBeside(draft.id, draft.host);
+      return { ...draft, content: { ...draft.content, home } };
+    });
+    this.steps.noteRoom(places);
     this.outgoing.write(places, UNCHOSEN);
     this.bringer.bring(UNCHOSEN, places, { moved });
   }

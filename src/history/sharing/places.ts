@@ -71,6 +71,17 @@ export function readWay(text: string | undefined): Way | undefined {
   return { ...way, isBack: words.includes(BACK), isFar: words.includes(FAR) };
 }
 
+/** As far from a place as `to` is from `from`, all as texts; nothing when one of them cannot be read. */
+export function shiftedPlace(place = '', from = '', to = ''): string | undefined {
+  const [way, before, after] = [place, from, to].map(readWay);
+  if (!way || !before || !after) return undefined;
+  return textOfWay({
+    ...way,
+    out: way.out + after.out - before.out,
+    down: way.down + after.down - before.down,
+  });
+}
+
 /** Earlier versions have told the left top corner, and the right edge of what stands on the left of its parent. */
 export function readCorner(text: string | undefined): Spot | undefined {
   const [left = Number.NaN, y = Number.NaN, right] = text?.split(',').map(Number) ?? [];

@@ -33,7 +33,10 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
   for (let item = event.target._map.get(key); item?.left; item = item.left) {
     const { left } = item;
     if (wasKnown(item, left)) continue;
-    if (event.adds(item) || event.adds(left)) outdone.push(...left.content.getContent());
+    if (!event.adds(item) && !event.adds(left)) continue;
+    // What was replaced before it arrived is empty.
+    const [written] = left.content.getContent();
+    outdone.push(written);
   }
   return outdone;
 }

@@ -54,7 +54,7 @@ export class SharedMap implements SharingChannel {
     this.#bringer = new MapBringer(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
     this.#steps = new OwnSteps(map, values, this.#bringer, session);
-    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand);
+    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand, this.#steps);
     this.#deleted = new DeletedHere(values, session);
     const shared = {
       session,
@@ -104,6 +104,7 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
+      if (isPlace(thing)) this.#steps.hear(thing, thing.before, () => outdone(key).length > 0);
       meetings.push(meetingAt(this.#values, this.session, thing, () => outdone(key).map(readValue)));
     }
     if (!this.session.readOnly) {

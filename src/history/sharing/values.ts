@@ -29,6 +29,8 @@ export interface SharedValue {
   isBack?: boolean | undefined;
   /** Of a list: when its entries came or went. */
   changed?: string | undefined;
+  /** Of a topic that has only gone aside where the work of several people came together: its place without that. */
+  home?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */
   owner?: GuidD | undefined;
@@ -55,6 +57,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   isBlind: flag,
   isBack: flag,
   changed: text,
+  home: text,
   itemType: wholeNumber,
   owner: guid,
 });
@@ -125,6 +128,10 @@ export interface Thing {
   readonly aspect: string;
 }
 
+interface Arrived extends Thing {
+  readonly before: SharedValue | undefined;
+}
+
 export const keyOf = ({ id, aspect }: Thing): string => `${id} ${aspect}`;
 
 const LENGTH_OF_ID = MAP_ID.length;
@@ -191,8 +198,8 @@ export class SharedValues {
     this.#properties.set(value.owner, siblings.add(id));
   }
 
-  /** Takes over what somebody else has written; nothing when it cannot be read. */
-  read(key: string, written: unknown): Thing | undefined {
+  /** Takes over what somebody else has written, and gives what held `before`; nothing when it cannot be read. */
+  read(key: string, written: unknown): Arrived | undefined {
     const thing = readKey(key);
     const value = readValue(written);
     if (!value || !thing) return undefined;
@@ -200,6 +207,6 @@ export class SharedValues {
     this.put(thing, value);
     const isOther = value.text !== undefined && before?.text !== value.text;
     if (isOther && thing.aspect === ASPECT.is) this.madeAnew.add(thing.id);
-    return thing;
+    return { ...thing, before };
   }
 }

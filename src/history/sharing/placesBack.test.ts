@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+const named = ({ map }: Guest, name: string) =>
+  map.topics.find(({ text }) => text.getValue() === name) as PTopic;
+
+function typeTopics(guest: Guest): void {
+  for (const name of ['A', 'B', 'D', 'E']) {
+    const main = createSubtopic(guest.opened.topic('C'));
+    changeText(main, name);
+    for (const number of [1, 2]) changeText(createSubtopic(main), `${name}${number}`);
+  }
+}
+
+/** As a hand does it that has dragged the branch there. */
+function hang(guest: Guest, name: string, onto: string): void {
+  const [topic, { overlays }] = [named(guest, name), guest.map];
+  overlays.inHand = new Set(branchWithCallouts(topic));
+  full_Switch_Topic_Parent(topic, named(guest, onto));
+  overlays.inHand = new Set();
+}
+
+const placesOn = ({ map }: Guest) =>
+  map.topics.map(
+    ({ text, box }) => `${text.getValue()} ${Math.round(box.position.x)},${Math.round(box.position.y)}`,
+  );
+
+type Hanging = readonly [name: string, onto: string];
+
+test.each<{ how: string; first: Hanging; second: Hanging }>([
+  { how: 'apart', first: ['A', 'D'], second: ['A1', 'D'] },
+  { how: 'apart', first: ['B2', 'A'], second: ['A1', 'D'] },
+  { how: 'apart', first: ['D', 'B'], second: ['B', 'D'] },
+  { how: 'one after the other', first: ['A', 'B'], second: ['B', 'D'] },
+  { how: 'one after the other', first: ['D', 'A'], second: ['B', 'A'] },
+])(
+  'two have hung branches elsewhere, $how, and both undo: all topics stand as before: $first, $second',
+  ({ how, first, second }) => {
+    for (const order of [0, 1]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      typeTopics(ada);
+      party.settle();
+      const before = placesOn(ada);
+      if (how === 'apart') for (const guest of party.guests) guest.breakLine();
+      hang(ada, ...first);
+      if (how !== 'apart') party.settle();
+      hang(ben, ...second);
+      party.settle();
+      for (const { opened } of order ? [ben, ada] : [ada, ben]) {
+        opened.stack.undo();
+        party.settle();
+      }
+      expect(placesOn(ben)).toEqual(before);
+    }
+  },
+);
+
+test('undoing what came later moves nothing where two have made room for each other', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  typeTopics(ada);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  hang(ada, 'A', 'B');
+  hang(ben, 'D', 'B');
+  party.settle();
+  const before = placesOn(ada);
+  for (const guest of [ada, ben]) {
+    changeText(named(guest, 'E1'), 'E1 and more');
+    party.settle();
+    guest.opened.stack.undo();
+    party.settle();
+  }
+  expect(placesOn(ada)).toEqual(before);
+});
