@@ -179,3 +179,13 @@ test('what a folded topic on the left hides stays beside it when its text change
   changeCollapseTopic(main);
   expect(gapsOf(main.children)).toEqual(before);
 });
+
+test('a subtopic that a hand has put right below the end of a text stays there when that gets short', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1');
+  changeText(topic('A'), 'a text that reaches over what stands below its end');
+  const { right, bottom } = topic('A').box.rect;
+  topic('A1').box.setPosition(new Point(right - 20, bottom + 8));
+  const before = topic('A1').box.position;
+  changeText(topic('A'), 'A');
+  expect(topic('A1').box.position).toEqual(before);
+});
