@@ -291,6 +291,29 @@ test.each([1, 2])(
   },
 );
 
+test.each([1, 2])(
+  'where one deletes a topic and another one writes beside it, no gap stays: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C\n  A'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    const write = ({ opened: { map } }: Guest) => {
+      select(map, 'A');
+      return createTopicByUser(map, PUserWantedTopicType.child);
+    };
+    const below = Array.from({ length: 4 }, () => write(ada));
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    select(ada.opened.map, ...below.slice(1, 2).filter((topic) => topic !== null));
+    deleteSelected(ada.opened.map);
+    for (let i = 0; i < 3; i++) write(ben);
+    party.settle();
+    const heights = ben.opened.topic('A').children.map(({ box }) => Math.round(box.center.y));
+    expect(heights.map((height) => height - (heights[0] ?? 0))).toEqual([0, 40, 80, 120, 160, 200]);
+  },
+);
+
 test('where a text has more lines on one page than on another, nobody levels its column for ever', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];

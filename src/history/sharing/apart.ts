@@ -8,7 +8,6 @@ import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { isSideLevel } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
-import { sideOf } from '../../model/live/commands/followHeights.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';
 import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -18,6 +17,7 @@ import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
 import type { IsInHand } from './bringMap.ts';
+import { columnsOf, gapIn } from './gaps.ts';
 import { bringOut, straysOf } from './overgrown.ts';
 
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
@@ -51,6 +51,8 @@ export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 export interface Before {
   /** Their columns were level with their topic, and become so again where nobody has put anything by hand. */
   readonly level?: Level;
+  /** Those of them in whose columns there was no gap. */
+  readonly closed?: ReadonlySet<PTopic>;
   /** They were beside their topic, and not in its width. */
   readonly beside?: ReadonlySet<PTopic>;
   /** An undo or redo has put these back to where they stood before, be it right above or below their topic. */
@@ -70,15 +72,28 @@ interface Rules extends Before {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true, level = new Set(), beside = new Set(), back }: Rules,
+  {
+    isGiven,
+    isInHand,
+    isMine = () => true,
+    level = new Set(),
+    closed = new Set(),
+    beside = new Set(),
+    back,
+  }: Rules,
 ): Set<PTopic> {
   const isStray = ([, below]: Pair) => !isGiven(below) && !back?.has(below.guID);
   const strays = strayPairs(map, sides, beside).filter(isStray);
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
+  // One has taken away what another one was making room for. On each page it may be the other's places that hold.
+  const isTorn = (column: readonly PTopic[]) =>
+    column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
+  const gaps = columns.filter(isTorn).flatMap(gapIn);
   const pairs = [
     ...[...coveringPairs(map, sides), ...strays].filter((pair) => isMine(pair, false)),
     ...uneven.filter((pair) => isMine(pair, true)),
+    ...gaps,
   ];
 
   // Subtopics come out from under their own topic. Any other two make room for each other below, unless a hand has put one
@@ -118,19 +133,6 @@ export function partSides(
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
-}
-
-/** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
-function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
-  const columns: PTopic[][] = [];
-  const seen = new Set<PTopic>();
-  for (const topic of topics) {
-    if (seen.has(topic)) continue;
-    const column = sideOf(topic);
-    for (const each of column) seen.add(each);
-    columns.push(column);
-  }
-  return columns;
 }
 
 /**

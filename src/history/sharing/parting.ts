@@ -10,6 +10,7 @@ import { branchWithCallouts, topicsAbove } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { type Before, type IsMine, idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
+import { closedIn } from './gaps.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
 import { besideOf } from './overgrown.ts';
@@ -72,7 +73,8 @@ export class Parting {
     const topics = arrived.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
     const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id))).filter(isTopic);
     // A topic whose text has changed may have grown over its subtopics.
-    return { level: levelSidesOf(hosts), beside: besideOf([...topics, ...hosts]) };
+    const level = levelSidesOf(hosts);
+    return { level, closed: closedIn(level), beside: besideOf([...topics, ...hosts]) };
   }
 
   /** Others have placed these, and the map shows it now. */
@@ -104,7 +106,9 @@ export class Parting {
   /** Nobody can undo this, and everybody gets it. */
   part(sides: Sides, isMine?: IsMine, before?: Before): void {
     const { map, session, isInHand } = this;
-    if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
+    // What others have taken away is placed nowhere, but may leave a gap.
+    const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
+    if (session.readOnly || sides.mine.size === 0 || isAlone) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
     const moved = map.journal.during(UNCHOSEN, 'others', () =>
       partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }), ...before }),
