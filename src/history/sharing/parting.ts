@@ -122,6 +122,8 @@ export class Parting {
       return { ...draft, content: { ...draft.content, home } };
     });
     this.steps.noteRoom(places);
+    // These would go along with what is parted from them.
+    this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);
     this.bringer.bring(UNCHOSEN, places, { moved });
   }
