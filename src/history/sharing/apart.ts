@@ -91,10 +91,8 @@ export function partSides(
     const free = pair.filter((topic) => topic !== host && !isGiven(topic));
     if (host || free.length === 2) for (const topic of free) yielding.add(topic);
   }
-  const later = laterSiblings(pairs.filter((pair) => !uneven.includes(pair) && !pair.some(isGiven)));
   for (const column of columnsOf([...yielding, ...placed])) {
-    const free = column.filter((topic) => !isGiven(topic));
-    for (const topic of keepOrder(free, later)) placed.add(topic);
+    for (const topic of keepOrder(column.filter((each) => !isGiven(each)))) placed.add(topic);
   }
   const moved = new Set([...placed].flatMap(branchWithCallouts));
 
@@ -122,16 +120,6 @@ export function partSides(
   return moved;
 }
 
-/** Of subtopics of one topic that lie on each other, all but those that come before them. */
-function laterSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
-  const later = new Set<PTopic>();
-  for (const pair of pairs) {
-    const siblings = pair[0].pTarent?.children.filter((each) => pair.includes(each)) ?? [];
-    if (siblings[1]) later.add(siblings[1]);
-  }
-  return later;
-}
-
 /** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
 function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
   const columns: PTopic[][] = [];
@@ -149,25 +137,8 @@ function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
  * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
  * stand as in the list again.
  */
-function keepOrder(column: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
+function keepOrder(column: readonly PTopic[]): PTopic[] {
   if (!isUpset(column)) return [];
-  return isUpset(column.filter((topic) => !later.has(topic)))
-    ? shareHeights(column)
-    : goBehind(column, later);
-}
-
-/** Each of these goes just below the one before it, and the others stay. */
-function goBehind(column: readonly PTopic[], later: ReadonlySet<PTopic>): PTopic[] {
-  let above = 0;
-  return column.filter((topic) => {
-    const { y } = topic.box.center;
-    above = later.has(topic) ? above + 1 : y;
-    if (later.has(topic)) moveBy(branchWithCallouts(topic), new Point(0, above - y));
-    return later.has(topic);
-  });
-}
-
-function shareHeights(column: readonly PTopic[]): PTopic[] {
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
   return column.filter((topic, place) => {

@@ -1,9 +1,9 @@
 /**
- * Undo brings subtopics back to where they stood beside their topic, which had another width then. What others have added in
- * their column since goes along.
+ * Undo brings subtopics back to where they stood beside their topic, which had another width then. What others have added there
+ * since comes along.
  */
 import type { Changes } from '../../model/live/journal.ts';
-import { isAboutPlaces } from '../../model/properties/edits.ts';
+import { takesBranches } from '../../model/properties/edits.ts';
 import { readWay, textOfWay } from './places.ts';
 import type { Draft } from './readStep.ts';
 import type { WayBack } from './stepPlaces.ts';
@@ -12,20 +12,30 @@ import { placeBeside, type SharedValues, UNCHOSEN } from './values.ts';
 /** Edges that are this near to each other are in line. */
 const IN_LINE = 1;
 
-export function comeNearer(values: SharedValues, { boxes }: Changes, restored: readonly WayBack[]): Draft[] {
+export function comeNearer(
+  values: SharedValues,
+  { boxes, kind }: Changes,
+  restored: readonly WayBack[],
+): Draft[] {
+  // A hand has taken only what it held.
+  if (takesBranches(kind)) return [];
   const settled = new Set(restored.map(({ to }) => to.id));
-  return Array.from(boxes.keys(), ({ guID, children }) => {
+  return Array.from(boxes, ([{ guID, children, box }, { width }]) => {
     const aspect = placeBeside(guID);
     const { from, to } = restored.find((each) => each.to.aspect === aspect) ?? {};
     const [before, after] = [readWay(from), readWay(to?.content.text)];
-    if (!before || !after || before.out === after.out) return [];
+    // Where there were none before, others have made theirs beside the edge of the topic.
+    const further = before && after ? after.out - before.out : box.rect.width - width;
+    if (further === 0) return [];
     return children.flatMap(({ guID: id }) => {
-      const { text, kind = UNCHOSEN } = values.get({ id, aspect }) ?? {};
-      const way = readWay(text);
-      if (!way || Math.abs(way.out - before.out) > IN_LINE || settled.has(id) || isAboutPlaces(kind))
-        return [];
-      const out = way.out + after.out - before.out;
-      return [{ id, aspect, content: { text: textOfWay({ ...way, out }) }, kind: UNCHOSEN }];
+      const value = values.get({ id, aspect });
+      const way = readWay(value?.text);
+      if (!way || settled.has(id) || takesBranches(value?.kind ?? UNCHOSEN)) return [];
+      const isAlong = before ? Math.abs(way.out - before.out) <= IN_LINE : !way.isBack && way.out >= width;
+      if (!isAlong) return [];
+      return [
+        { id, aspect, content: { text: textOfWay({ ...way, out: way.out + further }) }, kind: UNCHOSEN },
+      ];
     });
   }).flat();
 }

@@ -179,3 +179,14 @@ test('what a folded topic on the left hides stays beside it when its text change
   changeCollapseTopic(main);
   expect(gapsOf(main.children)).toEqual(before);
 });
+
+test('a branch that reached round its topic stays where it is when that part has gone', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n      A2');
+  const { left, top, bottom } = topic('A').box.rect;
+  topic('A1').box.setPosition(new Point(left - 80, top - 5));
+  topic('A2').box.setPosition(new Point(left, bottom + 40));
+  const before = topic('A1').box.position;
+  selectOnly(map, topic('A2'));
+  deleteSelected(map);
+  expect(topic('A1').box.position).toEqual(before);
+});

@@ -82,6 +82,8 @@ interface Columns {
 /** How far out a branch has to go that was there before. */
 function wayBack({ before, now }: Columns, stood: Space, stands: Space, direction: Direction): number {
   const way = now.wayTo(stands, direction);
+  // Nothing is above or below it.
+  if (!Number.isFinite(way)) return 0;
   const nearer = before.wayTo(stood, direction);
   // On others it lies by chance.
   if (Math.abs(nearer) <= AS_TYPED || before.isNear(stood, 0))
