@@ -29,6 +29,9 @@ import {
 
 type Ids = ReadonlySet<GuidD>;
 
+/** Where several pages see no place for a topic that pleases them all, it stays after so many moves of each. */
+const MOST_ANSWERS = 8;
+
 export class Parting {
   /** What others may not know when they put something there. */
   readonly #untold = new Untold();
@@ -36,6 +39,8 @@ export class Parting {
   readonly #aside = new Set<GuidD>();
   /** Those of them that no step of one's own has placed since. */
   readonly #answers = new Set<GuidD>();
+  /** How often this page has sent topics aside since its own last step with them. */
+  readonly #sent = new Map<GuidD, number>();
   /** What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know of that. */
   readonly #touched = new Set<GuidD>();
 
@@ -52,7 +57,7 @@ export class Parting {
   /** A step of one's own has placed these topics, or brought them to light. */
   notePlaced(placed: Ids): void {
     this.#untold.note(placed);
-    for (const id of placed) this.#answers.delete(id);
+    for (const id of placed) for (const notes of [this.#answers, this.#sent]) notes.delete(id);
   }
 
   noteTouched(id: GuidD): void {
@@ -82,6 +87,7 @@ export class Parting {
     this.#untold.note(this.#leftToMe(placed));
     const { ids } = this.#untold;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
+      if (pair.some(({ guID }) => (this.#sent.get(guID) ?? 0) >= MOST_ANSWERS)) return false;
       // Where a text has more lines on one page than on another, its column is never level on both.
       if (!isOnlyUneven && pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
       return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
@@ -89,8 +95,11 @@ export class Parting {
     this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
   }
 
-  /** These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. */
-  afterWayBack(placed: Ids): void {
+  /**
+   * These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. The
+   * `loosened` ones had only gone aside, and may have to do so again.
+   */
+  afterWayBack(placed: Ids, loosened: Ids): void {
     if (placed.size === 0) return;
     const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
     // They may have brought its whole branch to light.
@@ -100,7 +109,8 @@ export class Parting {
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
     const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
-    this.part({ mine: placed, theirs }, undefined, { back: placed });
+    const back = new Set([...placed].filter((id) => !loosened.has(id)));
+    this.part({ mine: placed, theirs }, undefined, { back });
   }
 
   /** Nobody can undo this, and everybody gets it. */
@@ -118,6 +128,7 @@ export class Parting {
     for (const id of ids) {
       if (!untold.has(id)) this.#answers.add(id);
       this.#aside.add(id);
+      this.#sent.set(id, (this.#sent.get(id) ?? 0) + 1);
     }
     this.#untold.note(ids);
     // Whoever undoes what has caused it gives the room back.
@@ -126,6 +137,8 @@ export class Parting {
       return { ...draft, content: { ...draft.content, home } };
     });
     this.steps.noteRoom(places);
+    // These would go along with what is parted from them.
+    this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);
     this.bringer.bring(UNCHOSEN, places, { moved });
   }
