@@ -16,6 +16,7 @@ export function comeNearer(
   values: SharedValues,
   { boxes, kind }: Changes,
   restored: readonly WayBack[],
+  page: string,
 ): Draft[] {
   // A hand has taken only what it held.
   if (takesBranches(kind)) return [];
@@ -31,7 +32,9 @@ export function comeNearer(
       const value = values.get({ id, aspect });
       const way = readWay(value?.text);
       if (!way || settled.has(id) || takesBranches(value?.kind ?? UNCHOSEN)) return [];
-      const isAlong = before ? Math.abs(way.out - before.out) <= IN_LINE : !way.isBack && way.out >= width;
+      // What this page has placed stood there before, and had not gone along.
+      const isNew = value?.page !== page && !way.isBack && way.out >= width;
+      const isAlong = before ? Math.abs(way.out - before.out) <= IN_LINE : isNew;
       if (!isAlong) return [];
       return [
         { id, aspect, content: { text: textOfWay({ ...way, out: way.out + further }) }, kind: UNCHOSEN },

@@ -139,7 +139,7 @@ export class OwnSteps {
     const { map, values } = this;
     const parts = { map, values, page: this.session.page, steps: this.#stepPlaces };
     const { fresh, stale } = placesBack(restored, step, parts);
-    const nearer = step.changes.flatMap((each) => comeNearer(values, each, restored));
+    const nearer = step.changes.flatMap((each) => comeNearer(values, each, restored, this.session.page));
     // What had only lost its parent may come back as one that floats.
     const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
     return { fresh: [...fresh, ...nearer, ...this.bringer.places.tell(unknown)], stale };
