@@ -168,6 +168,18 @@ test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what 
   expect(placesOf(map).toSorted()).toEqual(before);
 });
 
+test('what a hand has put close together stands so again after its topic was folded', () => {
+  const { map, main, column } = typed();
+  const [first = main] = column;
+  typeBelow(map, first, ['a', 'b', 'c']);
+  selectOnly(map, first);
+  shiftSelected(map, new Point(0, 20));
+  const before = placesOf(map);
+  changeCollapseTopic(main);
+  changeCollapseTopic(main);
+  expect(placesOf(map)).toEqual(before);
+});
+
 test('what a folded topic on the left hides stays beside it when its text changes', () => {
   const { map, topic } = openWithHistory('C');
   const [main = topic('C')] = typeBelow(map, topic('C'), ['Build']);
