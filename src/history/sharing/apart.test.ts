@@ -745,6 +745,18 @@ test('while the rings ask where a branch is to hang, others go on, but what they
   expectTidy(party, 7);
 });
 
+test('a branch that the rings ask about stays in the hand while others move what it hangs on', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map } = ada.opened;
+  map.overlays.inHand = new Set([topic('A1')]);
+  topic('A1').box.setCenter(topic('B').box.center);
+  select(ben.opened.map, 'A');
+  shiftSelected(ben.opened.map, new Point(0, -20));
+  party.settle();
+  expect(topic('A1').box.center).toEqual(topic('B').box.center);
+});
+
 test('a page that comes back with what it has left behind makes room for what was made meanwhile', () => {
   const { party, ada, ben } = partTwo();
   add(ada, 'left behind');

@@ -117,7 +117,7 @@ export class OwnSteps {
 
     const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
-      ? this.#restorePlaces(restored, { records, changes, moved })
+      ? this.#restorePlaces(restored, { records, changes, moved }, drafts)
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
@@ -135,11 +135,12 @@ export class OwnSteps {
   #restorePlaces(
     restored: readonly WayBack[],
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
+    drafts: readonly Draft[],
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const { map, values } = this;
     const parts = { map, values, page: this.session.page, steps: this.#stepPlaces };
     const { fresh, stale } = placesBack(restored, step, parts);
-    const nearer = step.changes.flatMap((each) => comeNearer(values, each, restored, this.session.page));
+    const nearer = step.changes.flatMap((each) => comeNearer(values, each, drafts, restored));
     // What had only lost its parent may come back as one that floats.
     const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
     return { fresh: [...fresh, ...nearer, ...this.bringer.places.tell(unknown)], stale };

@@ -28,6 +28,9 @@ import {
 
 type Ids = ReadonlySet<GuidD>;
 
+/** Where several pages see no place for a topic that pleases them all, it stays after so many moves of each. */
+const MOST_ANSWERS = 8;
+
 export class Parting {
   /** What others may not know when they put something there. */
   readonly #untold = new Untold();
@@ -35,6 +38,8 @@ export class Parting {
   readonly #aside = new Set<GuidD>();
   /** Those of them that no step of one's own has placed since. */
   readonly #answers = new Set<GuidD>();
+  /** How often this page has sent topics aside since its own last step with them. */
+  readonly #sent = new Map<GuidD, number>();
   /** What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know of that. */
   readonly #touched = new Set<GuidD>();
 
@@ -51,7 +56,7 @@ export class Parting {
   /** A step of one's own has placed these topics, or brought them to light. */
   notePlaced(placed: Ids): void {
     this.#untold.note(placed);
-    for (const id of placed) this.#answers.delete(id);
+    for (const id of placed) for (const notes of [this.#answers, this.#sent]) notes.delete(id);
   }
 
   noteTouched(id: GuidD): void {
@@ -80,6 +85,7 @@ export class Parting {
     this.#untold.note(this.#leftToMe(placed));
     const { ids } = this.#untold;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
+      if (pair.some(({ guID }) => (this.#sent.get(guID) ?? 0) >= MOST_ANSWERS)) return false;
       // Where a text has more lines on one page than on another, its column is never level on both.
       if (!isOnlyUneven && pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
       return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
@@ -114,6 +120,7 @@ export class Parting {
     for (const id of ids) {
       if (!untold.has(id)) this.#answers.add(id);
       this.#aside.add(id);
+      this.#sent.set(id, (this.#sent.get(id) ?? 0) + 1);
     }
     this.#untold.note(ids);
     // Whoever undoes what has caused it gives the room back.

@@ -8,7 +8,7 @@ import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { branchWithCallouts, isMapItem } from '../../model/live/walks.ts';
+import { branchWithCallouts, isMapItem, topicsAbove } from '../../model/live/walks.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
@@ -142,12 +142,18 @@ export class SharedMap implements SharingChannel {
     return this.#arrived.length > 0 && this.#hasToWait;
   }
 
-  /** Something is being dragged, or the rings ask where a branch is to hang that others have changed, too. */
+  /**
+   * Something is being dragged, or the rings ask where a branch is to hang that others have changed, too. Or they have changed
+   * what it hangs on, which would take it out of the hand.
+   */
   get #hasToWait(): boolean {
     if (this.hand.isBusy()) return true;
-    const inHand = idsOf(this.map.overlays.inHand);
-    const isInHand = ({ id }: Thing) => inHand.has(id) || inHand.has(this.#bringer.hostOf(id));
-    return inHand.size > 0 && this.#arrived.some(isInHand);
+    const topics = this.map.overlays.inHand;
+    const roots = [...topics].filter(({ pTarent }) => !pTarent || !topics.has(pTarent));
+    const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(topicsAbove))];
+    const isConcerned = ({ id }: Thing) =>
+      inHand.has(id) || above.has(id) || inHand.has(this.#bringer.hostOf(id));
+    return inHand.size > 0 && this.#arrived.some(isConcerned);
   }
 
   /** Shows what others have changed. To be called again later as long as something waits. */
