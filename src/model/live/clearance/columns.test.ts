@@ -129,6 +129,15 @@ test.each(CASES)('a branch that is $how stands as typed there: style $style', ({
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
 });
 
+test('a subtopic that is hung beside its parent leaves no hole there when the others close its gap', () => {
+  const { map, topic } = openWithHistory('C');
+  const [main = topic('C')] = typeBelow(map, topic('C'), ['M']);
+  const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
+  const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
+  full_Switch_Topic_Parent(last, main);
+  expect(stepsOf([wider, last])).toEqual([40]);
+});
+
 const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {
   'hangs elsewhere for a while': (_, one, three) => {
     const topic = three.children.at(-1) ?? three;

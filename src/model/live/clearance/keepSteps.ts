@@ -21,6 +21,8 @@ interface Standing {
   /** Nothing for what is new there. */
   readonly before: Space | undefined;
   readonly now: Space;
+  /** It was placed below the others when it came from elsewhere, before they closed the gap that it left there. */
+  readonly hasArrived: boolean;
 }
 
 /** The branches that have their places already, from the one in the middle outwards. */
@@ -129,7 +131,8 @@ export function keepSteps(
       if (each.before) return wayBack(columns, each.before, each.now, direction);
       // Those that come together have been placed for each other.
       const step = inner && !inner.before ? STEP.sub : undefined;
-      return now.isInTheWayOf(each.now) ? now.wayTo(each.now, direction, step) : 0;
+      const mustStep = (each.hasArrived && inner) || now.isInTheWayOf(each.now);
+      return mustStep ? now.wayTo(each.now, direction, step) : 0;
     };
     const way = wayOut();
     if (Math.abs(way) > NOISE) each.now.moveBy(new Point(0, direction === 'up' ? -way : way));

@@ -159,6 +159,7 @@ class Arrangement {
         height: heightOf(this.past.boxOf(child)),
         before: this.past.isThere(child) ? this.before.of(child) : undefined,
         now: this.now.of(child),
+        hasArrived: this.past.hasArrived(child),
       }));
       // Where a hand has arranged them, a gap stays.
       const gaps = level === undefined ? [] : gone.map(heightOf);
