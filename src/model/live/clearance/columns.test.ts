@@ -211,3 +211,24 @@ test('a branch that reached round its topic stays where it is when that part has
   deleteSelected(map);
   expect(topic('A1').box.position).toEqual(before);
 });
+
+test('a branch that a hand has drawn over others keeps its place between its neighbours when these move', () => {
+  const { topic } = openWithHistory('C\n  A\n    A1\n  B\n    B1\n    B2\n  D\n  J');
+  const { x, y } = topic('C').box.center;
+  const places = {
+    A: [70, -70],
+    A1: [150, -70],
+    B: [70, 0],
+    B1: [-150, 120],
+    B2: [150, 0],
+    D: [70, 70],
+    J: [-130, 60],
+  };
+  for (const [name, [right = 0, down = 0]] of Object.entries(places)) {
+    const { width, height } = topic(name).box.size;
+    topic(name).box.setPosition(new Point(x + right - width / 2, y + down - height / 2));
+  }
+  changeText(topic('A1'), 'a\ntext\nwith\nmany\nlines\nhere\nand\nmore');
+  const heights = ['A', 'B', 'D'].map((name) => topic(name).box.center.y);
+  expect(heights).toEqual(heights.toSorted((a, b) => a - b));
+});
