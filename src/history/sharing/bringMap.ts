@@ -125,6 +125,11 @@ export class MapBringer {
     return this.#hangings.wishOf(topic).host;
   }
 
+  /** Topics that float because what they belong on is gone. */
+  get adrift(): Iterable<PTopic> {
+    return this.#hangings.adrift;
+  }
+
   /** Whether everybody has this picture. */
   isKnown(picture: GuidD): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
@@ -231,9 +236,11 @@ export class MapBringer {
     const reclosed = news.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
     const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#presence.settleLines(boundaries);
-    arrived.push(...lines.map(({ guID }) => guID));
     // Callouts hang on lines, too, and a boundary may have come to enclose its own ones.
-    this.#hangings.settle(boundaries.flatMap(({ callouts }) => callouts));
+    const callouts = this.#hangings.settle(boundaries.flatMap((boundary) => boundary.callouts));
+    // Boundaries enclose siblings, and only now these are some.
+    lines.push(...this.#presence.settleLines(callouts.flatMap((topic) => topic.boundaries)));
+    arrived.push(...lines.map(({ guID }) => guID));
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);

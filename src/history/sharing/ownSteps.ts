@@ -48,6 +48,8 @@ export interface OwnStep {
   readonly fresh: readonly Draft[];
   /** What they have changed since: there the map has to follow them again. */
   readonly stale: readonly Draft[];
+  /** Topics that go back to where they were before a page had made room there. */
+  readonly loosened: ReadonlySet<GuidD>;
   /** Topics that may stand elsewhere than before, and those that hang elsewhere. */
   readonly moved: ReadonlySet<PTopic>;
   readonly hung: readonly PTopic[];
@@ -118,10 +120,26 @@ export class OwnSteps {
     const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved }, drafts)
-      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
+      : {
+          fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records),
+          stale: [],
+          loosened: new Set<GuidD>(),
+        };
+    const { loosened } = places;
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
-    return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
+    return {
+      loosened,
+      kind,
+      isWayBack: wayBack !== undefined,
+      changes,
+      records,
+      fresh,
+      stale,
+      moved,
+      hung,
+      returning,
+    };
   }
 
   /** Where a step has left its topics. Of an edit, undo will have to know the places from before. */
@@ -136,14 +154,14 @@ export class OwnSteps {
     restored: readonly WayBack[],
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
     drafts: readonly Draft[],
-  ): Pick<OwnStep, 'fresh' | 'stale'> {
+  ): Pick<OwnStep, 'fresh' | 'stale' | 'loosened'> {
     const { map, values } = this;
     const parts = { map, values, page: this.session.page, steps: this.#stepPlaces };
-    const { fresh, stale } = placesBack(restored, step, parts);
+    const { fresh, stale, loosened } = placesBack(restored, step, parts);
     const nearer = step.changes.flatMap((each) => comeNearer(values, each, drafts, restored));
     // What had only lost its parent may come back as one that floats.
     const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
-    return { fresh: [...fresh, ...nearer, ...this.bringer.places.tell(unknown)], stale };
+    return { fresh: [...fresh, ...nearer, ...this.bringer.places.tell(unknown)], stale, loosened };
   }
 
   /** A step changes lists as they are for everybody. */

@@ -93,8 +93,11 @@ export class Parting {
     this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
   }
 
-  /** These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. */
-  afterWayBack(placed: Ids): void {
+  /**
+   * These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. The
+   * `loosened` ones had only gone aside, and may have to do so again.
+   */
+  afterWayBack(placed: Ids, loosened: Ids): void {
     if (placed.size === 0) return;
     const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
     // They may have brought its whole branch to light.
@@ -104,7 +107,8 @@ export class Parting {
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
     const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
-    this.part({ mine: placed, theirs }, undefined, { back: placed });
+    const back = new Set([...placed].filter((id) => !loosened.has(id)));
+    this.part({ mine: placed, theirs }, undefined, { back });
   }
 
   /** Nobody can undo this, and everybody gets it. */
@@ -129,6 +133,8 @@ export class Parting {
       return { ...draft, content: { ...draft.content, home } };
     });
     this.steps.noteRoom(places);
+    // These would go along with what is parted from them.
+    this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);
     this.bringer.bring(UNCHOSEN, places, { moved });
   }

@@ -29,7 +29,7 @@ export function placesBack(
   ways: readonly WayBack[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
-): Pick<OwnStep, 'fresh' | 'stale'> {
+): Pick<OwnStep, 'fresh' | 'stale' | 'loosened'> {
   const { map, values, page } = parts;
   const [fresh, stale]: [Draft[], Draft[]] = [[], []];
   const restored = new Set(ways.map(({ to }) => keyOf(to)));
@@ -53,7 +53,8 @@ export function placesBack(
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
   }
   const homes = homesAround(step, parts).filter((home) => !restored.has(keyOf(home)) && !staysLevel(home));
-  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale };
+  const loosened = new Set(homes.map(({ id }) => id));
+  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale, loosened };
 }
 
 /** Room that was made after the step, in the columns around it. Where it is still needed, it will be made anew. */
@@ -63,7 +64,7 @@ function homesAround(
 ): Draft[] {
   const around = new Set<PTopic>();
   for (const topic of moved)
-    for (let each: PTopic | null = topic; each && !around.has(each); each = each.pTarent) around.add(each);
+    for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
   const columns = [...around].filter(({ guID }) => steps.hasRoomSince(placeBeside(guID), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
