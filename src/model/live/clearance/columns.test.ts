@@ -129,6 +129,15 @@ test.each(CASES)('a branch that is $how stands as typed there: style $style', ({
   expect(placesOf(map).toSorted()).toEqual(before.toSorted());
 });
 
+test('a subtopic that is hung beside its parent leaves no hole there when the others close its gap', () => {
+  const { map, topic } = openWithHistory('C');
+  const [main = topic('C')] = typeBelow(map, topic('C'), ['M']);
+  const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
+  const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
+  full_Switch_Topic_Parent(last, main);
+  expect(stepsOf([wider, last])).toEqual([40]);
+});
+
 const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {
   'hangs elsewhere for a while': (_, one, three) => {
     const topic = three.children.at(-1) ?? three;
@@ -168,6 +177,18 @@ test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what 
   expect(placesOf(map).toSorted()).toEqual(before);
 });
 
+test('what a hand has put close together stands so again after its topic was folded', () => {
+  const { map, main, column } = typed();
+  const [first = main] = column;
+  typeBelow(map, first, ['a', 'b', 'c']);
+  selectOnly(map, first);
+  shiftSelected(map, new Point(0, 20));
+  const before = placesOf(map);
+  changeCollapseTopic(main);
+  changeCollapseTopic(main);
+  expect(placesOf(map)).toEqual(before);
+});
+
 test('what a folded topic on the left hides stays beside it when its text changes', () => {
   const { map, topic } = openWithHistory('C');
   const [main = topic('C')] = typeBelow(map, topic('C'), ['Build']);
@@ -189,4 +210,25 @@ test('a branch that reached round its topic stays where it is when that part has
   selectOnly(map, topic('A2'));
   deleteSelected(map);
   expect(topic('A1').box.position).toEqual(before);
+});
+
+test('a branch that a hand has drawn over others keeps its place between its neighbours when these move', () => {
+  const { topic } = openWithHistory('C\n  A\n    A1\n  B\n    B1\n    B2\n  D\n  J');
+  const { x, y } = topic('C').box.center;
+  const places = {
+    A: [70, -70],
+    A1: [150, -70],
+    B: [70, 0],
+    B1: [-150, 120],
+    B2: [150, 0],
+    D: [70, 70],
+    J: [-130, 60],
+  };
+  for (const [name, [right = 0, down = 0]] of Object.entries(places)) {
+    const { width, height } = topic(name).box.size;
+    topic(name).box.setPosition(new Point(x + right - width / 2, y + down - height / 2));
+  }
+  changeText(topic('A1'), 'a\ntext\nwith\nmany\nlines\nhere\nand\nmore');
+  const heights = ['A', 'B', 'D'].map((name) => topic(name).box.center.y);
+  expect(heights).toEqual(heights.toSorted((a, b) => a - b));
 });

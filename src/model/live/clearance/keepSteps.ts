@@ -21,6 +21,8 @@ interface Standing {
   /** Nothing for what is new there. */
   readonly before: Space | undefined;
   readonly now: Space;
+  /** It was placed below the others when it came from elsewhere, before they closed the gap that it left there. */
+  readonly hasArrived: boolean;
 }
 
 /** The branches that have their places already, from the one in the middle outwards. */
@@ -43,12 +45,17 @@ class Column {
     this.last[direction] = branch;
   }
 
-  /** Up and down, others may count from another distance on. */
-  isNear(branch: Space, distance?: number): boolean {
-    const { top, bottom } = branch.around.grownBy(MARGIN.branch);
-    return this.branches
-      .where((area) => area.top < bottom && area.bottom > top)
-      .some((other) => branch.isNear(other, distance ?? branch.roomTo(other)));
+  private beside({ around }: Space): Space[] {
+    const { top, bottom } = around.grownBy(MARGIN.branch);
+    return this.branches.where((area) => area.top < bottom && area.bottom > top);
+  }
+
+  isInTheWayOf(branch: Space): boolean {
+    return this.beside(branch).some((other) => branch.isInTheWayOf(other, branch.roomTo(other)));
+  }
+
+  isUnder(branch: Space): boolean {
+    return this.beside(branch).some((other) => branch.isNear(other, 0));
   }
 
   /**
@@ -86,10 +93,9 @@ function wayBack({ before, now }: Columns, stood: Space, stands: Space, directio
   if (!Number.isFinite(way)) return 0;
   const nearer = before.wayTo(stood, direction);
   // On others it lies by chance.
-  if (Math.abs(nearer) <= AS_TYPED || before.isNear(stood, 0))
-    return Math.abs(way - nearer) <= NOISE ? 0 : way;
+  if (Math.abs(nearer) <= AS_TYPED || before.isUnder(stood)) return Math.abs(way - nearer) <= NOISE ? 0 : way;
   // What stood further out than that has been put there by a hand.
-  if (nearer < 0) return now.isNear(stands) ? Math.max(way, 0) : 0;
+  if (nearer < 0) return now.isInTheWayOf(stands) ? Math.max(way, 0) : 0;
   // As near as a hand has put it, but what had room has room again.
   const hadRoom = before.wayBeyond(stood, direction) <= NOISE;
   return Math.max(way - nearer, hadRoom ? now.wayBeyond(stands, direction) : Number.NEGATIVE_INFINITY);
@@ -125,7 +131,8 @@ export function keepSteps(
       if (each.before) return wayBack(columns, each.before, each.now, direction);
       // Those that come together have been placed for each other.
       const step = inner && !inner.before ? STEP.sub : undefined;
-      return now.isNear(each.now) ? now.wayTo(each.now, direction, step) : 0;
+      const mustStep = (each.hasArrived && inner) || now.isInTheWayOf(each.now);
+      return mustStep ? now.wayTo(each.now, direction, step) : 0;
     };
     const way = wayOut();
     if (Math.abs(way) > NOISE) each.now.moveBy(new Point(0, direction === 'up' ? -way : way));

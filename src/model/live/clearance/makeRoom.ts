@@ -159,6 +159,7 @@ class Arrangement {
         height: heightOf(this.past.boxOf(child)),
         before: this.past.isThere(child) ? this.before.of(child) : undefined,
         now: this.now.of(child),
+        hasArrived: this.past.hasArrived(child),
       }));
       // Where a hand has arranged them, a gap stays.
       const gaps = level === undefined ? [] : gone.map(heightOf);
@@ -173,20 +174,25 @@ class Arrangement {
     }
   }
 
-  /** A branch may reach round its parent to the other side. */
+  /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
   private partSides(topic: PTopic): void {
     const host = this.past.boxOf(topic);
     const [left, right] = [true, false].map((isLeft) =>
-      topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft).map(this.now.of),
+      topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft),
     );
     if (!left?.length || !right?.length) return;
+    const { before, now, past } = this;
+    const stoodOn = (one: PTopic, other: PTopic) =>
+      past.isThere(one) && past.isThere(other) && before.of(one).isNear(before.of(other));
     for (const [side, across] of [
       [left, right],
       [right, left],
     ] as const) {
-      for (const branch of side) {
-        if (branch.change === Change.none || !across.some((other) => branch.isMetBy(other, true))) continue;
-        const others = [...side, ...across].filter((other) => other !== branch);
+      for (const child of side) {
+        const branch = now.of(child);
+        const isMet = (other: PTopic) => branch.isMetBy(now.of(other), true) && !stoodOn(child, other);
+        if (branch.change === Change.none || !across.some(isMet)) continue;
+        const others = [...side, ...across].filter((other) => other !== child).map(now.of);
         branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
       }
     }
@@ -201,9 +207,11 @@ class Arrangement {
     );
     const way = heightOf(own.first) + level - middle;
     if (Math.abs(way) < NOISE) return;
+    // Who is tried out counts as moved, so here the topic goes the other way.
+    const { x, y, width, height } = own.first;
+    const host = new Space(new RectF(x, y - way, width, height), Change.changed);
+    if (branches.some((branch) => branch.isInTheWayOf(host))) return;
     for (const branch of branches) branch.moveBy(new Point(0, way));
-    if (!branches.some((branch) => branch.isInTheWayOf(own))) return;
-    for (const branch of branches) branch.moveBy(new Point(0, -way));
   }
 
   /** Callouts of a boundary or relationship go along with the topics there, by the mean of their ways. */

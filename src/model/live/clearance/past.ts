@@ -24,6 +24,10 @@ export class Past implements Look {
     return this.changed.has(topic) && !this.changed.get(topic);
   }
 
+  hasArrived(topic: PTopic): boolean {
+    return this.besides.arrived.has(topic);
+  }
+
   /** Who is as large as before has only been hidden. */
   readonly isThere = (topic: PTopic): boolean =>
     this.changeOf(topic) !== Change.shown && !this.isNew(topic) && !this.besides.arrived.has(topic);

@@ -109,10 +109,11 @@ export class Space {
     this.change = Change.changed;
   }
 
-  isInTheWayOf(other: Space): boolean {
+  /** Up and down, another distance may count as near. */
+  isInTheWayOf(other: Space, near?: number): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
-    return this.isNear(other);
+    return this.isNear(other, near);
   }
 
   /**
