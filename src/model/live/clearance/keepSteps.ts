@@ -22,7 +22,7 @@ interface Standing {
   readonly before: Space | undefined;
   readonly now: Space;
   /** It was placed below the others when it came from elsewhere, before they closed the gap that it left there. */
-  readonly hasArrived: boolean;
+  readonly hasArrived?: boolean;
 }
 
 /** The branches that have their places already, from the one in the middle outwards. */
