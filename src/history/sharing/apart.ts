@@ -106,8 +106,10 @@ export function partSides(
     const free = pair.filter((topic) => topic !== host && !isGiven(topic));
     if (host || free.length === 2) for (const topic of free) yielding.add(topic);
   }
+  const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
   for (const column of columnsOf([...yielding, ...placed])) {
-    for (const topic of keepOrder(column.filter((each) => !isGiven(each)))) placed.add(topic);
+    if (column.some((topic) => covering.has(topic)))
+      for (const topic of keepOrder(column.filter((each) => !isGiven(each)))) placed.add(topic);
   }
   const moved = new Set([...placed].flatMap(branchWithCallouts));
 

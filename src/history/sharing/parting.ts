@@ -41,7 +41,10 @@ export class Parting {
   readonly #answers = new Set<GuidD>();
   /** How often this page has sent topics aside since its own last step with them. */
   readonly #sent = new Map<GuidD, number>();
-  /** What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know of that. */
+  /**
+   * What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know
+   * of that.
+   */
   readonly #touched = new Set<GuidD>();
 
   constructor(

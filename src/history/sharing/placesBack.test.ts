@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 const named = ({ map }: Guest, name: string) =>
@@ -80,3 +82,35 @@ test('undoing what came later moves nothing where two have made room for each ot
   }
   expect(placesOn(ada)).toEqual(before);
 });
+
+test.each([1, 2])(
+  'two have hung main branches on each other, and both undo while apart again: none passes another: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    const type = (host: PTopic, text: string) => {
+      selectOnly(host.map, host);
+      const topic = createTopicByUser(host.map, PUserWantedTopicType.child) ?? host;
+      changeText(topic, text);
+      return topic;
+    };
+    for (const name of ['A', 'B', 'D']) {
+      const main = type(ada.opened.topic('C'), name);
+      for (const number of [1, 2, 3]) type(main, `${name}${number}`);
+    }
+    party.settle();
+    const heights = () => ['A', 'B', 'D'].map((name) => named(ben, name).box.center.y);
+    const before = heights();
+    for (const guest of party.guests) guest.breakLine();
+    hang(ada, 'A', 'B');
+    hang(ben, 'B', 'A');
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    for (const { opened } of [ada, ben]) opened.stack.undo();
+    party.settle();
+    for (const [at, height] of heights().entries())
+      expect(Math.abs(height - (before[at] ?? 0))).toBeLessThan(3);
+  },
+);

@@ -56,7 +56,7 @@ export class Past implements Look {
    * takes where subtopics stood that are gone.
    */
   levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
-    if (this.isByMany(side)) return 0;
+    if (this.isByMany(side) && !isRoot(topic)) return 0;
     const offset = (boxes: readonly RectF[]) =>
       middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
     const wasThere = (child: PTopic) => !this.isNew(child) && !this.besides.arrived.has(child);
