@@ -67,8 +67,10 @@ export class DeletedHere {
   hear(thing: Thing, outdone: () => readonly unknown[]): void {
     if (this.#records.size === 0) return;
     const { id, aspect } = thing;
-    if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id))
-      this.#returned.add(id);
+    if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
+      // Nobody was working there when it comes back by an undo of somebody who had deleted it, too.
+      if (!this.values.get(thing)?.isBack) this.#returned.add(id);
+    }
     if (!isWords(thing)) return;
     // Of two notes or lists of links both stay.
     const values = [this.values.get(thing), ...(TEXTS.has(aspect) ? [] : outdone().map(readValue))];

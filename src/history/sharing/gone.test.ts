@@ -411,6 +411,23 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
   expect(ben.undeleted).toEqual([line?.guID, idOf('A')]);
 });
 
+test.each([1, 2])(
+  'nobody hears that others were writing where one of them has undone a deletion: whose deletion holds is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C\n  A\n    A1'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    ben.breakLine();
+    remove(ben, 'A1');
+    remove(ada, 'A');
+    party.settle();
+    ada.opened.stack.undo();
+    party.settle();
+    expect(ben.returned).toEqual([]);
+  },
+);
+
 test('words are told that others delete before they can have read them', () => {
   const { party, ada, ben } = meet();
   changeText(ada.opened.topic('B'), 'read');
