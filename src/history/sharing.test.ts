@@ -18,6 +18,7 @@ import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { shiftSelected } from '../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
+import { isTopic } from '../model/live/item.ts';
 import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
@@ -31,7 +32,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './sharing/testing/party.ts';
-import { ASPECT, idsText, keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
+import { idsText, keyOf, MAP_ID, placeBeside, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -92,8 +93,9 @@ test('topics that a new map style only enlarges are not told: that would compete
   changeMapStyle(map, 2);
   const stayed = map.topics.filter(({ box }) => places.get(box)?.equals(box.position));
   expect(stayed.length).toBeGreaterThan(0);
-  const isUntold = ({ guID: id }: PTopic) => !ada.unsent.has(keyOf({ id, aspect: ASPECT.at }));
-  expect(idsText(map.topics.filter(isUntold))).toBe(idsText(stayed));
+  const aspectOf = ({ parent }: PTopic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
+  const isTold = (topic: PTopic) => ada.unsent.has(keyOf({ id: topic.guID, aspect: aspectOf(topic) }));
+  expect(idsText(stayed.filter(isTold))).toBe('');
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
 });

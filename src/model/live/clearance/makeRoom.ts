@@ -18,11 +18,8 @@ import { heightOf, keepSteps, NOISE } from './keepSteps.ts';
 import { Past } from './past.ts';
 import { Change, Space } from './space.ts';
 
-/** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
-const APART = { callouts: 8, subtopics: 30 };
-
-/** Subtopics that are so far from the edge of their topic have been put there by somebody. */
-const FAR = 45;
+/** How near callouts stand to the subtopics beside them. */
+const BESIDE_CALLOUT = 8;
 
 /** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
 const ROUND_TREES = ['down', 'up'] as const;
@@ -220,23 +217,12 @@ class Arrangement {
     return ends.reduce((way, end) => way.plus(this.wayOf(end).dividedBy(ends.length)), new Point());
   }
 
-  /**
-   * Subtopics stay as far from the edge of their topic as they were. Those that somebody has put farther away only go aside
-   * when it comes near.
-   */
+  /** Subtopics stay as far from the edge of their topic as they were. */
   private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
-    const gap = isLeft ? gapAtLeft : gapAtRight;
-    const [before, { first: now }] = [this.past.boxOf(topic), this.now.of(topic)];
-    const former = (child: PTopic) => gap(before, this.past.boxOf(child));
-    const beside = side.filter((child) => former(child) >= 0);
-    // What had to go aside for it stands as near as that.
-    const isTyped = (child: PTopic) => former(child) < FAR;
-    const missing = (child: PTopic) =>
-      Math.min(former(child), APART.subtopics) - gap(now, this.now.of(child).first);
-    const way = beside.some(isTyped)
-      ? gap(before, now) + now.width
-      : beside.reduce((most, child) => Math.max(most, missing(child)), 0);
-    for (const child of beside) this.now.of(child).moveBy(new Point(isLeft ? -way : way, 0));
+    const [before, now] = [this.past.boxOf(topic), this.now.of(topic).first];
+    const isBeside = ({ left, right }: RectF) => (isLeft ? right <= before.left : left >= before.right);
+    const way = new Point(isLeft ? now.left - before.left : now.right - before.right, 0);
+    for (const child of side) if (isBeside(this.past.boxOf(child))) this.now.of(child).moveBy(way);
   }
 
   /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
@@ -313,14 +299,11 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
   const standing = [host, ...subtopics];
   for (const callout of callouts) {
     if (standing.some((other) => callout.isInTheWayOf(other))) {
-      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), APART.callouts));
+      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), BESIDE_CALLOUT));
     }
     standing.push(callout);
   }
 }
-
-const gapAtLeft = (host: RectF, child: RectF) => host.left - child.right;
-const gapAtRight = (host: RectF, child: RectF) => child.left - host.right;
 
 const wayFrom = (middle: Space, { first }: Space) =>
   heightOf(first) < heightOf(middle.first) ? 'up' : 'down';
