@@ -101,7 +101,7 @@ export class Clearance {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
       const before = (changes.boxes.get(owner) ?? owner.getRefRect()).getCopy();
       // Its neighbours have made room for it before anybody knew its size.
-      if (GuidD.isEmpty(owner.imageId.getValue())) before.height = sizeWithImage(owner).height;
+      if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
       need(owner, before);
     }
     for (const [topic, shown] of changes.boxes) {
