@@ -50,10 +50,6 @@ class Column {
     return this.branches.where((area) => area.top < bottom && area.bottom > top);
   }
 
-  isInTheWayOf(branch: Space): boolean {
-    return this.beside(branch).some((other) => branch.isInTheWayOf(other, branch.roomTo(other)));
-  }
-
   isUnder(branch: Space): boolean {
     return this.beside(branch).some((other) => branch.isNear(other, 0));
   }
@@ -95,7 +91,7 @@ function wayBack({ before, now }: Columns, stood: Space, stands: Space, directio
   // On others it lies by chance.
   if (Math.abs(nearer) <= AS_TYPED || before.isUnder(stood)) return Math.abs(way - nearer) <= NOISE ? 0 : way;
   // What stood further out than that has been put there by a hand.
-  if (nearer < 0) return now.isInTheWayOf(stands) ? Math.max(way, 0) : 0;
+  if (nearer < 0) return now.wayBeyond(stands, direction) > NOISE ? Math.max(way, 0) : 0;
   // As near as a hand has put it, but what had room has room again.
   const hadRoom = before.wayBeyond(stood, direction) <= NOISE;
   return Math.max(way - nearer, hadRoom ? now.wayBeyond(stands, direction) : Number.NEGATIVE_INFINITY);
@@ -131,7 +127,7 @@ export function keepSteps(
       if (each.before) return wayBack(columns, each.before, each.now, direction);
       // Those that come together have been placed for each other.
       const step = inner && !inner.before ? STEP.sub : undefined;
-      const mustStep = (each.hasArrived && inner) || now.isInTheWayOf(each.now);
+      const mustStep = (each.hasArrived && inner) || now.wayBeyond(each.now, direction) > NOISE;
       return mustStep ? now.wayTo(each.now, direction, step) : 0;
     };
     const way = wayOut();

@@ -154,7 +154,7 @@ class Arrangement {
       const level = this.past.levelOf(topic, side, gone);
       const standing = side.map((child) => ({
         height: heightOf(this.past.boxOf(child)),
-        before: this.past.isThere(child) ? this.before.of(child) : undefined,
+        before: this.past.wasThere(child) ? this.before.of(child) : undefined,
         now: this.now.of(child),
         hasArrived: this.past.hasArrived(child),
       }));

@@ -28,9 +28,17 @@ export class Past implements Look {
     return this.besides.arrived.has(topic);
   }
 
-  /** Who is as large as before has only been hidden. */
+  /** It hung there, but may have been hidden. */
+  readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && !this.besides.arrived.has(topic);
+
+  /** What a folded topic hid takes no room beside it, but has kept its shape. */
   readonly isThere = (topic: PTopic): boolean =>
-    this.changeOf(topic) !== Change.shown && !this.isNew(topic) && !this.besides.arrived.has(topic);
+    this.wasThere(topic) &&
+    (!this.wasHidden(topic) || (topic.pTarent !== null && this.wasHidden(topic.pTarent)));
+
+  private wasHidden(topic: PTopic): boolean {
+    return this.changeOf(topic) === Change.shown;
+  }
 
   readonly changeOf = (topic: PTopic): Change => {
     if (this.besides.left.has(topic) || this.besides.bounded.has(topic)) return Change.changed;
@@ -59,15 +67,14 @@ export class Past implements Look {
     if (this.isByMany(side) && !isRoot(topic)) return 0;
     const offset = (boxes: readonly RectF[]) =>
       middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
-    const wasThere = (child: PTopic) => !this.isNew(child) && !this.besides.arrived.has(child);
-    const former = [...side.filter(wasThere).map(this.boxOf), ...gone];
-    if (former.length > 0 && wasThere(topic))
+    const former = [...side.filter(this.wasThere).map(this.boxOf), ...gone];
+    if (former.length > 0 && this.wasThere(topic))
       return isSideLevel(topic, this.boxOf(topic), former) ? offset(former) : undefined;
     const told = offset(side.map(this.boxOf));
     if (isRoot(topic)) return told;
     const isAt = (level: number) => Math.abs(told - level) <= LEVEL.brought;
     // Whoever has placed them knows better, unless that was done one by one.
-    if (wasThere(topic)) return isAt(0) ? told : 0;
+    if (this.wasThere(topic)) return isAt(0) ? told : 0;
     // A branch that comes as a whole keeps its shape. Only the sizes of its topics may be others here, and what were main
     // topics are none any more.
     return isAt(0) || isAt(middleOfMain(side.length)) ? 0 : undefined;
