@@ -1,7 +1,7 @@
 /** Of two people who write in the same column, each keeps it level with its topic. What comes of both must be level again. */
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
+import { isSideLevel } from '../../model/live/clearance/column.ts';
 import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
-import { isSideLevel } from '../../model/live/clearance/past.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
 /** The subtopics of these that stand in a column whose middle is level with its topic. */

@@ -11,34 +11,25 @@ export const MARGIN = { branch: 24, topic: 12 };
 /** How a map is now, or was before it changed. */
 export interface Look {
   boxOf(topic: PTopic): RectF;
-  /** Whether it hangs there, and shows if its parent does. */
-  isThere(topic: PTopic): boolean;
-  changeOf(topic: PTopic): Change;
+  childrenOf(topic: PTopic): readonly PTopic[];
+  calloutsOf(topic: PTopic): readonly PTopic[];
+  isFolded(topic: PTopic): boolean;
   isBounded(topic: PTopic): boolean;
-  /** What hung on it and has left since. */
-  goneFrom(topic: PTopic): Gone;
+  changeOf(topic: PTopic): Change;
 }
-
-/** Branches as they stood. */
-export interface Gone {
-  readonly subtopics: readonly Space[];
-  readonly callouts: readonly Space[];
-}
-
-export const NOTHING_GONE: Gone = { subtopics: [], callouts: [] };
 
 export const NOW: Look = {
   boxOf,
-  isThere: () => true,
-  changeOf: () => Change.none,
+  childrenOf: ({ children }) => children,
+  calloutsOf: ({ callouts }) => callouts,
+  // What hides it as well is hidden as a whole.
+  isFolded: ({ isVisible, isFolded }) => isVisible && isFolded,
   isBounded: ({ boundaries }) => boundaries.length > 0,
-  goneFrom: () => NOTHING_GONE,
+  changeOf: () => Change.none,
 };
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
-  at.isBounded(topic) || at.goneFrom(topic).subtopics.length > 0 || topic.children.some(at.isThere)
-    ? MARGIN.branch
-    : MARGIN.topic;
+  at.isBounded(topic) || at.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
 /** The room that each branch of a map takes. */
 export class Branches {
@@ -76,18 +67,12 @@ export class Branches {
     return this.spaces.get(topic);
   }
 
-  calloutsOf = (topic: PTopic): Space[] => [
-    ...topic.callouts.filter(this.at.isThere).map(this.of),
-    ...this.at.goneFrom(topic).callouts,
-  ];
+  calloutsOf = (topic: PTopic): Space[] => this.at.calloutsOf(topic).map(this.of);
 
   /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
-    if (topic.isVisible && topic.isFolded) return [];
-    const parts = [
-      ...topic.children.filter(this.at.isThere).map(this.of),
-      ...this.at.goneFrom(topic).subtopics,
-    ];
+    if (this.at.isFolded(topic)) return [];
+    const parts = this.at.childrenOf(topic).map(this.of);
     for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
     return parts;
   }

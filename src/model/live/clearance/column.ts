@@ -41,3 +41,31 @@ export function middleOfColumn(parent: PTopic, column: readonly RectF[]): number
   const heights = column.map((box) => box.getCenter().y);
   return (Math.min(...heights) + Math.max(...heights)) / 2 - middleBelow(parent, column.length);
 }
+
+/** How far the middle of a side may lie from that of its topic, to count as level with it. */
+const LEVEL = { stood: 3, brought: 12 };
+
+const offsetOf = (topic: PTopic, host: RectF, side: readonly RectF[]): number =>
+  middleOfColumn(topic, side) - host.getCenter().y;
+
+export const isSideLevel = (topic: PTopic, host: RectF, side: readonly RectF[]): boolean =>
+  Math.abs(offsetOf(topic, host, side)) <= LEVEL.stood;
+
+/** How far the middle of a side belongs below that of its topic; nothing where somebody has arranged it otherwise. */
+export function levelOf(
+  topic: PTopic,
+  host: RectF,
+  side: readonly RectF[],
+  /** Whether they hung on the topic, and whether that hung where it does. */
+  { hung, isThere }: { readonly hung: boolean; readonly isThere: boolean },
+): number | undefined {
+  const offset = offsetOf(topic, host, side);
+  const isAt = (level: number) => Math.abs(offset - level) <= LEVEL.brought;
+  if (hung && isThere) return isSideLevel(topic, host, side) ? offset : undefined;
+  if (isRoot(topic)) return offset;
+  // Whoever has placed them knows better, unless that was done one by one.
+  if (isThere) return isAt(0) ? offset : 0;
+  // A branch that comes as a whole keeps its shape. Only the sizes of its topics may be others here, and what were main topics
+  // are none any more.
+  return isAt(0) || isAt(middleOfMain(side.length)) ? 0 : undefined;
+}

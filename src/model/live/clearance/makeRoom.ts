@@ -7,15 +7,15 @@ import { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isAlive, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf } from '../walks.ts';
+import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Branches, type Gone, MARGIN, NOW } from './branches.ts';
-import { middleOfColumn } from './column.ts';
+import { Branches, MARGIN, NOW } from './branches.ts';
+import { isRoot, isSideLevel, levelOf, middleOfColumn } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
-import { heightOf, keepSteps, NOISE } from './keepSteps.ts';
-import { Past } from './past.ts';
+import { heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
+import type { Past } from './past.ts';
 import { Change, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them. */
@@ -31,60 +31,62 @@ const HELD = 4;
 /** So many trees that lie on others look for the nearest free place. Of a heap of thousands the rest goes below all. */
 const MOST_SEEKERS = 100;
 
-/**
- * The topics that are new, have grown or come to light. Those that were there before have their former boxes, which are
- * as large as they are now when they have only been hidden.
- */
-export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
-
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
-
-export interface Besides {
-  /** What has been deleted or hangs elsewhere now, by the topic on which it hung. */
-  readonly left: ReadonlyMap<PTopic, Gone>;
-  /** They hang elsewhere than before, with all that hangs on them. */
-  readonly arrived: ReadonlySet<PTopic>;
-  readonly level: Level;
-  /** Whether topics had a boundary before, as far as one has come or gone. */
-  readonly bounded: ReadonlyMap<PTopic, boolean>;
-}
 
 /**
  * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
  * hangs, and then this much further.
  */
-export function makeRoom(
-  map: PMapDocument,
-  changed: Changed,
-  { left = new Map(), level = new Set(), arrived = new Set(), bounded = new Map() }: Partial<Besides> = {},
-): Map<PTopic, Point> {
-  const starts = [...changed.keys(), ...left.keys(), ...bounded.keys()].filter(isAlive);
-  if (starts.length === 0) return new Map();
-  return new Arrangement(map, changed, new Past(changed, { left, level, arrived, bounded }), starts).moves();
+export function makeRoom(map: PMapDocument, past: Past, level: Level = new Set()): Map<PTopic, Point> {
+  if (![...past.changes.keys()].some(isAlive)) return new Map();
+  return new Arrangement(map, past, level).moves();
 }
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
-  /** The topics that have changed, with all that they hang on. */
-  private readonly concerned = new Set<PTopic>();
+  /** The topics that have changed, with all that they hang on or have hung on. */
+  private readonly concerned: Set<PTopic>;
   private readonly before: Branches;
+  /** Of the branches as they stood. */
+  private readonly steps = new Map<Space, Step>();
   private readonly now: Branches;
 
   constructor(
     map: PMapDocument,
-    private readonly changed: Changed,
     private readonly past: Past,
-    starts: readonly PTopic[],
+    private readonly level: Level,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
-    this.before = new Branches(this.past, this.concerned);
-    const { changeOf } = this.past;
-    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf }, this.concerned);
-    for (const topic of starts) {
-      for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
-        this.concerned.add(each);
+    this.concerned = new Set(past.changes.keys());
+    // A set goes on to what is added while it is gone through.
+    for (const topic of this.concerned)
+      for (const host of [topic.parent, past.parentOf(topic)])
+        if (host && isTopic(host)) this.concerned.add(host);
+    this.before = new Branches(past, this.concerned);
+    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf: past.changeOf }, this.concerned);
+    this.lookBack();
+  }
+
+  /** Finds how subtopics stood. Each branch is complete before the one on which it hung. */
+  private lookBack(): void {
+    const { past, concerned, before } = this;
+    const roots = [...concerned].filter((topic) => !isTopic(past.parentOf(topic)));
+    const below = (topic: PTopic) => [...past.childrenOf(topic), ...past.calloutsOf(topic)];
+    const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
+    for (const topic of downwards.reverse()) {
+      const host = past.boxOf(topic);
+      const isLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
+      for (const left of [true, false]) {
+        const side = past.childrenOf(topic).filter((child) => isLeft(child) === left);
+        // Where a hand has arranged them, a gap stays.
+        const isLevel = isSideLevel(topic, host, side.map(past.boxOf));
+        const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
+        for (const [branch, step] of stepsOf(topic, new Space(host), column.map(before.of)))
+          this.steps.set(branch, step);
+      }
+      before.takeIn(topic);
     }
   }
 
@@ -118,11 +120,17 @@ class Arrangement {
     return new Point();
   }
 
+  /** As it was, if it has only grown there. */
+  private readonly ungrown = (topic: PTopic): RectF => {
+    const [before, now] = [this.past.boxOf(topic), boxOf(topic)];
+    return before.LT.equals(now.LT) ? before : now;
+  };
+
   private readonly boxNow = (topic: PTopic): RectF => {
     const box = boxOf(topic);
-    const before = this.changed.get(topic);
+    const before = this.ungrown(topic);
     // A topic grows away from its parent.
-    if (before && growsLeft(topic, this.past.boxOf)) box.x += before.right - box.right;
+    if (before.width !== box.width && growsLeft(topic, this.ungrown)) box.x += before.right - box.right;
     return box;
   };
 
@@ -135,69 +143,84 @@ class Arrangement {
     const isChanged = [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged);
     const own = new Space(branch.first, branch.change);
     if (isChanged) this.partSubtopics(topic, own);
-    if (isChanged) this.partSides(topic);
     const parts = this.now.partsOf(topic);
     if (isChanged) partCallouts(callouts, own, parts);
     this.now.takeIn(topic, branch, parts);
-    this.before.takeIn(topic);
   }
 
   private partSubtopics(topic: PTopic, own: Space): void {
-    const host = this.past.boxOf(topic);
-    for (const isLeft of [true, false]) {
-      const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
-      const gone = this.past
-        .goneFrom(topic)
-        .subtopics.map(({ first }) => first)
-        .filter((box) => isLeftOf(box, host) === isLeft);
+    const { first: box } = own;
+    const { width } = this.past.boxOf(topic);
+    // They stand beside the topic as it was before it has grown.
+    const x = growsLeft(topic, this.ungrown) ? box.right - width : box.x;
+    const host = new RectF(x, box.y, width, box.height);
+    const isLeft = (child: PTopic) => isLeftOf(this.now.of(child).first, host);
+    const sides = [true, false].map((left) => topic.children.filter((child) => isLeft(child) === left));
+    for (const [index, side] of sides.entries()) {
       if (side.length === 0) continue;
-      const level = this.past.levelOf(topic, side, gone);
-      const standing = side.map((child) => ({
-        height: heightOf(this.past.boxOf(child)),
-        before: this.past.wasThere(child) ? this.before.of(child) : undefined,
-        now: this.now.of(child),
-        hasArrived: this.past.hasArrived(child),
-      }));
-      // Where a hand has arranged them, a gap stays.
-      const gaps = level === undefined ? [] : gone.map(heightOf);
-      // Each of two people has kept the steps that they knew.
-      if (this.past.isByMany(side)) gaps.push(...standing.map(({ height }) => height));
-      // Those beside it go aside when it gets wider.
-      const { y, height } = own.first;
-      const now = new Space(new RectF(host.x, y, host.width, height), own.change);
-      keepSteps(topic, { before: new Space(host), now }, standing, gaps);
-      this.keepBeside(topic, side, isLeft);
-      if (level !== undefined) this.bringLevel(topic, own, side, level);
+      const way = new Point(index === 0 ? box.left - host.left : box.right - host.right, 0);
+      const isBeside = ({ left, right }: RectF) => (index === 0 ? right <= host.left : left >= host.right);
+      for (const branch of side.map(this.now.of)) if (isBeside(branch.first)) branch.moveBy(way);
+      this.keepColumn(topic, own, side);
     }
+    this.partSides(sides);
+  }
+
+  /** What stood as if typed stands so again. */
+  private keepColumn(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+    const { past, before, now } = this;
+    const host = past.boxOf(topic);
+    const known = side.find(past.wasThere);
+    const wasLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
+    // The branch may have turned round.
+    const stood = known ? past.childrenOf(topic).filter((child) => wasLeft(child) === wasLeft(known)) : [];
+    const branches = side.map(now.of);
+    const isByMany = side.some((child) => this.level.has(child));
+    const level =
+      isByMany && !isRoot(topic)
+        ? 0
+        : levelOf(
+            topic,
+            known ? host : own.first,
+            known ? stood.map(past.boxOf) : branches.map(({ first }) => first),
+            { hung: known !== undefined, isThere: past.wasThere(topic) },
+          );
+    const standing = side.map((child) => {
+      const branch = now.of(child);
+      const isThere = past.wasThere(child);
+      const height = isThere
+        ? heightOf(past.boxOf(child)) - heightOf(host)
+        : heightOf(branch.first) - heightOf(own.first);
+      // Each of two people has kept the steps that they knew.
+      const step = isByMany ? TYPED : isThere ? this.steps.get(before.of(child)) : undefined;
+      return { height, branch, step, hasArrived: !isThere && !past.isNew(child) };
+    });
+    keepSteps(topic, own, standing);
+    if (level !== undefined) this.bringLevel(topic, own, branches, level);
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
-  private partSides(topic: PTopic): void {
-    const host = this.past.boxOf(topic);
-    const [left, right] = [true, false].map((isLeft) =>
-      topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft),
-    );
-    if (!left?.length || !right?.length) return;
+  private partSides(sides: readonly (readonly PTopic[])[]): void {
     const { before, now, past } = this;
     const stoodOn = (one: PTopic, other: PTopic) =>
-      past.isThere(one) && past.isThere(other) && before.of(one).isNear(before.of(other));
-    for (const [side, across] of [
-      [left, right],
-      [right, left],
-    ] as const) {
+      past.wasThere(one) && past.wasThere(other) && before.of(one).isNear(before.of(other));
+    for (const [index, side] of sides.entries()) {
+      const across = sides[1 - index] ?? [];
       for (const child of side) {
         const branch = now.of(child);
         const isMet = (other: PTopic) => branch.isMetBy(now.of(other), true) && !stoodOn(child, other);
         if (branch.change === Change.none || !across.some(isMet)) continue;
-        const others = [...side, ...across].filter((other) => other !== child).map(now.of);
+        const others = sides
+          .flat()
+          .filter((other) => other !== child)
+          .map(now.of);
         branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
       }
     }
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
-  private bringLevel(topic: PTopic, own: Space, side: readonly PTopic[], level: number): void {
-    const branches = side.map(this.now.of);
+  private bringLevel(topic: PTopic, own: Space, branches: readonly Space[], level: number): void {
     const middle = middleOfColumn(
       topic,
       branches.map(({ first }) => first),
@@ -215,14 +238,6 @@ class Arrangement {
   private wayOfLine(line: IBalloonable): Point {
     const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
     return ends.reduce((way, end) => way.plus(this.wayOf(end).dividedBy(ends.length)), new Point());
-  }
-
-  /** Subtopics stay as far from the edge of their topic as they were. */
-  private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
-    const [before, now] = [this.past.boxOf(topic), this.now.of(topic).first];
-    const isBeside = ({ left, right }: RectF) => (isLeft ? right <= before.left : left >= before.right);
-    const way = new Point(isLeft ? now.left - before.left : now.right - before.right, 0);
-    for (const child of side) if (isBeside(this.past.boxOf(child))) this.now.of(child).moveBy(way);
   }
 
   /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
@@ -260,7 +275,10 @@ class Arrangement {
       const others = standing.where((run) => area.isIntersecting(run));
       // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
       const onlyTexts =
-        root && isMapItem(root.parent) && isRelationship(root.parent) && !this.changed.has(root);
+        root &&
+        isMapItem(root.parent) &&
+        isRelationship(root.parent) &&
+        this.past.changeOf(root) === Change.none;
       return others.some((other) => tree.isMetBy(other, onlyTexts));
     };
     let seekers = 0;

@@ -6,7 +6,7 @@ import { Point } from '../../../foundation/point.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
 import { middleOfColumn } from '../clearance/column.ts';
-import { heightOf, keepSteps } from '../clearance/keepSteps.ts';
+import { heightOf, keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 
@@ -17,15 +17,17 @@ export function exchangeInColumn(
   upper: number,
 ): Map<PTopic, number> {
   const [before, now] = [new Branches(), new Branches()];
+  const host = new Space(boxOf(parent));
+  const steps = stepsOf(parent, host, column.map(before.of));
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, place) => {
-    const [stood, stands] = [before.of(column[place] ?? topic), now.of(topic)];
+    const [stood, branch] = [before.of(column[place] ?? topic), now.of(topic)];
     const height = heightOf(stood.first);
-    stands.moveBy(new Point(0, height - heightOf(stands.first)));
-    return { height, before: stood, now: stands };
+    branch.moveBy(new Point(0, height - heightOf(branch.first)));
+    return { height: height - heightOf(host.first), branch, step: steps.get(stood) };
   });
-  keepSteps(parent, { before: new Space(boxOf(parent)), now: new Space(boxOf(parent)) }, side, []);
+  keepSteps(parent, host, side);
   const middleOf = (branches: Branches) =>
     middleOfColumn(
       parent,

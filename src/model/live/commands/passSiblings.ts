@@ -2,6 +2,7 @@ import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
+import { Past } from '../clearance/past.ts';
 import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -41,8 +42,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     }
     bringCallouts(step, map, before);
     // Whatever the column has come near to goes aside, as for new branches.
-    const arrived = new Map(moving.map((topic) => [topic, undefined]));
-    for (const [topic, way] of makeRoom(map, arrived)) shift(step, topic, way);
+    for (const [topic, way] of makeRoom(map, new Past(moving))) shift(step, topic, way);
   });
   return true;
 }
