@@ -84,8 +84,8 @@ export class Clearance {
       if (isTopic(item) && !this.#held.has(item) && !past.changes.has(item)) past.addNew(item);
     for (const [topic, parent] of notes.parents) {
       // A topic that was taken off its parent stays where it is.
-      if (created.has(topic) || (isAlive(topic) && !topic.parent)) continue;
-      if (parent && isTopic(parent) && parent !== topic.parent) past.note(parent, Change.changed);
+      if (created.has(topic) || parent === topic.parent || (isAlive(topic) && !topic.parent)) continue;
+      if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;
         past.noteMoved(below, withComingImage(below, box));
