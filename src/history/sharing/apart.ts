@@ -174,7 +174,7 @@ const strayPairs = ({ topics }: PMapDocument, sides: Sides, wereBeside: Readonly
 /** Both sides have kept the column level, each with what it knew. */
 function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
   const host = column[0]?.pTarent;
-  if (!host || isSideLevel(host, boxOf(host), column.map(boxOf))) return [];
+  if (!host || isSideLevel(host, column, boxOf)) return [];
   const one = column.find(({ guID }) => mine.has(guID));
   const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
   return one && other ? [[one, other]] : [];

@@ -11,8 +11,7 @@ export function levelSidesOf(hosts: Iterable<PTopic>): ReadonlySet<PTopic> {
     const visible = host.children.filter((child) => child.isVisible);
     for (const isLeft of [true, false]) {
       const side = visible.filter((child) => isLeftOf(boxOf(child), boxOf(host)) === isLeft);
-      if (side.length > 0 && isSideLevel(host, boxOf(host), side.map(boxOf)))
-        for (const child of side) level.add(child);
+      if (side.length > 0 && isSideLevel(host, side, boxOf)) for (const child of side) level.add(child);
     }
   }
   return level;

@@ -10,7 +10,7 @@ import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
-import { isRoot, isSideLevel, levelOf, middleOfColumn } from './column.ts';
+import { isRoot, levelOf, offsetOf, placedLevel } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
@@ -43,13 +43,17 @@ export function makeRoom(map: PMapDocument, past: Past, level: Level = new Set()
   return new Arrangement(map, past, level).moves();
 }
 
+/** How a subtopic stood in its column, and that with its topic. */
+interface Stood extends Step {
+  readonly level: number | undefined;
+}
+
 class Arrangement {
   private readonly roots: readonly PTopic[];
   /** The topics that have changed, with all that they hang on or have hung on. */
   private readonly concerned: Set<PTopic>;
   private readonly before: Branches;
-  /** Of the branches as they stood. */
-  private readonly steps = new Map<Space, Step>();
+  private readonly stood = new Map<PTopic, Stood>();
   private readonly now: Branches;
 
   constructor(
@@ -80,11 +84,15 @@ class Arrangement {
       const isLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
       for (const left of [true, false]) {
         const side = past.childrenOf(topic).filter((child) => isLeft(child) === left);
+        if (side.length === 0) continue;
+        const level = levelOf(topic, side, past.boxOf, !past.wasThere(topic));
         // Where a hand has arranged them, a gap stays.
-        const isLevel = isSideLevel(topic, host, side.map(past.boxOf));
-        const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        for (const [branch, step] of stepsOf(topic, new Space(host), column.map(before.of)))
-          this.steps.set(branch, step);
+        const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
+        const steps = stepsOf(topic, new Space(host), column.map(before.of));
+        for (const child of column) {
+          const step = steps.get(before.of(child));
+          if (step) this.stood.set(child, { ...step, level });
+        }
       }
       before.takeIn(topic);
     }
@@ -168,35 +176,26 @@ class Arrangement {
 
   /** What stood as if typed stands so again. */
   private keepColumn(topic: PTopic, own: Space, side: readonly PTopic[]): void {
-    const { past, before, now } = this;
-    const host = past.boxOf(topic);
-    const known = side.find(past.wasThere);
-    const wasLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
-    // The branch may have turned round.
-    const stood = known ? past.childrenOf(topic).filter((child) => wasLeft(child) === wasLeft(known)) : [];
-    const branches = side.map(now.of);
+    const { past, now } = this;
+    const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
-    const level =
-      isByMany && !isRoot(topic)
-        ? 0
-        : levelOf(
-            topic,
-            known ? host : own.first,
-            known ? stood.map(past.boxOf) : branches.map(({ first }) => first),
-            { hung: known !== undefined, isThere: past.wasThere(topic) },
-          );
+    const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
+    const known = side.map(stoodOf).find((stood) => stood !== undefined);
+    const placed = placedLevel(topic, offsetOf(topic, side, boxAt), past.wasThere(topic));
+    const level = isByMany && !isRoot(topic) ? 0 : known ? known.level : placed;
     const standing = side.map((child) => {
-      const branch = now.of(child);
-      const isThere = past.wasThere(child);
-      const height = isThere
-        ? heightOf(past.boxOf(child)) - heightOf(host)
-        : heightOf(branch.first) - heightOf(own.first);
-      // Each of two people has kept the steps that they knew.
-      const step = isByMany ? TYPED : isThere ? this.steps.get(before.of(child)) : undefined;
-      return { height, branch, step, hasArrived: !isThere && !past.isNew(child) };
+      const stood = stoodOf(child);
+      const [at, host] = (stood ? [child, topic] : []).map(past.boxOf);
+      return {
+        branch: now.of(child),
+        height: heightOf(at ?? boxAt(child)) - heightOf(host ?? own.first),
+        // Each of two people has kept the steps that they knew.
+        step: isByMany ? TYPED : stood,
+        hasArrived: !past.wasThere(child) && !past.isNew(child),
+      };
     });
     keepSteps(topic, own, standing);
-    if (level !== undefined) this.bringLevel(topic, own, branches, level);
+    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
@@ -220,12 +219,7 @@ class Arrangement {
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
-  private bringLevel(topic: PTopic, own: Space, branches: readonly Space[], level: number): void {
-    const middle = middleOfColumn(
-      topic,
-      branches.map(({ first }) => first),
-    );
-    const way = heightOf(own.first) + level - middle;
+  private bringLevel(own: Space, branches: readonly Space[], way: number): void {
     if (Math.abs(way) < NOISE) return;
     // Who is tried out counts as moved, so here the topic goes the other way.
     const { x, y, width, height } = own.first;

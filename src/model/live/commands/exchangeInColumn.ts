@@ -5,7 +5,7 @@
 import { Point } from '../../../foundation/point.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
-import { middleOfColumn } from '../clearance/column.ts';
+import { offsetOf } from '../clearance/column.ts';
 import { heightOf, keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -28,11 +28,7 @@ export function exchangeInColumn(
     return { height: height - heightOf(host.first), branch, step: steps.get(stood) };
   });
   keepSteps(parent, host, side);
-  const middleOf = (branches: Branches) =>
-    middleOfColumn(
-      parent,
-      order.map(branches.of).map(({ first }) => first),
-    );
-  const back = middleOf(before) - middleOf(now);
+  const offset = (branches: Branches) => offsetOf(parent, order, (topic) => branches.of(topic).first);
+  const back = offset(before) - offset(now);
   return new Map(order.map((topic) => [topic, now.of(topic).first.y - topic.box.position.y + back]));
 }
