@@ -65,7 +65,7 @@ test('the line under a topic goes on straight under its only subtopic, whose tex
   expect(second?.height).toBeLessThan(first?.height ?? 0);
   expect(second?.bottom).toBeCloseTo(first?.bottom ?? 0);
   selectOnly(map, last);
-  fontCommands.changeFontSize(map, 14);
+  fontCommands.changeFontSize(map, 13);
   expect(second?.height).toBeGreaterThan(first?.height ?? 0);
   expect(second?.bottom).toBeCloseTo(first?.bottom ?? 0);
 });
