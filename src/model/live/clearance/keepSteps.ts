@@ -100,12 +100,10 @@ export function stepsOf(parent: PTopic, host: Space, side: readonly Space[]): Ma
   const standing = side.map((branch) => ({ branch, height: heightOf(branch.first) - heightOf(host.first) }));
   const steps = outwards(standing).map(([{ branch }, direction]) => {
     const nearer = column.wayTo(branch, direction);
-    const step = {
-      nearer,
-      // On others it lies by chance.
-      isTyped: Math.abs(nearer) <= AS_TYPED || column.isUnder(branch),
-      hadRoom: column.wayBeyond(branch, direction) <= NOISE,
-    };
+    // On others it lies by chance.
+    const isTyped = Math.abs(nearer) <= AS_TYPED || column.isUnder(branch);
+    const hadRoom = isTyped || nearer < 0 || column.wayBeyond(branch, direction) <= NOISE;
+    const step = { nearer, isTyped, hadRoom };
     column.add(branch, direction);
     return [branch, step] as const;
   });
