@@ -235,9 +235,9 @@ class Arrangement {
   }
 
   /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
-  private edgeBeside(callout: PTopic | undefined, mustMove: boolean): Space | undefined {
-    const boundary = callout?.parent;
-    if (!callout || !isBoundary(boundary)) return undefined;
+  private edgeBeside(callout: PTopic, mustMove: boolean): Space | undefined {
+    const { parent: boundary } = callout;
+    if (!isBoundary(boundary)) return undefined;
     const hasChanged = [callout, ...boundary.parents].some((topic) => this.concerned.has(topic));
     if (!hasChanged && !mustMove) return undefined;
     const before = this.past.boxOf(callout);
@@ -257,52 +257,31 @@ class Arrangement {
 
   /** The lighter ones give way. */
   private partTrees(): void {
-    const weights = new Map(
-      this.roots.filter(({ isVisible }) => isVisible).map((root) => [root, this.weightOf(root)]),
-    );
+    const shown = this.roots.filter(({ isVisible }) => isVisible);
+    const weights = new Map(shown.map((root) => [root, this.weightOf(root)]));
     const weight = (root: PTopic) => weights.get(root) ?? 0;
-    const roots = [...weights.keys()].sort((a, b) => weight(b) - weight(a));
-    const trees = roots.map(this.now.of);
+    const trees = shown.map(this.now.of);
     const standing = new Crowd<Space>();
-    const isCovered = (tree: Space, root?: PTopic) => {
-      const area = tree.around.grownBy(MARGIN.branch);
-      const others = standing.where((run) => area.isIntersecting(run));
-      // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
-      const onlyTexts =
-        root &&
-        isMapItem(root.parent) &&
-        isRelationship(root.parent) &&
-        this.past.changeOf(root) === Change.none;
-      return others.some((other) => tree.isMetBy(other, onlyTexts));
-    };
     let seekers = 0;
-    const heap: Space[] = [];
-    for (const [index, tree] of trees.entries()) {
-      const root = roots[index];
-      const isOnOther = isCovered(tree, root);
+    for (const root of shown.sort((a, b) => weight(b) - weight(a))) {
+      const tree = this.now.of(root);
+      const area = tree.around.grownBy(MARGIN.branch);
+      // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
+      const isOnLine = isMapItem(root.parent) && isRelationship(root.parent);
+      const onlyTexts = isOnLine && this.past.changeOf(root) === Change.none;
+      const isOnOther = standing
+        .where((run) => area.isIntersecting(run))
+        .some((other) => tree.isMetBy(other, onlyTexts));
       const edge = this.edgeBeside(root, isOnOther);
-      const mustMove = isOnOther || edge?.first.isIntersecting(tree.first);
-      if (mustMove && ++seekers > MOST_SEEKERS) {
-        heap.push(tree);
-        continue;
-      }
-      if (mustMove) {
-        const others = trees.filter((other) => other !== tree);
-        if (edge) others.push(edge);
-        tree.moveBy(tree.nearestWayOut(others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
+      if (isOnOther || edge?.first.isIntersecting(tree.first)) {
+        const others = () => [...trees.filter((other) => other !== tree), ...(edge ? [edge] : [])];
+        const isInHeap = ++seekers > MOST_SEEKERS;
+        const down = standing.bottom + MARGIN.branch - tree.around.top;
+        const directions = root.isCallout ? ROUND_LINES : ROUND_TREES;
+        tree.moveBy(isInHeap ? new Point(0, down) : tree.nearestWayOut(others(), directions));
       }
       standing.add(tree);
     }
-    putBelow(heap, standing.bottom);
-  }
-}
-
-/** One below the other. */
-function putBelow(trees: readonly Space[], start: number): void {
-  let bottom = start;
-  for (const tree of trees) {
-    tree.moveBy(new Point(0, bottom + MARGIN.branch - tree.around.top));
-    bottom = tree.around.bottom;
   }
 }
 
