@@ -21,6 +21,7 @@ import { leadRelationships } from '../measures/leadRelationships.ts';
 import type { MapPorts } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { createItemFromData } from './itemsFromData.ts';
+import { fitToLetters } from './otherLetters.ts';
 
 /** Leaves out what cannot be reached from the central topic or a floating one. */
 export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
@@ -40,6 +41,7 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   const isPlaced = items.every((item) => item.kind !== 'topic' || isPlacedFreely(item.record));
   if (isPlaced) {
     // All stay where they were stored, whatever layout the map names for other programs.
+    fitToLetters(map);
   } else if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
   else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
   else if (layout !== ELayoutType.freeLayoutType) balance(map);
