@@ -7,7 +7,7 @@ import type { PMapDocument } from '../map.ts';
 import { drawnWidth } from '../measures/drawnWidth.ts';
 import { hangsOn, isMapItem } from '../walks.ts';
 
-/** A topic's edges as they were stored, and how much further to the right each of them belongs here. */
+/** Where a topic's edges were stored, and how much further to the right each of them belongs here. */
 interface Edges {
   readonly left: number;
   readonly right: number;
@@ -17,33 +17,33 @@ interface Edges {
   readonly isLeft: boolean;
 }
 
-const middleOf = ({ left, right }: Pick<Edges, 'left' | 'right'>) => (left + right) / 2;
-
-/** A topic goes along with the edge of its parent beside which it stands. One above or below it stays at its beginning. */
-function wayBeside(host: Edges, { left, right }: Pick<Edges, 'left' | 'right'>): number {
-  const isOnRight = left >= host.right || (host.isLeft && right > host.left);
-  return isOnRight ? host.rightWay : host.leftWay;
-}
-
 export function fitToLetters({ topics }: PMapDocument): void {
   const placed = new Map<unknown, Edges>();
   // Each comes after what it hangs on.
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
-    const { left, top, width: here } = box.rect;
-    const known = storedWidth(message.getValue());
+    const { x: left, y } = box.position;
+    const stored = storedWidth(message.getValue());
     // It is written anew with each record.
-    if (known !== undefined) message.setNullableValue(undefined);
-    const width = known ?? here;
-    const stood = { left, right: left + width };
-    const grown = drawnWidth(topic) === undefined ? 0 : Math.round(here) - Math.round(width);
+    if (stored !== undefined) message.setNullableValue(undefined);
+    const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
+    const right = left + (stored ?? here);
+    const grown = here - (stored ?? here);
     const host = placed.get(parent);
-    const isLeft = host ? (isCallout ? host.isLeft : middleOf(stood) <= middleOf(host)) : false;
-    const way = host ? wayBeside(host, stood) : wayOfLine(topic, placed);
+    const isOnLeft = host !== undefined && left + right <= host.left + host.right;
+    const isLeft = isCallout ? host?.isLeft === true : isOnLeft;
+    const way = host ? wayBeside(host, left, right) : wayOfLine(topic, placed);
     const leftWay = isLeft ? way - grown : way;
-    placed.set(topic, { ...stood, isLeft, leftWay, rightWay: leftWay + grown });
-    if (leftWay !== 0) box.setPosition(new Point(left + leftWay, top));
+    placed.set(topic, { left, right, isLeft, leftWay, rightWay: leftWay + grown });
+    if (leftWay !== 0) box.setPosition(new Point(left + leftWay, y));
   }
+}
+
+/** A topic goes along with the edge of its host beside which it stands, and above or below it with the one where that begins. */
+function wayBeside(host: Edges, left: number, right: number): number {
+  const isBeside = left >= host.right || right <= host.left;
+  const isAtRight = isBeside ? left >= host.right : host.isLeft;
+  return isAtRight ? host.rightWay : host.leftWay;
 }
 
 /** What hangs on a line or boundary goes along with the topics there. */
