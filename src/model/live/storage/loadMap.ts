@@ -38,10 +38,10 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
     if (item.kind === 'topic' && isTopic(made) && !made.parent && needsBalanceLayout(item.record, layout))
       unplaced.push(made);
   }
+  fitToLetters(map);
   const isPlaced = items.every((item) => item.kind !== 'topic' || isPlacedFreely(item.record));
   if (isPlaced) {
     // All stay where they were stored, whatever layout the map names for other programs.
-    fitToLetters(map);
   } else if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
   else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
   else if (layout !== ELayoutType.freeLayoutType) balance(map);

@@ -19,6 +19,8 @@ interface Edges {
 
 export function fitToLetters({ topics }: PMapDocument): void {
   const placed = new Map<unknown, Edges>();
+  // Other programs and earlier versions have stored no widths.
+  if (!topics.some(({ message }) => storedWidth(message.getValue()) !== undefined)) return;
   // Each comes after what it hangs on.
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
