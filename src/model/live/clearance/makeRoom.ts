@@ -136,9 +136,9 @@ class Arrangement {
 
   private readonly boxNow = (topic: PTopic): RectF => {
     const box = boxOf(topic);
-    const before = this.ungrown(topic);
     // A topic grows away from its parent.
-    if (before.width !== box.width && growsLeft(topic, this.ungrown)) box.x += before.right - box.right;
+    if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.ungrown))
+      box.x += this.ungrown(topic).right - box.right;
     return box;
   };
 

@@ -94,6 +94,7 @@ export class Past implements Look {
 
   private listed(list: readonly PTopic[]): readonly PTopic[] {
     const before = (this.lists.get(list) ?? list) as readonly PTopic[];
+    if (before === list && this.news.size === 0) return list;
     // What has only been taken off its parent still stands there.
     const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
     return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.boxes.has(topic)));
