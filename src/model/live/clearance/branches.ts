@@ -3,7 +3,7 @@ import type { PTopic } from '../items/topic.ts';
 import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
-import { Change, Space } from './space.ts';
+import { Change, roomOf, Space } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
@@ -39,12 +39,15 @@ export class Branches {
     private readonly at = NOW,
     /** They come without what hangs on them: that is taken in when it has its place. */
     private readonly concerned: ReadonlySet<PTopic> = new Set(),
+    /** Has the others already. */
+    private readonly rest?: Branches,
   ) {}
 
   /** Most of a map lies far from any change, and is opened only when something comes near. */
   readonly of = (topic: PTopic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
+    if (this.rest && !this.concerned.has(topic)) return this.rest.of(topic);
     const { at } = this;
     const isSingle = topic.children.length + topic.callouts.length === 0;
     const unopened = !isSingle &&
@@ -69,12 +72,11 @@ export class Branches {
 
   calloutsOf = (topic: PTopic): Space[] => this.at.calloutsOf(topic).map(this.of);
 
-  /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
+  /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
     if (this.at.isFolded(topic)) return [];
     const parts = this.at.childrenOf(topic).map(this.of);
-    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
-    return parts;
+    return [...parts, ...parts.map((part) => roomOf(lineBetween(topic, branch.first, part.first), part.own))];
   }
 
   takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {

@@ -4,7 +4,7 @@ import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
 import { Crowd } from './crowd.ts';
-import type { Space } from './space.ts';
+import { Space } from './space.ts';
 
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 const AS_TYPED = 3;
@@ -94,20 +94,28 @@ function outwards<T extends { readonly height: number }>(side: readonly T[]): (r
   return ordered.map((each, place) => [each, each.height < (place === 0 ? 0 : middle) ? 'up' : 'down']);
 }
 
-/** How the branches of a side stand now. */
-export function stepsOf(parent: PTopic, host: Space, side: readonly Space[]): Map<Space, Step> {
-  const column = new Column(parent, host);
-  const standing = side.map((branch) => ({ branch, height: heightOf(branch.first) - heightOf(host.first) }));
-  const steps = outwards(standing).map(([{ branch }, direction]) => {
+/** How the branches of a side stand. */
+export function stepsOf(
+  parent: PTopic,
+  host: RectF,
+  side: readonly PTopic[],
+  branchOf: (topic: PTopic) => Space,
+): Map<PTopic, Step> {
+  const column = new Column(parent, new Space(host));
+  const standing = side.map((topic) => {
+    const branch = branchOf(topic);
+    return { topic, branch, height: heightOf(branch.first) - heightOf(host) };
+  });
+  const steps = new Map<PTopic, Step>();
+  for (const [{ topic, branch }, direction] of outwards(standing)) {
     const nearer = column.wayTo(branch, direction);
     // On others it lies by chance.
     const isTyped = Math.abs(nearer) <= AS_TYPED || column.isUnder(branch);
     const hadRoom = isTyped || nearer < 0 || column.wayBeyond(branch, direction) <= NOISE;
-    const step = { nearer, isTyped, hadRoom };
+    steps.set(topic, { nearer, isTyped, hadRoom });
     column.add(branch, direction);
-    return [branch, step] as const;
-  });
-  return new Map(steps);
+  }
+  return steps;
 }
 
 /** How far out a branch has to go that was there before. */

@@ -54,6 +54,8 @@ class Arrangement {
   private readonly concerned: Set<PTopic>;
   private readonly before: Branches;
   private readonly stood = new Map<PTopic, Stood>();
+  /** Subtopics whose branches a hand has put onto others on the other side of their topic. */
+  private readonly across = new Set<PTopic>();
   private readonly now: Branches;
 
   constructor(
@@ -68,8 +70,8 @@ class Arrangement {
     for (const topic of this.concerned)
       for (const host of [topic.parent, past.parentOf(topic)])
         if (host && isTopic(host)) this.concerned.add(host);
-    this.before = new Branches(past, this.concerned);
     this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf: past.changeOf }, this.concerned);
+    this.before = new Branches(past, this.concerned, this.now);
     this.lookBack();
   }
 
@@ -82,20 +84,25 @@ class Arrangement {
     for (const topic of downwards.reverse()) {
       const host = past.boxOf(topic);
       const isLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
-      for (const left of [true, false]) {
-        const side = past.childrenOf(topic).filter((child) => isLeft(child) === left);
-        if (side.length === 0) continue;
+      const sides = [true, false].map((left) =>
+        past.childrenOf(topic).filter((child) => isLeft(child) === left),
+      );
+      for (const side of sides.filter(({ length }) => length > 0)) {
         const level = levelOf(topic, side, past.boxOf, !past.wasThere(topic));
         // Where a hand has arranged them, a gap stays.
         const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
-        const steps = stepsOf(topic, new Space(host), column.map(before.of));
-        for (const child of column) {
-          const step = steps.get(before.of(child));
-          if (step) this.stood.set(child, { ...step, level });
-        }
+        for (const [child, step] of stepsOf(topic, host, column, before.of))
+          this.stood.set(child, { ...step, level });
       }
+      this.noteAcross(sides);
       before.takeIn(topic);
     }
+  }
+
+  private noteAcross([left = [], right = []]: readonly (readonly PTopic[])[]): void {
+    for (const child of left)
+      for (const other of right)
+        if (this.before.of(child).isNear(this.before.of(other))) this.across.add(child).add(other);
   }
 
   moves(): Map<PTopic, Point> {
@@ -200,9 +207,8 @@ class Arrangement {
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
   private partSides(sides: readonly (readonly PTopic[])[]): void {
-    const { before, now, past } = this;
-    const stoodOn = (one: PTopic, other: PTopic) =>
-      past.wasThere(one) && past.wasThere(other) && before.of(one).isNear(before.of(other));
+    const { now } = this;
+    const stoodOn = (one: PTopic, other: PTopic) => this.across.has(one) && this.across.has(other);
     for (const [index, side] of sides.entries()) {
       const across = sides[1 - index] ?? [];
       for (const child of side) {

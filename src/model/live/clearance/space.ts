@@ -32,9 +32,9 @@ export class Space {
   private readonly boxes: RectF[];
   private readonly parts: Space[] = [];
   /** What has happened to its own boxes, whatever has to its parts. */
-  private own: Change;
-  /** It holds no text, but what a boundary encloses. */
-  private isOnlyRoom = false;
+  own: Change;
+  /** It holds no text, but a line or what a boundary encloses. */
+  isOnlyRoom = false;
   /** The first box itself as long as there is no other: most topics have nothing below them. */
   #around: RectF;
 
@@ -70,9 +70,8 @@ export class Space {
       area.union(space.unopened ? space.around : space.first.grownBy(INSIDE));
       if (!space.unopened) for (const part of space.parts) waiting.push(part);
     }
-    const filled = new Space(area.grownBy(-INSIDE), this.change);
+    const filled = roomOf(area.grownBy(-INSIDE), this.change);
     filled.add(area);
-    filled.isOnlyRoom = true;
     this.takeIn(filled);
   }
 
@@ -213,6 +212,12 @@ export class Space {
     }
     return way;
   }
+}
+
+export function roomOf(area: RectF, change: Change): Space {
+  const room = new Space(area, change);
+  room.isOnlyRoom = true;
+  return room;
 }
 
 interface Course {
