@@ -18,11 +18,10 @@ type Direction = 'up' | 'down';
 export interface Step {
   /** Than if it had been typed there; less than nothing for who stood further out. */
   readonly nearer: number;
-  readonly isTyped: boolean;
   readonly hadRoom: boolean;
 }
 
-export const TYPED: Step = { nearer: 0, isTyped: true, hadRoom: true };
+export const TYPED: Step = { nearer: 0, hadRoom: true };
 
 /** A branch on one side of its parent. */
 interface Standing {
@@ -53,15 +52,6 @@ class Column {
     this.branches.add(branch);
     this.first ??= branch;
     this.last[direction] = branch;
-  }
-
-  private beside({ around }: Space): Space[] {
-    const { top, bottom } = around.grownBy(MARGIN.branch);
-    return this.branches.where((area) => area.top < bottom && area.bottom > top);
-  }
-
-  isUnder(branch: Space): boolean {
-    return this.beside(branch).some((other) => branch.isNear(other, 0));
   }
 
   /**
@@ -109,26 +99,19 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [{ topic, branch }, direction] of outwards(standing)) {
     const nearer = column.wayTo(branch, direction);
-    // On others it lies by chance.
-    const isTyped = Math.abs(nearer) <= AS_TYPED || column.isUnder(branch);
-    const hadRoom = isTyped || nearer < 0 || column.wayBeyond(branch, direction) <= NOISE;
-    steps.set(topic, { nearer, isTyped, hadRoom });
+    const hadRoom = nearer <= AS_TYPED || column.wayBeyond(branch, direction) <= NOISE;
+    steps.set(topic, { nearer, hadRoom });
     column.add(branch, direction);
   }
   return steps;
 }
 
 /** How far out a branch has to go that was there before. */
-function wayBack(
-  now: Column,
-  branch: Space,
-  direction: Direction,
-  { nearer, isTyped, hadRoom }: Step,
-): number {
+function wayBack(now: Column, branch: Space, direction: Direction, { nearer, hadRoom }: Step): number {
   const way = now.wayTo(branch, direction);
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
-  if (isTyped) return Math.abs(way - nearer) <= NOISE ? 0 : way;
+  if (Math.abs(nearer) <= AS_TYPED) return Math.abs(way - nearer) <= NOISE ? 0 : way;
   const room = now.wayBeyond(branch, direction);
   // What stood further out than that has been put there by a hand.
   if (nearer < 0) return room > NOISE ? Math.max(way, 0) : 0;
