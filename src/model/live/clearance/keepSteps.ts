@@ -2,7 +2,7 @@ import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
-import { STEP, stepBetween } from './column.ts';
+import { stepBetween } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { Space } from './space.ts';
 
@@ -54,15 +54,12 @@ class Column {
     this.last[direction] = branch;
   }
 
-  /**
-   * How far out the branch has to go to stand as if typed, or a given step from the last one; less than nothing for who
-   * stands further out.
-   */
-  wayTo(branch: Space, direction: Direction, given?: number): number {
+  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out. */
+  wayTo(branch: Space, direction: Direction): number {
     const last = (this.last[direction] ?? this.first)?.first;
     if (!last) return this.wayBeyond(branch, direction);
     const down = heightOf(branch.first) - heightOf(last);
-    const step = given ?? stepBetween(this.parent, last.height, branch.first.height);
+    const step = stepBetween(this.parent, last.height, branch.first.height);
     return this.wayBeyond(branch, direction, step - (direction === 'down' ? down : -down));
   }
 
@@ -108,14 +105,12 @@ export function stepsOf(
 
 /** How far out a branch has to go that was there before. */
 function wayBack(now: Column, branch: Space, direction: Direction, { nearer, hadRoom }: Step): number {
-  const way = now.wayTo(branch, direction);
+  const [way, room] = [now.wayTo(branch, direction), now.wayBeyond(branch, direction)];
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
-  if (Math.abs(nearer) <= AS_TYPED) return Math.abs(way - nearer) <= NOISE ? 0 : way;
-  const room = now.wayBeyond(branch, direction);
-  // What stood further out than that has been put there by a hand.
-  if (nearer < 0) return room > NOISE ? Math.max(way, 0) : 0;
-  // As near as a hand has put it, but what had room has room again.
+  // What stood further out than as typed has been put there by a hand.
+  if (nearer < -AS_TYPED) return room > NOISE ? Math.max(way, 0) : 0;
+  // So has what stood nearer, but what had room has room again.
   return Math.max(way - nearer, hadRoom ? room : Number.NEGATIVE_INFINITY);
 }
 
@@ -135,9 +130,11 @@ export function keepSteps(parent: PTopic, host: Space, side: readonly Standing[]
     last[direction] = each;
     const wayOut = () => {
       if (step) return wayBack(column, branch, direction, step);
-      const mustStep = (each.hasArrived && inner) || column.wayBeyond(branch, direction) > NOISE;
+      if (each.hasArrived && inner) return column.wayTo(branch, direction);
+      const room = column.wayBeyond(branch, direction);
+      if (room <= NOISE) return 0;
       // Those that come together have been placed for each other.
-      return mustStep ? column.wayTo(branch, direction, inner && !inner.step ? STEP.sub : undefined) : 0;
+      return inner && !inner.step ? room : column.wayTo(branch, direction);
     };
     const way = wayOut();
     if (Math.abs(way) > NOISE) branch.moveBy(new Point(0, direction === 'up' ? -way : way));
