@@ -152,14 +152,10 @@ class Arrangement {
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic): void {
     const branch = this.now.of(topic);
-    const callouts = this.now.calloutsOf(topic);
-    // Most of a map has not changed, and is only in the way of others.
-    const hasChanged = ({ change }: Space) => change !== Change.none;
-    const isChanged = [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged);
     const own = new Space(branch.first, branch.change);
-    if (isChanged) this.partSubtopics(topic, own);
+    this.partSubtopics(topic, own);
     const parts = this.now.partsOf(topic);
-    if (isChanged) partCallouts(callouts, own, parts);
+    partCallouts(this.now.calloutsOf(topic), own, parts);
     this.now.takeIn(topic, branch, parts);
   }
 
