@@ -1,9 +1,8 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint, Point } from '../../../foundation/point.ts';
-import type { ChangeNotes } from '../changeNotes.ts';
 import { shift } from '../commands/moveBranch.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
-import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../item.ts';
+import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
@@ -16,16 +15,13 @@ import { Change } from './space.ts';
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Clearance {
   #past = new Past();
-  readonly #held = new Set<MapItem>();
   #isTogether = false;
-  /** What is noted for all that is done together. */
-  #changeNotes: ChangeNotes | undefined;
 
   constructor(private readonly map: PMapDocument) {}
 
   /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
   hold(topic: PTopic): void {
-    this.#held.add(topic);
+    this.#past.note(topic, Change.none);
   }
 
   /** A hand has taken topics away from there, before any edit could note it. */
@@ -51,25 +47,16 @@ export class Clearance {
 
   /** The edits of the work make room by one more edit, when all are done. */
   makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
-    if (this.#isTogether) return this.#asPart(work);
+    const isPart = this.#isTogether;
     this.#isTogether = true;
-    this.#changeNotes = this.map.journal.changeNotes;
     try {
       return work();
     } finally {
-      this.#isTogether = false;
+      this.#isTogether = isPart;
+      // Parts that are told as one edit of their own have notes of their own, too.
       this.#note();
-      const moves = this.#moves();
+      const moves: Moves = isPart ? new Map() : this.#moves();
       if (moves.size > 0) edit((step) => recordMoves(step, moves));
-    }
-  }
-
-  /** Edits that are told as one of their own have notes of their own, too: nobody else looks at these. */
-  #asPart<T>(work: () => T): T {
-    try {
-      return work();
-    } finally {
-      if (this.map.journal.changeNotes !== this.#changeNotes) this.#note();
     }
   }
 
@@ -80,8 +67,7 @@ export class Clearance {
     const past = this.#past;
     const { created, revealed, boxes, cells, changeNotes: notes } = changes;
     past.noteTree(notes.parents, notes.lists);
-    for (const item of created)
-      if (isTopic(item) && !this.#held.has(item) && !past.changes.has(item)) past.addNew(item);
+    for (const item of created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
     for (const [topic, parent] of notes.parents) {
       // A topic that was taken off its parent stays where it is.
       if (created.has(topic) || parent === topic.parent || (isAlive(topic) && !topic.parent)) continue;
@@ -114,7 +100,6 @@ export class Clearance {
   #moves(): Moves {
     const past = this.#past;
     this.#past = new Past();
-    this.#held.clear();
     return makeRoom(this.map, past);
   }
 }

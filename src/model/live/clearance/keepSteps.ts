@@ -2,7 +2,7 @@ import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
-import { stepBetween } from './column.ts';
+import { STEP, stepBetween } from './column.ts';
 import { Crowd } from './crowd.ts';
 import { Space } from './space.ts';
 
@@ -54,12 +54,15 @@ class Column {
     this.last[direction] = branch;
   }
 
-  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out. */
-  wayTo(branch: Space, direction: Direction): number {
+  /**
+   * How far out the branch has to go to stand as if typed, or a given step from the last one; less than nothing for who
+   * stands further out.
+   */
+  wayTo(branch: Space, direction: Direction, given?: number): number {
     const last = (this.last[direction] ?? this.first)?.first;
     if (!last) return this.wayBeyond(branch, direction);
     const down = heightOf(branch.first) - heightOf(last);
-    const step = stepBetween(this.parent, last.height, branch.first.height);
+    const step = given ?? stepBetween(this.parent, last.height, branch.first.height);
     return this.wayBeyond(branch, direction, step - (direction === 'down' ? down : -down));
   }
 
@@ -130,11 +133,9 @@ export function keepSteps(parent: PTopic, host: Space, side: readonly Standing[]
     last[direction] = each;
     const wayOut = () => {
       if (step) return wayBack(column, branch, direction, step);
-      if (each.hasArrived && inner) return column.wayTo(branch, direction);
-      const room = column.wayBeyond(branch, direction);
-      if (room <= NOISE) return 0;
+      const mustStep = (each.hasArrived && inner) || column.wayBeyond(branch, direction) > NOISE;
       // Those that come together have been placed for each other.
-      return inner && !inner.step ? room : column.wayTo(branch, direction);
+      return mustStep ? column.wayTo(branch, direction, inner && !inner.step ? STEP.sub : undefined) : 0;
     };
     const way = wayOut();
     if (Math.abs(way) > NOISE) branch.moveBy(new Point(0, direction === 'up' ? -way : way));

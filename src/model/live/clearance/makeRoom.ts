@@ -39,7 +39,8 @@ export type Level = ReadonlySet<PTopic>;
  * hangs, and then this much further.
  */
 export function makeRoom(map: PMapDocument, past: Past, level: Level = new Set()): Map<PTopic, Point> {
-  if (![...past.changes.keys()].some(isAlive)) return new Map();
+  const takesRoom = ([topic, change]: readonly [PTopic, Change]) => change !== Change.none && isAlive(topic);
+  if (![...past.changes].some(takesRoom)) return new Map();
   return new Arrangement(map, past, level).moves();
 }
 
