@@ -1,8 +1,9 @@
 /** Of two people who write in the same column, each keeps it level with its topic. What comes of both must be level again. */
+
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { isSideLevel } from '../../model/live/clearance/column.ts';
-import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 
 /** The subtopics of these that stand in a column whose middle is level with its topic. */
 export function levelSidesOf(hosts: Iterable<PTopic>): ReadonlySet<PTopic> {

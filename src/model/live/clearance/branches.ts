@@ -1,8 +1,8 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Change, roomOf, Space } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */

@@ -1,9 +1,9 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { Crowd } from '../measures/crowd.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
-import { Crowd } from './crowd.ts';
 import { Space } from './space.ts';
 
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */

@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import { INSIDE } from '../measures/lineBetween.ts';
 import { pushReversed } from '../walks.ts';
-import { INSIDE } from './lineBetween.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
 const NEAR = 4;
