@@ -108,13 +108,14 @@ export function stepsOf(
 
 /** How far out a branch has to go that was there before. */
 function wayBack(now: Column, branch: Space, direction: Direction, { nearer, hadRoom }: Step): number {
-  const [way, room] = [now.wayTo(branch, direction), now.wayBeyond(branch, direction)];
+  const way = now.wayTo(branch, direction);
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
   // What stood further out than as typed has been put there by a hand.
-  if (nearer < -AS_TYPED) return room > NOISE ? Math.max(way, 0) : 0;
+  if (nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? Math.max(way, 0) : 0;
   // So has what stood nearer, but what had room has room again.
-  return Math.max(way - nearer, hadRoom ? room : Number.NEGATIVE_INFINITY);
+  const needsRoom = hadRoom && nearer > NOISE;
+  return needsRoom ? Math.max(way - nearer, now.wayBeyond(branch, direction)) : way - nearer;
 }
 
 /**
