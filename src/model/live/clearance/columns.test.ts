@@ -101,6 +101,21 @@ test('themes that are taken back leave every topic where it was', () => {
   }
 });
 
+test('an only subtopic has a straight line again when a theme with lines below its texts comes back', () => {
+  const { map, column } = typed();
+  const [first] = column;
+  if (first) typeBelow(map, first, ['Letter']);
+  const [boxed = 0, underlined = 0] = ['Sunset', 'Organic Mind Map'].map((name) =>
+    Array.from({ length: 28 }, (_, index) => index).findIndex(
+      (index) => map.ports.styles.getStyle(index)?.name === name,
+    ),
+  );
+  changeMapStyle(map, underlined);
+  const before = placesOf(map);
+  for (const style of [boxed, underlined]) changeMapStyle(map, style);
+  expect(placesOf(map)).toEqual(before);
+});
+
 const MOVES: Readonly<Record<string, (map: PMapDocument, topic: PTopic, parent: PTopic) => void>> = {
   'hung elsewhere': (_, topic, parent) => full_Switch_Topic_Parent(topic, parent),
   'cut and pasted': (map, topic, parent) => {

@@ -89,7 +89,7 @@ class Arrangement {
         past.childrenOf(topic).filter((child) => isLeft(child) === left),
       );
       for (const side of sides.filter(({ length }) => length > 0)) {
-        const level = levelOf(topic, side, past.boxOf, !past.wasThere(topic));
+        const level = levelOf(topic, side, past, !past.wasThere(topic));
         // Where a hand has arranged them, a gap stays.
         const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
         for (const [child, step] of stepsOf(topic, host, column, before.of))

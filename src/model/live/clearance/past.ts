@@ -1,5 +1,6 @@
 import type { MapPoint } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -12,6 +13,7 @@ export class Past implements Look {
   /** What takes more or less room now, or stands elsewhere. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
+  private readonly outlines = new Map<PTopic, TopicOutline>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
@@ -30,6 +32,10 @@ export class Past implements Look {
   note(topic: PTopic, change: Change, box?: RectF): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
     if (box && !this.boxes.has(topic)) this.boxes.set(topic, box);
+  }
+
+  noteOutline(topic: PTopic, outline: TopicOutline): void {
+    if (!this.outlines.has(topic)) this.outlines.set(topic, outline);
   }
 
   noteHidden(topic: PTopic): void {
@@ -80,6 +86,8 @@ export class Past implements Look {
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
   readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+
+  readonly outlineOf = (topic: PTopic): TopicOutline => this.outlines.get(topic) ?? topic.box.outline;
 
   readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
 
