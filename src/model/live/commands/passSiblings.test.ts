@@ -84,12 +84,18 @@ it('short topics stand as evenly as typed ones, whoever passes them', () => {
 });
 
 it('on the way back everything stands where it did', () => {
-  const { map, select, heights, order } = open();
-  const before = heights();
-  select('c');
-  for (const to of ['up', 'up', 'down', 'down'] as const) passSiblings(map, to);
-  expect(order()).toBe('abcd');
-  for (const [place, height] of heights().entries()) expect(height - (before[place] ?? 0)).toBeCloseTo(0, 0);
+  const { map, topic, select, order } = open();
+  // A neighbour of the whole branch, too, which makes room when the large one comes to its edge.
+  add(topic('C'), 'next');
+  const heights = () => map.topics.map(({ box }) => box.center.y);
+  for (const name of ['b', 'c']) {
+    select(name);
+    const before = heights();
+    for (const to of ['up', 'down', 'down', 'up'] as const) passSiblings(map, to);
+    expect(order()).toBe('abcd');
+    for (const [place, height] of heights().entries())
+      expect(height - (before[place] ?? 0)).toBeCloseTo(0, 0);
+  }
 });
 
 it('who has nobody to pass stays', () => {

@@ -41,8 +41,10 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
       if (next) exchange(step, topic, next);
     }
     bringCallouts(step, map, before);
-    // Whatever the column has come near to goes aside, as for new branches.
-    for (const [topic, way] of makeRoom(map, new Past(moving))) shift(step, topic, way);
+    // The column has its order already, but may take more or less room among others than before.
+    const past = new Past(moving.flatMap(sideOf));
+    past.noteCenters(before);
+    for (const [topic, way] of makeRoom(map, past)) shift(step, topic, way);
   });
   return true;
 }
