@@ -184,8 +184,11 @@ class Arrangement {
     const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
+    // Where all have changed places, it was theirs.
     const hungHere = side.filter((child) => past.parentOf(child) === topic);
-    const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
+    const known = [...side.map(stoodOf), ...hungHere.map((child) => this.stood.get(child))].find(
+      (stood) => stood !== undefined,
+    );
     const placed = placedLevel(topic, offsetOf(topic, side, boxAt), past.wasThere(topic));
     const level = isByMany && !isRoot(topic) ? 0 : known ? known.level : placed;
     const standing = side.map((child) => {
