@@ -4,8 +4,8 @@ import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
 
-/** From the middle of a topic to that of the next one: of main topics, and of those below them. */
-export const STEP = { main: 60, sub: 40 };
+/** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
+export const STEP = { main: 60, sub: 40, callout: 60 };
 
 /** From the edge of a topic to the branches that come to it, as far as typed ones come to stand. */
 export const FROM_PARENT = 36;

@@ -196,6 +196,22 @@ test.each(Object.keys(COMING_AND_GOING))('all others give back the room of what 
   expect(placesOf(map).toSorted()).toEqual(before);
 });
 
+test('a callout that gets long and short again comes back to its topic, and the others to it', () => {
+  const { map, topic } = openWithHistory('C');
+  const mains = typeBelow(map, topic('C'), ['One', 'Two', 'Three']);
+  for (const main of mains) typeBelow(map, main, ['a', 'b', 'c']);
+  const { 1: two = topic('C') } = mains;
+  for (const host of [two, two.children[1] ?? two]) {
+    selectOnly(map, host);
+    const said = createTopicByUser(map, callout) ?? two;
+    changeText(said, 'short');
+    const before = placesOf(map);
+    for (const text of ['three\nlines\nwhich are as wide as all that stands beside them', 'short'])
+      changeText(said, text);
+    expect(placesOf(map)).toEqual(before);
+  }
+});
+
 test('what a hand has put close together stands so again after its topic was folded', () => {
   const { map, main, column } = typed();
   const [first = main] = column;

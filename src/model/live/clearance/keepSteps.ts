@@ -7,7 +7,7 @@ import { STEP, stepBetween } from './column.ts';
 import { Space } from './space.ts';
 
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
-const AS_TYPED = 3;
+export const AS_TYPED = 3;
 
 /** Calculating leaves what stays at most so far from its place. */
 export const NOISE = 0.001;

@@ -13,8 +13,8 @@ import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
-import { isRoot, levelOf, offsetOf, placedLevel } from './column.ts';
-import { heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
+import { isRoot, levelOf, offsetOf, placedLevel, STEP } from './column.ts';
+import { AS_TYPED, heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { Change, Space } from './space.ts';
 
@@ -57,6 +57,8 @@ class Arrangement {
   private readonly stood = new Map<PTopic, Stood>();
   /** Subtopics whose branches a hand has put onto others on the other side of their topic. */
   private readonly across = new Set<PTopic>();
+  /** Callouts that stood as if typed, and how far from there. */
+  private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
 
   constructor(
@@ -96,7 +98,21 @@ class Arrangement {
           this.stood.set(child, { ...step, level });
       }
       this.noteAcross(sides);
-      before.takeIn(topic);
+      const branch = before.of(topic);
+      const parts = before.partsOf(topic, branch);
+      this.noteCallouts(topic, [new Space(branch.first), ...parts]);
+      before.takeIn(topic, branch, parts);
+    }
+  }
+
+  /** Finds which callouts stand as if typed. What only comes to light beside them was placed for them. */
+  private noteCallouts(topic: PTopic, standing: Space[]): void {
+    if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
+    for (const callout of this.past.calloutsOf(topic)) {
+      const space = this.before.of(callout);
+      const way = wayToTyped(space, standing);
+      if (Math.abs(way) <= AS_TYPED) this.typedCallouts.set(callout, way);
+      standing.push(space);
     }
   }
 
@@ -156,7 +172,7 @@ class Arrangement {
     const own = new Space(branch.first, branch.change);
     this.partSubtopics(topic, own);
     const parts = this.now.partsOf(topic);
-    partCallouts(this.now.calloutsOf(topic), own, parts);
+    this.partCallouts(topic.callouts, [own, ...parts]);
     this.now.takeIn(topic, branch, parts);
   }
 
@@ -176,6 +192,22 @@ class Arrangement {
       this.keepColumn(topic, own, side);
     }
     this.partSides(sides);
+  }
+
+  /** In the order of the callouts: the earlier ones stand nearer to their host, which is the first of those that stand. */
+  private partCallouts(callouts: readonly PTopic[], standing: Space[]): void {
+    const [host] = standing;
+    for (const callout of callouts) {
+      const space = this.now.of(callout);
+      const typed = this.past.wasThere(callout) ? this.typedCallouts.get(callout) : undefined;
+      if (host && typed !== undefined) {
+        const way = wayToTyped(space, standing) - typed;
+        if (Math.abs(way) > NOISE) space.moveBy(new Point(0, wayFrom(host, space) === 'up' ? -way : way));
+      } else if (host && standing.some((other) => space.isInTheWayOf(other))) {
+        space.moveBy(space.wayOut(standing, wayFrom(host, space), BESIDE_CALLOUT));
+      }
+      standing.push(space);
+    }
   }
 
   /** What stood as if typed stands so again. */
@@ -292,15 +324,11 @@ class Arrangement {
   }
 }
 
-/** In the order of the callouts: the earlier ones stand nearer to their host. */
-function partCallouts(callouts: readonly Space[], host: Space, subtopics: readonly Space[]): void {
-  const standing = [host, ...subtopics];
-  for (const callout of callouts) {
-    if (standing.some((other) => callout.isInTheWayOf(other))) {
-      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), BESIDE_CALLOUT));
-    }
-    standing.push(callout);
-  }
+/** How much further out a callout would stand if typed: off its host, which comes first, and off all that stands there. */
+function wayToTyped(callout: Space, standing: readonly Space[]): number {
+  const [host = callout] = standing;
+  const start = STEP.callout - Math.abs(heightOf(callout.first) - heightOf(host.first));
+  return callout.wayBeyond(standing, wayFrom(host, callout), start, BESIDE_CALLOUT);
 }
 
 const wayFrom = (middle: Space, { first }: Space) =>

@@ -188,9 +188,15 @@ export class Space {
    * How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. The last
    * ones mostly lie furthest out, so most others are passed at once.
    */
-  wayBeyond(others: readonly Space[], direction: Direction, start = Number.NEGATIVE_INFINITY): number {
+  wayBeyond(
+    others: readonly Space[],
+    direction: Direction,
+    start = Number.NEGATIVE_INFINITY,
+    apart?: number,
+  ): number {
     return others.reduceRight(
-      (way, other) => this.wayPast(other, way, { direction, apart: this.roomTo(other), isBeyond: true }),
+      (way, other) =>
+        this.wayPast(other, way, { direction, apart: apart ?? this.roomTo(other), isBeyond: true }),
       start,
     );
   }

@@ -19,7 +19,7 @@ import { centersOf, wayWithLine } from './wayWithLine.ts';
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
 const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: STEP.main, rows: 3 };
 const SUBTOPIC = { gap: 70, step: STEP.sub };
-const CALLOUT = { aside: 5, step: 60, besideLine: 40 };
+const CALLOUT = { aside: 5, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
@@ -167,7 +167,7 @@ function placeCallout(topic: PTopic, host: IBalloonable): void {
     box.setPosition(new Point(isLeft ? left - BETWEEN - rect.width : right + BETWEEN, top));
     return;
   }
-  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - CALLOUT.step : y + CALLOUT.step));
+  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - STEP.callout : y + STEP.callout));
   if (isRelationship(host)) standBeside(box, host);
   if (isBoundary(host) && isOnOthers(topic)) standOutside(topic, host);
   if (!isTopic(host)) return;
