@@ -192,6 +192,19 @@ test('a branch tells one place when it is taken elsewhere', () => {
   expect(places).toEqual([keyOf({ id: guID, aspect: placeBeside(host) })]);
 });
 
+test('ways of less than a unit add up, for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const people = [party.join(), party.join()];
+  const [ada] = people;
+  const heights = () => people.map(({ opened }) => wayOf(opened, 'A1').y);
+  const before = heights();
+  for (let step = 0; step < 4; step++) {
+    if (ada) move(ada, 'A1', new Point(0, 0.75));
+    party.settle();
+  }
+  expect(heights()).toEqual(before.map((height) => height + 3));
+});
+
 test('a branch that was cut and pasted elsewhere, where its topics are of other sizes, looks the same for everybody', () => {
   const party = new Party(styledMap(0));
   const [ada, ben] = [party.join(), party.join()];

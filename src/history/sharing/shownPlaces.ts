@@ -35,7 +35,7 @@ export interface ToldPlace extends Draft {
 }
 
 /** Places that are nearer to each other are the same: they only come from calculating in another order. */
-const SAME = 1;
+const SAME = 1 / 32;
 
 export class ShownPlaces {
   /** Only of topics that have been placed since the map was opened. */
