@@ -100,10 +100,13 @@ class Arrangement {
     }
   }
 
-  private noteAcross([left = [], right = []]: readonly (readonly PTopic[])[]): void {
-    for (const child of left)
-      for (const other of right)
-        if (this.before.of(child).isNear(this.before.of(other))) this.across.add(child).add(other);
+  private noteAcross(sides: readonly (readonly PTopic[])[]): void {
+    const { of } = this.before;
+    for (const [index, side] of sides.entries()) {
+      const across = new Crowd((sides[1 - index] ?? []).map(of));
+      for (const child of side)
+        if (standingNear(of(child), across).some((other) => other.isNear(of(child)))) this.across.add(child);
+    }
   }
 
   moves(): Map<PTopic, Point> {
@@ -205,13 +208,15 @@ class Arrangement {
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
   private partSides(sides: readonly (readonly PTopic[])[]): void {
     const { now } = this;
-    const stoodOn = (one: PTopic, other: PTopic) => this.across.has(one) && this.across.has(other);
+    const stoodAcross = (child: PTopic) => this.across.has(child);
     for (const [index, side] of sides.entries()) {
       const across = sides[1 - index] ?? [];
+      const all = new Crowd(across.map(now.of));
+      const newcomers = new Crowd(across.filter((other) => !stoodAcross(other)).map(now.of));
       for (const child of side) {
         const branch = now.of(child);
-        const isMet = (other: PTopic) => branch.isMetBy(now.of(other), true) && !stoodOn(child, other);
-        if (branch.change === Change.none || !across.some(isMet)) continue;
+        const near = () => standingNear(branch, stoodAcross(child) ? newcomers : all);
+        if (branch.change === Change.none || !near().some((other) => branch.isMetBy(other, true))) continue;
         const others = sides
           .flat()
           .filter((other) => other !== child)
@@ -268,13 +273,10 @@ class Arrangement {
     let seekers = 0;
     for (const root of shown.sort((a, b) => weight(b) - weight(a))) {
       const tree = this.now.of(root);
-      const area = tree.around.grownBy(MARGIN.branch);
       // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
       const isOnLine = isMapItem(root.parent) && isRelationship(root.parent);
       const onlyTexts = isOnLine && this.past.changeOf(root) === Change.none;
-      const isOnOther = standing
-        .where((run) => area.isIntersecting(run))
-        .some((other) => tree.isMetBy(other, onlyTexts));
+      const isOnOther = standingNear(tree, standing).some((other) => tree.isMetBy(other, onlyTexts));
       const edge = this.edgeBeside(root, isOnOther);
       if (isOnOther || edge?.first.isIntersecting(tree.first)) {
         const others = () => [...trees.filter((other) => other !== tree), ...(edge ? [edge] : [])];
@@ -286,6 +288,12 @@ class Arrangement {
       standing.add(tree);
     }
   }
+}
+
+/** Those that it may touch, and some more. */
+function standingNear({ around }: Space, standing: Crowd<Space>): Space[] {
+  const area = around.grownBy(MARGIN.branch);
+  return standing.where((run) => area.isIntersecting(run));
 }
 
 /** In the order of the callouts: the earlier ones stand nearer to their host. */
