@@ -13,6 +13,7 @@ import { fontCommands } from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { shiftSelected } from '../commands/shiftSelected.ts';
+import { group } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
@@ -140,6 +141,17 @@ test('a subtopic that is hung beside its parent leaves no hole there when the ot
   const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
   full_Switch_Topic_Parent(last, main);
   expect(stepsOf([wider, last])).toEqual([40]);
+});
+
+test('a text that gets long and is hung elsewhere in one go leaves no hole', () => {
+  const { map, topic, main, column } = typed();
+  const [other = main] = typeBelow(map, topic('C'), ['Other']);
+  const [, second = main] = column;
+  group(map, () => {
+    changeText(second, 'three\nlines\nhere');
+    full_Switch_Topic_Parent(second, other);
+  });
+  expect(stepsOf(main.children)).toEqual([40, 40]);
 });
 
 const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {

@@ -1,9 +1,9 @@
-import type { MapPoint } from '../../../foundation/point.ts';
+import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
-import { boxAt, boxOf, isAsLarge } from './boxOf.ts';
+import { boxOf, isAsLarge } from './boxOf.ts';
 import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
 
@@ -12,6 +12,8 @@ export class Past implements Look {
   /** What takes more or less room now, or stands elsewhere. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
+  /** How far hands had taken topics from there, before any edit could note it. */
+  private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
@@ -50,9 +52,10 @@ export class Past implements Look {
     for (const [list, before] of lists) if (!this.lists.has(list)) this.lists.set(list, before);
   }
 
-  /** A hand has taken topics away from there, before any edit could note it. */
+  /** A hand has taken topics away from there. */
   noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    for (const [topic, center] of centers) this.boxes.set(topic, boxAt(topic, center));
+    for (const [topic, center] of centers)
+      if (!this.handWays.has(topic)) this.handWays.set(topic, topic.box.center.minus(center));
   }
 
   /** These have come together from elsewhere, where they had other sizes. */
@@ -79,7 +82,12 @@ export class Past implements Look {
 
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+  readonly boxOf = (topic: PTopic): RectF => {
+    const box = this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+    const way = this.handWays.get(topic);
+    if (way) box.setPosition(box.LT.minus(way));
+    return box;
+  };
 
   readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
 
@@ -97,6 +105,6 @@ export class Past implements Look {
     if (before === list && this.news.size === 0) return list;
     // What has only been taken off its parent still stands there.
     const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
-    return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.boxes.has(topic)));
+    return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.handWays.has(topic)));
   }
 }
