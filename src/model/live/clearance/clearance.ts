@@ -69,14 +69,15 @@ export class Clearance {
     past.noteTree(notes.parents, notes.lists);
     for (const item of created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
     for (const [topic, parent] of notes.parents) {
+      if (created.has(topic)) continue;
       // A topic that was taken off its parent stays where it is.
-      if (created.has(topic) || parent === topic.parent || (isAlive(topic) && !topic.parent)) continue;
+      if (!topic.parent && (!parent || isAlive(topic))) continue;
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;
         past.noteMoved(below, withComingImage(below, box));
       }
-      past.note(topic, Change.changed);
+      past.noteHung(topic);
     }
     for (const owner of notes.owners) {
       if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;

@@ -143,6 +143,13 @@ test('a subtopic that is hung beside its parent leaves no hole there when the ot
   expect(stepsOf([wider, last])).toEqual([40]);
 });
 
+test('a subtopic that is hung on its own parent again comes last there, and leaves no hole', () => {
+  const { main, column } = typed();
+  const [first = main, second = main, ...others] = column;
+  full_Switch_Topic_Parent(second, main);
+  expect(stepsOf([first, ...others, second])).toEqual(EVEN);
+});
+
 test('a text that gets long and is hung elsewhere in one go leaves no hole', () => {
   const { map, topic, main, column } = typed();
   const [other = main] = typeBelow(map, topic('C'), ['Other']);

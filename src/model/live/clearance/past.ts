@@ -16,6 +16,8 @@ export class Past implements Look {
   private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   private readonly lists = new Map<unknown, readonly unknown[]>();
+  /** They have come to their parents since, some of them to the same one again. */
+  private readonly hung = new Set<PTopic>();
   private readonly hidden = new Set<PTopic>();
   private readonly news = new Set<PTopic>();
 
@@ -42,6 +44,11 @@ export class Past implements Look {
   /** It stands elsewhere now, and what hangs on it may have come along. */
   noteMoved(topic: PTopic, box: RectF): void {
     this.note(topic, isAsLarge(box, boxOf(topic)) ? Change.shown : Change.changed, box);
+  }
+
+  noteHung(topic: PTopic): void {
+    this.hung.add(topic);
+    this.note(topic, Change.changed);
   }
 
   noteTree(
@@ -78,7 +85,8 @@ export class Past implements Look {
   }
 
   /** It hangs where it hung, though it may have been hidden. */
-  readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+  readonly wasThere = (topic: PTopic): boolean =>
+    !this.isNew(topic) && !this.hung.has(topic) && this.parentOf(topic) === topic.parent;
 
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
