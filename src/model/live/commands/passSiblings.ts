@@ -36,13 +36,14 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = TRMainNameEnum;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(moving.flatMap(sideOf).flatMap(branchWithCallouts));
+    const moved = new Set(moving);
     for (const topic of moving) {
       const next = nextTo(topic);
-      if (next) exchange(step, topic, next);
+      if (next) for (const each of exchange(step, topic, next)) moved.add(each);
     }
     bringCallouts(step, map, before);
     // Whatever the column has come near to goes aside, as for new branches.
-    for (const [topic, way] of makeRoom(map, new Past(moving))) shift(step, topic, way);
+    for (const [topic, way] of makeRoom(map, new Past(moved))) shift(step, topic, way);
   });
   return true;
 }
@@ -55,11 +56,14 @@ export const isInColumn = (topic: PTopic): boolean =>
 const isBeside = (a: RectF, b: RectF) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 
-function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
+/** Gives all that have moved. */
+function exchange(step: OpenStep, topic: PTopic, next: PTopic): PTopic[] {
   const { pTarent: parent } = topic;
-  if (!parent) return;
+  if (!parent) return [];
   const side = byHeight(sideOf(topic));
   const ways = exchangeInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
-  for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way));
+  const moving = [...ways].filter(([, way]) => way !== 0);
+  for (const [each, way] of moving) shift(step, each, new Point(0, way));
   putInOrder(parent, [...ways.keys()]);
+  return moving.map(([each]) => each);
 }
