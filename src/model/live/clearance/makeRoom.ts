@@ -192,10 +192,10 @@ class Arrangement {
     const level = isByMany && !isRoot(topic) ? 0 : known ? known.level : placed;
     const standing = side.map((child) => {
       const stood = stoodOf(child);
-      const [at, host] = (stood ? [child, topic] : []).map(past.boxOf);
+      const boxThen = stood ? past.boxOf : boxAt;
       return {
         branch: now.of(child),
-        height: heightOf(at ?? boxAt(child)) - heightOf(host ?? own.first),
+        height: heightOf(boxThen(child)) - heightOf(boxThen(topic)),
         // Each of two people has kept the steps that they knew.
         step: isByMany ? TYPED : stood,
         hasArrived: !past.wasThere(child) && !past.isNew(child),
@@ -266,12 +266,10 @@ class Arrangement {
   /** The lighter ones give way. */
   private partTrees(): void {
     const shown = this.roots.filter(({ isVisible }) => isVisible);
-    const weights = new Map(shown.map((root) => [root, this.weightOf(root)]));
-    const weight = (root: PTopic) => weights.get(root) ?? 0;
     const trees = shown.map(this.now.of);
     const standing = new Crowd<Space>();
     let seekers = 0;
-    for (const root of shown.sort((a, b) => weight(b) - weight(a))) {
+    for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
       const tree = this.now.of(root);
       // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
       const isOnLine = isMapItem(root.parent) && isRelationship(root.parent);

@@ -12,7 +12,7 @@ export class Past implements Look {
   /** What takes more or less room now, or stands elsewhere. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
-  /** How far hands had taken topics from there, before any edit could note it. */
+  /** How far hands had taken topics from where they stood. */
   private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   private readonly lists = new Map<unknown, readonly unknown[]>();
@@ -34,6 +34,11 @@ export class Past implements Look {
   note(topic: PTopic, change: Change, box?: RectF): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
     if (box && !this.boxes.has(topic)) this.boxes.set(topic, box);
+  }
+
+  /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
+  hold(topic: PTopic): void {
+    this.note(topic, Change.none);
   }
 
   noteHidden(topic: PTopic): void {
@@ -59,7 +64,7 @@ export class Past implements Look {
     for (const [list, before] of lists) if (!this.lists.has(list)) this.lists.set(list, before);
   }
 
-  /** A hand has taken topics away from there. */
+  /** A hand has taken topics away from there, before any edit could note it. */
   noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
     for (const [topic, center] of centers)
       if (!this.handWays.has(topic)) this.handWays.set(topic, topic.box.center.minus(center));
