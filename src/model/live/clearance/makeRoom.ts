@@ -84,29 +84,25 @@ class Arrangement {
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     for (const topic of downwards.reverse()) {
       const host = past.boxOf(topic);
-      const isLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
-      const sides = [true, false].map((left) =>
-        past.childrenOf(topic).filter((child) => isLeft(child) === left),
-      );
-      for (const side of sides.filter(({ length }) => length > 0)) {
+      const [left, right] = sidesOf(past.childrenOf(topic), host, past.boxOf);
+      for (const side of [left, right].filter(({ length }) => length > 0)) {
         const level = levelOf(topic, side, past.boxOf, !past.wasThere(topic));
         // Where a hand has arranged them, a gap stays.
         const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
         for (const [child, step] of stepsOf(topic, host, column, before.of))
           this.stood.set(child, { ...step, level });
       }
-      this.noteAcross(sides);
+      this.noteAcross(left, right);
+      this.noteAcross(right, left);
       before.takeIn(topic);
     }
   }
 
-  private noteAcross(sides: readonly (readonly PTopic[])[]): void {
+  private noteAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
     const { of } = this.before;
-    for (const [index, side] of sides.entries()) {
-      const across = new Crowd((sides[1 - index] ?? []).map(of));
-      for (const child of side)
-        if (standingNear(of(child), across).some((other) => other.isNear(of(child)))) this.across.add(child);
-    }
+    const others = new Crowd(across.map(of));
+    for (const child of side)
+      if (standingNear(of(child), others).some((other) => other.isNear(of(child)))) this.across.add(child);
   }
 
   moves(): Map<PTopic, Point> {
@@ -169,16 +165,16 @@ class Arrangement {
     // They stand beside the topic as it was before it has grown.
     const x = growsLeft(topic, this.ungrown) ? box.right - width : box.x;
     const host = new RectF(x, box.y, width, box.height);
-    const isLeft = (child: PTopic) => isLeftOf(this.now.of(child).first, host);
-    const sides = [true, false].map((left) => topic.children.filter((child) => isLeft(child) === left));
-    for (const [index, side] of sides.entries()) {
+    const [left, right] = sidesOf(topic.children, host, (child) => this.now.of(child).first);
+    for (const side of [left, right]) {
       if (side.length === 0) continue;
-      const way = new Point(index === 0 ? box.left - host.left : box.right - host.right, 0);
-      const isBeside = ({ left, right }: RectF) => (index === 0 ? right <= host.left : left >= host.right);
+      const way = new Point(side === left ? box.left - host.left : box.right - host.right, 0);
+      const isBeside = (at: RectF) => (side === left ? at.right <= host.left : at.left >= host.right);
       for (const branch of side.map(this.now.of)) if (isBeside(branch.first)) branch.moveBy(way);
       this.keepColumn(topic, own, side);
     }
-    this.partSides(sides);
+    this.partFromAcross(left, right);
+    this.partFromAcross(right, left);
   }
 
   /** What stood as if typed stands so again. */
@@ -206,23 +202,18 @@ class Arrangement {
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
-  private partSides(sides: readonly (readonly PTopic[])[]): void {
+  private partFromAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
     const { now } = this;
     const stoodAcross = (child: PTopic) => this.across.has(child);
-    for (const [index, side] of sides.entries()) {
-      const across = sides[1 - index] ?? [];
-      const all = new Crowd(across.map(now.of));
-      const newcomers = new Crowd(across.filter((other) => !stoodAcross(other)).map(now.of));
-      for (const child of side) {
-        const branch = now.of(child);
-        const near = () => standingNear(branch, stoodAcross(child) ? newcomers : all);
-        if (branch.change === Change.none || !near().some((other) => branch.isMetBy(other, true))) continue;
-        const others = sides
-          .flat()
-          .filter((other) => other !== child)
-          .map(now.of);
-        branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
-      }
+    const all = new Crowd(across.map(now.of));
+    const newcomers = new Crowd(across.filter((other) => !stoodAcross(other)).map(now.of));
+    for (const child of side) {
+      const branch = now.of(child);
+      if (branch.change === Change.none) continue;
+      const near = standingNear(branch, stoodAcross(child) ? newcomers : all);
+      if (!near.some((other) => branch.isMetBy(other, true))) continue;
+      const others = [...side, ...across].filter((other) => other !== child);
+      branch.moveBy(branch.nearestWayOut(others.map(now.of), ROUND_TREES));
     }
   }
 
@@ -277,15 +268,23 @@ class Arrangement {
       const isOnOther = standingNear(tree, standing).some((other) => tree.isMetBy(other, onlyTexts));
       const edge = this.edgeBeside(root, isOnOther);
       if (isOnOther || edge?.first.isIntersecting(tree.first)) {
-        const others = () => [...trees.filter((other) => other !== tree), ...(edge ? [edge] : [])];
-        const isInHeap = ++seekers > MOST_SEEKERS;
-        const down = standing.bottom + MARGIN.branch - tree.around.top;
-        const directions = root.isCallout ? ROUND_LINES : ROUND_TREES;
-        tree.moveBy(isInHeap ? new Point(0, down) : tree.nearestWayOut(others(), directions));
+        seekers++;
+        if (seekers > MOST_SEEKERS) {
+          tree.moveBy(new Point(0, standing.bottom + MARGIN.branch - tree.around.top));
+        } else {
+          const others = trees.filter((other) => other !== tree).concat(edge ?? []);
+          tree.moveBy(tree.nearestWayOut(others, root.isCallout ? ROUND_LINES : ROUND_TREES));
+        }
       }
       standing.add(tree);
     }
   }
+}
+
+/** The subtopics on the left and on the right of their topic. */
+function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
+  const isLeft = (child: PTopic) => isLeftOf(boxAt(child), host);
+  return [children.filter(isLeft), children.filter((child) => !isLeft(child))] as const;
 }
 
 /** Those that it may touch, and some more. */

@@ -33,7 +33,7 @@ export class Past implements Look {
 
   note(topic: PTopic, change: Change, box?: RectF): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
-    if (box && !this.boxes.has(topic)) this.boxes.set(topic, box);
+    if (box) noteFirst(this.boxes, topic, box);
   }
 
   /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
@@ -60,14 +60,13 @@ export class Past implements Look {
     parents: ReadonlyMap<PTopic, IBalloonable | null>,
     lists: ReadonlyMap<unknown, readonly unknown[]>,
   ) {
-    for (const [topic, parent] of parents) if (!this.parents.has(topic)) this.parents.set(topic, parent);
-    for (const [list, before] of lists) if (!this.lists.has(list)) this.lists.set(list, before);
+    for (const [topic, parent] of parents) noteFirst(this.parents, topic, parent);
+    for (const [list, before] of lists) noteFirst(this.lists, list, before);
   }
 
   /** A hand has taken topics away from there, before any edit could note it. */
   noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    for (const [topic, center] of centers)
-      if (!this.handWays.has(topic)) this.handWays.set(topic, topic.box.center.minus(center));
+    for (const [topic, center] of centers) noteFirst(this.handWays, topic, topic.box.center.minus(center));
   }
 
   /** These have come together from elsewhere, where they had other sizes. */
@@ -120,4 +119,8 @@ export class Past implements Look {
     const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
     return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.handWays.has(topic)));
   }
+}
+
+function noteFirst<K, V>(notes: Map<K, V>, key: K, before: V): void {
+  if (!notes.has(key)) notes.set(key, before);
 }
