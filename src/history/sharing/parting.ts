@@ -14,18 +14,9 @@ import { closedIn } from './gaps.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
 import { besideOf } from './overgrown.ts';
-import type { OwnSteps } from './ownSteps.ts';
 import type { Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
-import {
-  ASPECT,
-  MAP_ID,
-  placeBeside,
-  type SharedValue,
-  type SharedValues,
-  type Thing,
-  UNCHOSEN,
-} from './values.ts';
+import { ASPECT, placeOf, type SharedValue, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 
 type Ids = ReadonlySet<GuidD>;
 
@@ -54,7 +45,6 @@ export class Parting {
     private readonly outgoing: Outgoing,
     private readonly session: Session,
     private readonly isInHand: IsInHand,
-    private readonly steps: OwnSteps,
   ) {}
 
   /** A step of one's own has placed these topics, or brought them to light. */
@@ -139,7 +129,6 @@ export class Parting {
       const home = this.values.get(draft)?.home ?? this.bringer.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    this.steps.noteRoom(places);
     // These would go along with what is parted from them.
     this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);
@@ -152,8 +141,8 @@ export class Parting {
   }
 
   #toldPlaceOf(id: GuidD): SharedValue | undefined {
-    const parent = this.map.getTopicByUID(id)?.pTarent;
-    return this.values.get({ id, aspect: placeBeside(parent?.guID ?? MAP_ID) });
+    const topic = this.map.getTopicByUID(id);
+    return topic ? this.values.get(placeOf(topic)) : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */

@@ -10,7 +10,7 @@ import type { OwnStep } from './ownSteps.ts';
 import { shiftedPlace } from './places.ts';
 import type { Draft } from './readStep.ts';
 import type { StepPlaces, WayBack } from './stepPlaces.ts';
-import { keyOf, MAP_ID, placeBeside, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { keyOf, placeOf, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 
 interface Parts {
   readonly map: PMapDocument;
@@ -18,11 +18,6 @@ interface Parts {
   readonly page: string;
   readonly steps: StepPlaces;
 }
-
-const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
-  id,
-  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
-});
 
 /** What is `fresh` for the others, and what they have chosen since, so that it is `stale` here. */
 export function placesBack(
@@ -65,12 +60,12 @@ function homesAround(
   const around = new Set<PTopic>();
   for (const topic of moved)
     for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
-  const columns = [...around].filter(({ guID }) => steps.hasRoomSince(placeBeside(guID), records));
-  return columns.flatMap(({ children }) =>
+  const before = steps.timeBefore(records);
+  return [...around].flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeOf(child);
-      const home = values.get(place)?.home;
-      return home === undefined ? [] : [{ ...place, content: { text: home } }];
+      const { home, time = 0 } = values.get(place) ?? {};
+      return home === undefined || time <= before ? [] : [{ ...place, content: { text: home } }];
     }),
   );
 }

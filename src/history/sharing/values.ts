@@ -3,6 +3,7 @@
  * together exchange nothing else, and whoever has the same values has the same map.
  */
 import { GuidD } from '../../foundation/guid.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { always, flag, guid, text, wholeNumber } from '../../model/records/members.ts';
 import { schemaOf, toJsonText } from '../../model/records/schema.ts';
 import { readStored } from '../readStored.ts';
@@ -112,6 +113,12 @@ const BESIDE = 'beside ';
  */
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
+/** The one that tells where a topic stands now. */
+export const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
+  id,
+  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
+});
+
 export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
   aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
@@ -147,6 +154,11 @@ export class SharedValues {
   /** Items of which somebody else has told another record than the one that they were made of here. */
   readonly madeAnew = new Set<GuidD>();
   #latest = 0;
+
+  /** Of all that has been written or heard of so far. */
+  get latestTime(): number {
+    return this.#latest;
+  }
 
   /** The page's clock, but later than everything seen so far. */
   nextTime(now: number): number {
