@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
 import { isMethod, type TRMain } from '../changeRecords.ts';
 import { endsOf } from './needed.ts';
-import type { Draft } from './readStep.ts';
+import { type Draft, isDeletion } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 import { isWords, lastWordsOn, TEXTS } from './words.ts';
@@ -23,8 +23,6 @@ const DELETIONS: ReadonlySet<number> = new Set([
   Methods.method_Delete_Relation,
   Methods.method_Delete_Boundary,
 ]);
-
-const isDeletion = ({ aspect, content }: Draft) => aspect === ASPECT.is && content.text === undefined;
 
 export class DeletedHere {
   /** The items' records. */

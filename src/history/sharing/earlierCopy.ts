@@ -7,6 +7,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { MapBringer } from './bringMap.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
+import { isDeletion } from './leftWork.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
@@ -80,8 +81,8 @@ function besideItems({ map, bringer }: Copy, here: Copy): Draft[] {
 /** What one has deleted there, others may have brought back since: then it stays. */
 function isUndone(map: PMapDocument, key: string, text: string): boolean {
   const thing = readKey(key);
-  const isDeletion = thing?.aspect === ASPECT.is && readValue(text)?.text === undefined;
-  return isDeletion && Boolean(map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id));
+  if (!thing || !isDeletion(key, text)) return false;
+  return (map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id)) !== null;
 }
 
 /**

@@ -15,8 +15,7 @@ import {
   ASPECT,
   isPlace,
   keyOf,
-  MAP_ID,
-  placeBeside,
+  placeOf,
   readKey,
   readValue,
   type SharedValue,
@@ -135,8 +134,7 @@ function isChangedSince(
   if (!item) return false;
   if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
   // It was hung elsewhere since it was made.
-  if (isPlace(thing) && isTopic(item) && thing.aspect !== placeBeside(item.parent?.guID ?? MAP_ID))
-    return false;
+  if (isPlace(thing) && isTopic(item) && thing.aspect !== placeOf(item).aspect) return false;
   // An item that was made then, and is there, has arrived. What was cut and pasted has been there before.
   const made = written.get(keyOf({ id: thing.id, aspect: ASPECT.is }));
   return made !== undefined && made.replaced === undefined;

@@ -1,7 +1,7 @@
 /** What a page writes: signed, and handed on in whole pieces. */
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { Draft } from './readStep.ts';
+import { type Draft, isDeletion } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
 import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
 import { wordsOn } from './words.ts';
@@ -62,8 +62,7 @@ export class Outgoing {
   #sign(draft: Draft, kind: number): SharedValue {
     const time = this.values.nextTime(this.writer.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
-    const isDeletion = draft.aspect === ASPECT.is && draft.content.text === undefined;
-    const words = isDeletion ? wordsOn(this.values, draft.id).map((value) => value.time) : undefined;
+    const words = isDeletion(draft) ? wordsOn(this.values, draft.id).map((value) => value.time) : undefined;
     const [known, knownWords] = [words && (words[0] ?? 0), words?.join(',')];
     return { time, page: this.writer.page, kind, made, known, knownWords, ...draft.content };
   }
