@@ -100,12 +100,9 @@ export class DeletedHere {
     return [...missed.values()];
   }
 
-  #isLeftToMe({ id, value: { page, time } }: Words): boolean {
-    const { text, known = 0 } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
-    // Their page cannot tell when this one has written there later than they: it takes their words for known.
-    const seemsKnown = text === undefined && time <= known;
-    const isTheirs = lastWordsOn(this.values, id)?.page === page && !seemsKnown;
-    return !isTheirs || !this.company.whoIs(page);
+  /** The page of whoever wrote the last words there does it while it is there. */
+  #isLeftToMe({ id, value: { page } }: Words): boolean {
+    return lastWordsOn(this.values, id)?.page !== page || !this.company.whoIs(page);
   }
 
   /** What is deleted at the word of this page, of an item and of what a line cannot be without. */
