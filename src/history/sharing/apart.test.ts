@@ -13,6 +13,7 @@ import { shift } from '../../model/live/commands/moveBranch.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
+import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -36,6 +37,17 @@ function add({ opened }: Guest, text: string): PTopic {
   if (!topic) throw new Error('No topic');
   changeText(topic, text);
   return topic;
+}
+
+/** The same for a subtopic. The first one comes to stand as far away as where texts are as wide as on a page. */
+function addBelow({ opened: { map } }: Guest, { guID }: PTopic, text: string): void {
+  const parent = itemOf(map, guID);
+  select(map, parent);
+  const topic = createTopicByUser(map, PUserWantedTopicType.child);
+  if (!topic || !isTopic(parent)) throw new Error('No topic');
+  const { right, top } = parent.box.rect;
+  if (parent.children.length === 1) topic.box.setPosition(new Point(right + 36, top));
+  changeText(topic, text);
 }
 
 /** Three main topics with four subtopics each; gives the first two. */
@@ -92,21 +104,13 @@ test('what others add while somebody tries styles of the map is in line with its
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
-  const addBelow = ({ opened: { map } }: Guest) => {
-    select(map, itemOf(map, topic.guID));
-    createTopicByUser(map, PUserWantedTopicType.child);
-    party.settle();
-  };
-  addBelow(ada);
-  const [first = topic] = topic.children;
-  // As far as the first one comes to stand where texts are as wide as on a page.
-  first.box.setPosition(new Point(topic.box.rect.right + 36, topic.box.rect.top));
-  changeText(first, 'old');
+  addBelow(ada, topic, 'old');
   party.settle();
   for (const style of [9, 16]) {
     changeMapStyle(ada.opened.map, style);
     party.settle();
-    addBelow(ben);
+    addBelow(ben, topic, 'new');
+    party.settle();
   }
   for (let i = 0; i < 2; i++) ada.opened.stack.undo();
   party.settle();
@@ -119,7 +123,7 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
-  for (const text of ['one', 'two', 'three']) changeText(createSubtopic(topic), text);
+  for (const text of ['one', 'two', 'three']) addBelow(ada, topic, text);
   party.settle();
   for (const guest of party.guests) guest.breakLine();
   changeText(
@@ -129,8 +133,7 @@ test('when a text has grown, its subtopics stand in one column beside it, also t
   // Its neighbour needs so much room that the whole branch goes up.
   const next = add(ben, 'Packing');
   for (let i = 0; i < 5; i++) changeText(createSubtopic(next), 'Boots');
-  const same = ben.opened.map.getTopicByUID(topic.guID);
-  if (same) changeText(createSubtopic(same), 'four');
+  addBelow(ben, topic, 'four');
   party.settle();
   expectTidy(party, 12);
   const expectColumn = () => {

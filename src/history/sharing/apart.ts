@@ -18,7 +18,6 @@ import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.t
 import type { Property } from '../../model/properties/property.ts';
 import type { IsInHand } from './bringMap.ts';
 import { columnsOf, gapIn } from './gaps.ts';
-import { bringOut, straysOf } from './overgrown.ts';
 
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
   new Set(Array.from(topics, ({ guID }) => guID));
@@ -53,10 +52,6 @@ export interface Before {
   readonly level?: Level;
   /** Those of them in whose columns there was no gap. */
   readonly closed?: ReadonlySet<PTopic>;
-  /** They were beside their topic, and not in its width. */
-  readonly beside?: ReadonlySet<PTopic>;
-  /** An undo or redo has put these back to where they stood before, be it right above or below their topic. */
-  readonly back?: ReadonlySet<GuidD>;
 }
 
 interface Rules extends Before {
@@ -72,18 +67,8 @@ interface Rules extends Before {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  {
-    isGiven,
-    isInHand,
-    isMine = () => true,
-    level = new Set(),
-    closed = new Set(),
-    beside = new Set(),
-    back,
-  }: Rules,
+  { isGiven, isInHand, isMine = () => true, level = new Set(), closed = new Set() }: Rules,
 ): Set<PTopic> {
-  const isStray = ([, below]: Pair) => !isGiven(below) && !back?.has(below.guID);
-  const strays = strayPairs(map, sides, beside).filter(isStray);
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   // One has taken away what another one was making room for. On each page it may be the other's places that hold.
@@ -91,30 +76,21 @@ export function partSides(
     column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
   const pairs = [
-    ...[...coveringPairs(map, sides), ...strays].filter((pair) => isMine(pair, false)),
+    ...coveringPairs(map, sides).filter((pair) => isMine(pair, false)),
     ...uneven.filter((pair) => isMine(pair, true)),
     ...gaps,
   ];
 
-  // Subtopics come out from under their own topic. Any other two make room for each other below, unless a hand has put one
-  // of them there: then the other one goes aside at the end.
-  const yielding = new Set<PTopic>();
-  const placed = new Set<PTopic>();
-  for (const pair of pairs) {
-    const host = pair.find((topic) => !canLeave(topic, pair));
-    if (host) for (const below of bringOut(host)) placed.add(below);
-    const free = pair.filter((topic) => topic !== host && !isGiven(topic));
-    if (host || free.length === 2) for (const topic of free) yielding.add(topic);
-  }
+  // These two make room for each other, unless a hand has put one of them there: then the other one goes aside at the end.
+  const yielding = new Set(pairs.filter((pair) => !pair.some(isGiven)).flat());
   const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
-  for (const column of columnsOf([...yielding, ...placed])) {
-    if (column.some((topic) => covering.has(topic)))
-      for (const topic of keepOrder(column.filter((each) => !isGiven(each)))) placed.add(topic);
-  }
-  const moved = new Set([...placed].flatMap(branchWithCallouts));
+  const ordered = columnsOf(yielding)
+    .filter((column) => column.some((topic) => covering.has(topic)))
+    .flatMap((column) => keepOrder(column.filter((each) => !isGiven(each))));
+  const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // The map makes room for them as if they were new there: where they stood before counts no more.
-  const news = new Map([...yielding, ...placed].map((topic) => [topic, undefined]));
+  const news = new Map([...yielding, ...ordered].map((topic) => [topic, undefined]));
   const moves =
     news.size > 0 ? makeRoom(map, news, { level: new Set(columns.flat()) }) : new Map<PTopic, Point>();
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
@@ -164,13 +140,6 @@ const isUpset = (column: readonly PTopic[]): boolean =>
     // People may have put them side by side.
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
   });
-
-/** A subtopic may also stand above or below the text that has grown, apart from its siblings. */
-const strayPairs = ({ topics }: PMapDocument, sides: Sides, wereBeside: ReadonlySet<PTopic>): Pair[] =>
-  topics
-    .filter(({ guID, isVisible, isFolded }) => isVisible && !isFolded && isConcerned(sides, guID))
-    .flatMap((topic) => straysOf(topic, wereBeside).map((stray): Pair => [topic, stray]))
-    .filter((pair) => areApart(sides, pair));
 
 /** Both sides have kept the column level, each with what it knew. */
 function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {

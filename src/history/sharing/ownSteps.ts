@@ -12,7 +12,6 @@ import { takesBranches } from '../../model/properties/edits.ts';
 import { isMethod, isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
-import { comeNearer } from './comeNearer.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
@@ -48,8 +47,6 @@ export interface OwnStep {
   readonly fresh: readonly Draft[];
   /** What they have changed since: there the map has to follow them again. */
   readonly stale: readonly Draft[];
-  /** Topics that go back to where they were before a page had made room there. */
-  readonly loosened: ReadonlySet<GuidD>;
   /** Topics that may stand elsewhere than before, and those that hang elsewhere. */
   readonly moved: ReadonlySet<PTopic>;
   readonly hung: readonly PTopic[];
@@ -119,17 +116,11 @@ export class OwnSteps {
 
     const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
-      ? this.#restorePlaces(restored, { records, changes, moved }, drafts)
-      : {
-          fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records),
-          stale: [],
-          loosened: new Set<GuidD>(),
-        };
-    const { loosened } = places;
+      ? this.#restorePlaces(restored, { records, changes, moved })
+      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
     return {
-      loosened,
       kind,
       isWayBack: wayBack !== undefined,
       changes,
@@ -153,15 +144,13 @@ export class OwnSteps {
   #restorePlaces(
     restored: readonly WayBack[],
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
-    drafts: readonly Draft[],
-  ): Pick<OwnStep, 'fresh' | 'stale' | 'loosened'> {
+  ): Pick<OwnStep, 'fresh' | 'stale'> {
     const { map, values } = this;
     const parts = { map, values, page: this.session.page, steps: this.#stepPlaces };
-    const { fresh, stale, loosened } = placesBack(restored, step, parts);
-    const nearer = step.changes.flatMap((each) => comeNearer(values, each, drafts, restored));
+    const { fresh, stale } = placesBack(restored, step, parts);
     // What had only lost its parent may come back as one that floats.
     const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
-    return { fresh: [...fresh, ...nearer, ...this.bringer.places.tell(unknown)], stale, loosened };
+    return { fresh: [...fresh, ...this.bringer.places.tell(unknown)], stale };
   }
 
   /** A step changes lists as they are for everybody. */

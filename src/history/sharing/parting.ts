@@ -13,7 +13,6 @@ import type { IsInHand, MapBringer } from './bringMap.ts';
 import { closedIn } from './gaps.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
-import { besideOf } from './overgrown.ts';
 import type { Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
 import { ASPECT, placeOf, type SharedValue, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
@@ -68,11 +67,9 @@ export class Parting {
 
   /** To be asked before the map shows what others have changed. */
   before(arrived: readonly Thing[]): Before {
-    const topics = arrived.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
     const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id))).filter(isTopic);
-    // A topic whose text has changed may have grown over its subtopics.
     const level = levelSidesOf(hosts);
-    return { level, closed: closedIn(level), beside: besideOf([...topics, ...hosts]) };
+    return { level, closed: closedIn(level) };
   }
 
   /** Others have placed these, and the map shows it now. */
@@ -89,10 +86,9 @@ export class Parting {
   }
 
   /**
-   * These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since. The
-   * `loosened` ones had only gone aside, and may have to do so again.
+   * These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since.
    */
-  afterWayBack(placed: Ids, loosened: Ids): void {
+  afterWayBack(placed: Ids): void {
     if (placed.size === 0) return;
     const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
     // They may have brought its whole branch to light.
@@ -102,8 +98,7 @@ export class Parting {
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
     const theirs = new Set([...this.#touched, ...this.#aside, ...shown]);
-    const back = new Set([...placed].filter((id) => !loosened.has(id)));
-    this.part({ mine: placed, theirs }, undefined, { back });
+    this.part({ mine: placed, theirs });
   }
 
   /** Nobody can undo this, and everybody gets it. */

@@ -3,7 +3,8 @@ import { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
-import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/commands/formats.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
@@ -14,6 +15,7 @@ import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EImagePosition } from '../../model/properties/enums.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
 import type { MapWithHistory } from '../testing/openWithHistory.ts';
@@ -21,14 +23,15 @@ import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } 
 import { type Guest, Party } from './testing/party.ts';
 import { ASPECT, isPlace, keyOf, placeBeside, readKey, textOfValue } from './values.ts';
 
-const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false };
-const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true };
+const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
+const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };
 const WIDE = 50;
 
 test.each([
-  { name: 'further out', text: '80,-30', right: [180, -10], left: [-230, -10] },
+  { name: 'further out', text: '80,-30,60', right: [180, -10], left: [-230, -10] },
+  { name: 'above the parent', text: '20,-30', right: [120, -10], left: [-170, -10] },
   { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
-  { name: 'by the edge that is further out', text: '80,5.5,far', right: [130, 25.5], left: [-180, 25.5] },
+  { name: 'by the edge that is further out', text: '80,5.5,far,60', right: [130, 25.5], left: [-180, 25.5] },
 ])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
   const way = readWay(text) ?? expect.fail('cannot be read');
   for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
@@ -36,6 +39,9 @@ test.each([
     const corner = cornerAt(spot, WIDE);
     expect([corner.x, corner.y]).toEqual([x, y]);
     expect(textOfWay(wayBetween(parent, spot))).toBe(text);
+    // On a page where the parent is wider.
+    const further = follow({ ...parent, reach: 90 }, way).x - spot.x;
+    expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
   }
 });
 
@@ -46,7 +52,7 @@ test('what cannot be read is no place', () => {
     { x: -40, y: 5, isLeft: true, isRightEdge: true },
     undefined,
   ]);
-  expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT))).toEqual(LEFT);
+  expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
 });
 
 const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
@@ -243,6 +249,39 @@ test('an undo leaves topics on each other as a hand had put them, also when othe
   move(ben, 'A', new Point(0, 200));
   ben.opened.stack.undo();
   expect(wayOf(ben.opened, 'A')).toEqual(before);
+});
+
+test('where letters are wider, subtopics stand as far from a long text as they were typed, whoever adds to them', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const measureTextWithFont = (text: string) => 10 * text.length;
+  Object.assign(ben.opened.map.ports, { measurer: { measureTextWithFont } });
+  const add = ({ opened: { map } }: Guest, host: GuidD, text: string) => {
+    select(map, host);
+    const topic = createTopicByUser(map, PUserWantedTopicType.child) ?? expect.fail('no topic');
+    changeText(topic, text);
+    party.settle();
+    return topic.guID;
+  };
+  // The fourth one comes to stand on the left.
+  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').guID, `A long text in row ${row}`));
+  const gaps = () =>
+    party.guests.map(({ opened: { map } }) =>
+      map.getTopicsByUID(hosts).map(({ box: { rect }, children }) =>
+        children.map(
+          ({
+            box: {
+              rect: { left, right },
+            },
+          }) => Math.round(right < rect.left ? rect.left - right : left - rect.right),
+        ),
+      ),
+    );
+  for (const host of hosts) for (const text of ['a', 'longer']) add(ada, host, text);
+  const [typed = []] = gaps();
+  for (const host of hosts) add(ben, host, 'by Ben');
+  const expected = typed.map(([gap]) => [gap, gap, gap]);
+  expect(gaps()).toEqual([expected, expected]);
 });
 
 test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {

@@ -13,6 +13,8 @@ export interface Spot {
   readonly isLeft: boolean;
   /** `x` is that of the right edge, and otherwise of the left one. */
   readonly isRightEdge: boolean;
+  /** From there to the topic's outer edge, with the letters of this page. Nothing while a picture may still change it. */
+  readonly reach?: number | undefined;
 }
 
 /** Turned round with the parent, it leads to the same place on the other side. */
@@ -24,6 +26,8 @@ export interface Way {
   readonly isBack: boolean;
   /** The topic's outer edge stays when it grows. */
   readonly isFar: boolean;
+  /** That of the parent, where the topic stands beyond it: it goes along with the parent's outer edge. */
+  readonly reach?: number | undefined;
 }
 
 /** What hangs on nothing has its way from here. */
@@ -32,23 +36,33 @@ export const ORIGIN: Spot = { x: 0, y: 0, isLeft: false, isRightEdge: false };
 const directionOf = ({ isLeft }: Spot) => (isLeft ? -1 : 1);
 
 export function wayBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot): Way {
+  const out = (x - parent.x) * directionOf(parent);
+  const isBack = isLeft !== parent.isLeft;
+  const isBeyond = !isBack && parent.reach !== undefined && out >= parent.reach;
   return {
-    out: (x - parent.x) * directionOf(parent),
+    out,
     down: y - parent.y,
-    isBack: isLeft !== parent.isLeft,
+    isBack,
     isFar: isLeft !== isRightEdge,
+    reach: isBeyond ? parent.reach : undefined,
   };
 }
 
-export function follow(parent: Spot, { out, down, isBack, isFar }: Way): Spot {
-  const isLeft = parent.isLeft !== isBack;
+/** `width` is that of the topic there, if it is known. */
+export function follow(parent: Spot, way: Way, width?: number): Spot {
+  const isLeft = parent.isLeft !== way.isBack;
   return {
-    x: parent.x + out * directionOf(parent),
-    y: parent.y + down,
+    x: parent.x + outFrom(parent.reach, way) * directionOf(parent),
+    y: parent.y + way.down,
     isLeft,
-    isRightEdge: isLeft !== isFar,
+    isRightEdge: isLeft !== way.isFar,
+    reach: way.isFar ? 0 : width,
   };
 }
+
+/** How far out it leads where the parent reaches so far. */
+const outFrom = (present: number | undefined, { out, reach }: Way) =>
+  present === undefined || reach === undefined ? out : out + present - reach;
 
 /** The left top corner of a topic there that is so wide on this page. */
 export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
@@ -60,15 +74,19 @@ const toGrid = (coordinate: number) => Math.round(coordinate * 64) / 64;
 const BACK = 'back';
 const FAR = 'far';
 
-export const textOfWay = ({ out, down, isBack, isFar }: Way): string =>
-  [toGrid(out), toGrid(down), ...(isBack ? [BACK] : []), ...(isFar ? [FAR] : [])].join(',');
+export function textOfWay({ out, down, isBack, isFar, reach }: Way): string {
+  const besides = [isBack && BACK, isFar && FAR, reach !== undefined && toGrid(reach)];
+  return [toGrid(out), toGrid(down), ...besides.filter((part) => part !== false)].join(',');
+}
 
 /** Nothing for what cannot be read. */
 export function readWay(text: string | undefined): Way | undefined {
   const [out = '', down = '', ...words] = text?.split(',') ?? [];
   const way = { out: Number.parseFloat(out), down: Number.parseFloat(down) };
   if (!Number.isFinite(way.out + way.down)) return undefined;
-  return { ...way, isBack: words.includes(BACK), isFar: words.includes(FAR) };
+  // Earlier versions have told none.
+  const reach = words.map(Number.parseFloat).find(Number.isFinite);
+  return { ...way, isBack: words.includes(BACK), isFar: words.includes(FAR), reach };
 }
 
 /** As far from a place as `to` is from `from`, all as texts; nothing when one of them cannot be read. */
@@ -77,7 +95,7 @@ export function shiftedPlace(place = '', from = '', to = ''): string | undefined
   if (!way || !before || !after) return undefined;
   return textOfWay({
     ...way,
-    out: way.out + after.out - before.out,
+    out: way.out + after.out - outFrom(after.reach, before),
     down: way.down + after.down - before.down,
   });
 }

@@ -24,7 +24,7 @@ export function placesBack(
   ways: readonly WayBack[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   parts: Parts,
-): Pick<OwnStep, 'fresh' | 'stale' | 'loosened'> {
+): Pick<OwnStep, 'fresh' | 'stale'> {
   const { map, values, page } = parts;
   const [fresh, stale]: [Draft[], Draft[]] = [[], []];
   const restored = new Set(ways.map(({ to }) => keyOf(to)));
@@ -48,8 +48,7 @@ export function placesBack(
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
   }
   const homes = homesAround(step, parts).filter((home) => !restored.has(keyOf(home)) && !staysLevel(home));
-  const loosened = new Set(homes.map(({ id }) => id));
-  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale, loosened };
+  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale };
 }
 
 /** Room that was made after the step, in the columns around it. Where it is still needed, it will be made anew. */

@@ -5,6 +5,7 @@ import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import type { Hangings } from './hangings.ts';
 import {
   cornerAt,
@@ -145,16 +146,14 @@ export class ShownPlaces {
 
   /** As the map shows it, or has shown it last. */
   spotOnMap(id: GuidD): Spot | undefined {
-    const above: Standing[] = [];
-    const met = new Set<GuidD>();
+    const above = new Map<GuidD, Way>();
     for (let each = id; each !== MAP_ID; ) {
       const standing = this.#shownAt(each);
-      if (!standing || met.has(each)) return undefined;
-      met.add(each);
-      above.push(standing);
+      if (!standing || above.has(each)) return undefined;
+      above.set(each, standing.way);
       each = standing.host;
     }
-    return above.reduceRight((spot, { way }) => follow(spot, way), ORIGIN);
+    return this.#followAll([...above], ORIGIN);
   }
 
   /** A topic's place beside this host, as the map shows it, or would if the topic hung there. */
@@ -195,7 +194,7 @@ export class ShownPlaces {
    * elsewhere. Whoever has deleted a branch has told where it stood.
    */
   #wayOnMap(id: GuidD): Way | undefined {
-    const ways: Way[] = [];
+    const ways: [GuidD, Way][] = [];
     const above = new Set([id]);
     // A set goes on to what is added while it is gone through.
     for (const each of above) {
@@ -208,13 +207,23 @@ export class ShownPlaces {
       const way = isBeside && host !== MAP_ID && !above.has(host) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
-        const spot = onMap ? follow(ORIGIN, onMap) : this.#former(each);
-        return spot && wayBetween(ORIGIN, ways.reduceRight(follow, spot));
+        const spot = onMap ? follow(ORIGIN, onMap, this.#widthOf(each)) : this.#former(each);
+        return spot && wayBetween(ORIGIN, this.#followAll(ways, spot));
       }
-      ways.push(way);
+      ways.push([each, way]);
       above.add(host);
     }
     return undefined;
+  }
+
+  #widthOf(id: GuidD): number | undefined {
+    const topic = this.map.getTopicByUID(id);
+    return topic ? drawnWidth(topic) : undefined;
+  }
+
+  /** From the topmost topic, which comes last. */
+  #followAll(ways: readonly (readonly [GuidD, Way])[], from: Spot): Spot {
+    return ways.reduceRight((spot, [id, way]) => follow(spot, way, this.#widthOf(id)), from);
   }
 
   /** Also where it stood when it was hung elsewhere or deleted, unless it belongs nowhere. */
@@ -230,10 +239,10 @@ export class ShownPlaces {
     return item && item.text === undefined ? item.time : undefined;
   }
 
-  #expected({ guID, parent }: PTopic, spots: Spots): Spot | undefined {
-    const shown = this.#shownAt(guID);
-    const host = isTopic(parent) ? parent.guID : MAP_ID;
-    return shown?.host === host ? follow(spots.get(host) ?? ORIGIN, shown.way) : undefined;
+  #expected(topic: PTopic, spots: Spots): Spot | undefined {
+    const shown = this.#shownAt(topic.guID);
+    const host = hostOf(topic);
+    return shown?.host === host ? follow(spots.get(host) ?? ORIGIN, shown.way, drawnWidth(topic)) : undefined;
   }
 
   /** Finds the topic's spot, and before it those of all that it hangs on. */
@@ -271,19 +280,22 @@ function isAt(topic: PTopic, spot: Spot): boolean {
 
 /** Where the map has the topic now. `before` is where it was to be expected. */
 function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
-  const { box, imageId, map, parent } = topic;
-  const rect = boxOf(topic);
+  const { left, right, top } = boxOf(topic);
+  const width = drawnWidth(topic);
   const isLeft = standsLeft(topic, host, before);
-  // People's own pictures may need less room than is kept for them until they come.
-  const isWidthKnown = rect.equals(box.rect) || map.ports.library.isTopicImage(imageId.getValue());
-  const isRightEdge = isLeft && isTopic(parent) && isWidthKnown;
-  return { x: isRightEdge ? rect.right : rect.left, y: rect.top, isLeft, isRightEdge };
+  const isRightEdge = isLeft && isTopic(topic.parent) && width !== undefined;
+  return {
+    x: isRightEdge ? right : left,
+    y: top,
+    isLeft,
+    isRightEdge,
+    reach: isLeft === isRightEdge ? width : 0,
+  };
 }
 
 function openedAt(topic: PTopic, host: Spot): Opened {
   const spot = spotOfBox(topic, host);
-  const { x, y, isLeft, isRightEdge } = spot;
-  return { x, y, isLeft, isRightEdge, host: hostOf(topic), way: wayBetween(host, spot) };
+  return { ...spot, host: hostOf(topic), way: wayBetween(host, spot) };
 }
 
 function standsLeft(topic: PTopic, host: Spot, before: Spot | undefined): boolean {

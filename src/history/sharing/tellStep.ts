@@ -57,7 +57,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
 
   // These come back to where others may have put theirs.
   const placed = step.isWayBack ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
-  parting.afterWayBack(new Set([...placed, ...returning]), step.loosened);
+  parting.afterWayBack(new Set([...placed, ...returning]));
 }
 
 /** Whoever has written takes the place of words that came meanwhile: both writers are told. */

@@ -21,6 +21,7 @@ import { leadRelationships } from '../measures/leadRelationships.ts';
 import type { MapPorts } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { createItemFromData } from './itemsFromData.ts';
+import { fitToLetters } from './otherLetters.ts';
 
 /** Leaves out what cannot be reached from the central topic or a floating one. */
 export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
@@ -37,6 +38,7 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
     if (item.kind === 'topic' && isTopic(made) && !made.parent && needsBalanceLayout(item.record, layout))
       unplaced.push(made);
   }
+  fitToLetters(map);
   const isPlaced = items.every((item) => item.kind !== 'topic' || isPlacedFreely(item.record));
   if (isPlaced) {
     // All stay where they were stored, whatever layout the map names for other programs.

@@ -1,13 +1,22 @@
 import { expect, test } from 'vitest';
-import type { GuidD } from '../../../foundation/guid.ts';
+import { GuidD } from '../../../foundation/guid.ts';
 import { ETopicType } from '../../properties/enums.ts';
+import { pictureLibraries } from '../../properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
+import { changeText } from '../commands/changeText.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
 import { putInOrder } from '../commands/followHeights.ts';
+import { changeTopicImage } from '../commands/topicImages.ts';
 import { PTopic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
-import { openTestMap } from '../testing/openTestMap.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectionAdd } from '../selection.ts';
+import { select } from '../testing/commands.ts';
+import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
+import { openMap } from './loadMap.ts';
 import { getDB } from './saveMap.ts';
 
 const reopened = (stored: DMapDocument) =>
@@ -32,6 +41,44 @@ test('a map is saved as it was opened', () => {
   const saved = getDB(reopened(stored).map);
   expect(comparable(saved)).toEqual(comparable(stored));
   expect(toJsonText(mapSchema, getDB(reopened(saved).map))).toBe(toJsonText(mapSchema, saved));
+});
+
+test('where letters are wider, columns are as even and as far from each other as they were stored', async () => {
+  const { map, topic, pictures } = openTestMap('C');
+  const add = (host: PTopic, text: string) => {
+    select(map, host);
+    const added = createTopicByUser(map, PUserWantedTopicType.child);
+    if (added) changeText(added, text);
+    return added ?? expect.fail('no topic');
+  };
+  // The fourth one comes to stand on the left.
+  for (const host of ['Food', 'Way', 'Friends of all', 'Friends and family'].map((text) =>
+    add(topic('C'), text),
+  ))
+    for (const text of ['a', 'a longer one'])
+      for (const below of ['b', 'another']) add(add(host, text), below);
+  select(map, 'C');
+  for (const child of topic('C').children) selectionAdd(map, child);
+  changeTopicImage(map, GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
+  await pictures.arrive();
+  const stored = getDB(map);
+
+  const { ports } = fakePorts();
+  const measureTextWithFont = (text: string) => 9.3 * text.length;
+  const elsewhere = openMap({ ...ports, measurer: { measureTextWithFont } }, stored);
+  const gaps = ({ topics }: PMapDocument) =>
+    topics.map(({ box: { rect }, pTarent }) => {
+      const host = pTarent?.box.rect ?? rect;
+      return Math.max(rect.left - host.right, host.left - rect.right);
+    });
+  const { map: same } = openTestMap(stored);
+  await pictures.arrive();
+  const [here, there] = [gaps(same), gaps(elsewhere)];
+  for (const [at, gap] of here.entries())
+    if (gap > 0) expect(Math.abs((there[at] ?? 0) - gap)).toBeLessThan(2);
+  // Whoever stores it there leaves it here as it was.
+  const places = ({ topics }: DMapDocument) => topics.map(({ posReal }) => posReal);
+  expect(places(getDB(openTestMap(getDB(elsewhere)).map))).toEqual(places(stored));
 });
 
 test('topics are written from the roots down, kind by kind', () => {

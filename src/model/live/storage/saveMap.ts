@@ -3,8 +3,10 @@ import { userValues } from '../../properties/property.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';
+import { withStoredWidth } from '../../records/storedWidth.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { drawnWidth } from '../measures/drawnWidth.ts';
 import type { DataOf } from '../pictures/resources.ts';
 import { foldedForAll } from '../visibility.ts';
 
@@ -36,7 +38,9 @@ function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapD
       viewPresentations: map.viewPresentations.map((presentation) => presentation.getDB()),
       boundaries: map.boundaries.map((boundary) => boundary.getDB()),
       relationships: map.relationships.map((relationship) => relationship.getDB()),
-      topics: withSiblingsInOrder(map.topics.toSorted(byDepth)).map((topic) => topic.getDB()),
+      topics: withSiblingsInOrder(map.topics.toSorted(byDepth)).map((topic) =>
+        withStoredWidth(topic.getDB(), drawnWidth(topic)),
+      ),
     }),
   );
 }
