@@ -136,7 +136,7 @@ export class OwnSteps {
   /** Where a step has left its topics. Of an edit, undo will have to know the places from before. */
   #readPlaces(moved: ReadonlySet<PTopic>, kind: number, edits: readonly TRMain[] | undefined): Draft[] {
     const told = this.bringer.places.read(moved);
-    if (edits) this.#stepPlaces.note(edits, this.#exchanges(told), this.values.latestTime);
+    if (edits) this.#stepPlaces.note(edits, this.#exchanges(told));
     return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN }));
   }
 
@@ -190,6 +190,10 @@ export class OwnSteps {
   /** Others have written a place. */
   hear(place: Thing, before: SharedValue | undefined, isMet: () => boolean): void {
     this.#stepPlaces.hear(place, before, this.values.get(place), isMet);
+  }
+
+  noteRoom(places: readonly Thing[]): void {
+    for (const place of places) this.#stepPlaces.noteRoom(place);
   }
 
   /** What undo has to bring back. */

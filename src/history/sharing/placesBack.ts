@@ -10,7 +10,7 @@ import type { OwnStep } from './ownSteps.ts';
 import { shiftedPlace } from './places.ts';
 import type { Draft } from './readStep.ts';
 import type { StepPlaces, WayBack } from './stepPlaces.ts';
-import { keyOf, placeOf, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { keyOf, placeBeside, placeOf, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 
 interface Parts {
   readonly map: PMapDocument;
@@ -59,12 +59,12 @@ function homesAround(
   const around = new Set<PTopic>();
   for (const topic of moved)
     for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
-  const before = steps.timeBefore(records);
-  return [...around].flatMap(({ children }) =>
+  const columns = [...around].filter(({ guID }) => steps.hasRoomSince(placeBeside(guID), records));
+  return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeOf(child);
-      const { home, time = 0 } = values.get(place) ?? {};
-      return home === undefined || time <= before ? [] : [{ ...place, content: { text: home } }];
+      const home = values.get(place)?.home;
+      return home === undefined ? [] : [{ ...place, content: { text: home } }];
     }),
   );
 }

@@ -27,8 +27,7 @@ export interface WayBack {
 
 interface Step {
   readonly exchanges: readonly Exchange[];
-  /** That of the last value before it. */
-  readonly time: number;
+  readonly number: number;
 }
 
 /** Where a topic would stand without the room that was made there. */
@@ -37,11 +36,13 @@ const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
 export class StepPlaces {
   readonly #steps = new Map<GuidD | undefined, Step>();
   readonly #byPlace = new Map<string, Exchange[]>();
+  /** By column, how many steps there were when room was last made in it. */
+  readonly #rooms = new Map<string, number>();
   /** Those of steps that are still open. */
   #open: Exchange[] = [];
 
   /** One's own step changes these places. */
-  note(records: readonly TRMain[], exchanges: readonly Exchange[], time: number): void {
+  note(records: readonly TRMain[], exchanges: readonly Exchange[]): void {
     this.#open.push(...exchanges);
     for (const exchange of exchanges) {
       const key = keyOf(exchange.place);
@@ -51,7 +52,7 @@ export class StepPlaces {
     }
     // All of them are undone together.
     for (const { guid } of records) {
-      this.#steps.set(guid, { exchanges: this.#open, time });
+      this.#steps.set(guid, { exchanges: this.#open, number: this.#steps.size });
       this.#open = [];
     }
   }
@@ -66,6 +67,7 @@ export class StepPlaces {
     now: SharedValue | undefined,
     isMet: () => boolean,
   ): void {
+    if (now?.home !== undefined) this.noteRoom(place);
     const exchanges = this.#byPlace.get(keyOf(place));
     if (!exchanges) return;
     const areMet = isMet();
@@ -77,9 +79,15 @@ export class StepPlaces {
     }
   }
 
-  /** What came with or after the first of these steps is later. */
-  timeBefore(records: readonly TRMain[]): number {
-    return Math.min(...records.map(({ guid }) => this.#steps.get(guid)?.time ?? 0));
+  /** A page has made room there where the work of several people came together. */
+  noteRoom({ aspect }: Thing): void {
+    this.#rooms.set(aspect, this.#steps.size);
+  }
+
+  /** Whether room was made in that column after one of these steps. */
+  hasRoomSince(column: string, records: readonly TRMain[]): boolean {
+    const rooms = this.#rooms.get(column) ?? 0;
+    return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
   }
 
   /** What undoing or redoing these steps restores; nothing when one was made before the map was shared. */

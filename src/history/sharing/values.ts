@@ -155,11 +155,6 @@ export class SharedValues {
   readonly madeAnew = new Set<GuidD>();
   #latest = 0;
 
-  /** Of all that has been written or heard of so far. */
-  get latestTime(): number {
-    return this.#latest;
-  }
-
   /** The page's clock, but later than everything seen so far. */
   nextTime(now: number): number {
     this.#latest = Math.max(now, this.#latest + 1);
