@@ -100,6 +100,17 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
 
+test('when two close their pages before they hear of each other, whoever comes back first makes room', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    add(guest, 'Monday');
+    party.room.take(guest.document.since());
+  }
+  party.guests.length = 0;
+  party.join().takeUp(ada.unsent);
+  expectTidy(party, 3);
+});
+
 test('what others add while somebody tries styles of the map is in line with its siblings when that is undone', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
