@@ -13,7 +13,7 @@ import type { IsInHand, MapBringer } from './bringMap.ts';
 import { closedIn } from './gaps.ts';
 import { levelSidesOf } from './levelSides.ts';
 import type { Outgoing } from './outgoing.ts';
-import type { OwnSteps } from './ownSteps.ts';
+import type { StepPlaces } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
 import { ASPECT, placeOf, type SharedValue, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
@@ -45,7 +45,7 @@ export class Parting {
     private readonly outgoing: Outgoing,
     private readonly session: Session,
     private readonly isInHand: IsInHand,
-    private readonly steps: OwnSteps,
+    private readonly stepPlaces: StepPlaces,
   ) {}
 
   /** A step of one's own has placed these topics, or brought them to light. */
@@ -126,7 +126,7 @@ export class Parting {
       const home = this.values.get(draft)?.home ?? this.bringer.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    this.steps.noteRoom(places);
+    for (const place of places) this.stepPlaces.noteRoom(place);
     // These would go along with what is parted from them.
     this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);

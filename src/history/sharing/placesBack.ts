@@ -42,10 +42,11 @@ export function placesBack(
   for (const { to, from } of ways) {
     const value = values.get(to);
     const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
-    if (isUnchanged || (!takesBranches(value.kind) && !staysLevel(to))) fresh.push(to);
+    if (isUnchanged) fresh.push(to);
     else if (takesBranches(value.kind)) stale.push(to);
-    else
+    else if (staysLevel(to))
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
+    else fresh.push(to);
   }
   const homes = homesAround(step, parts).filter((home) => !restored.has(keyOf(home)) && !staysLevel(home));
   return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale };

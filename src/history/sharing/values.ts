@@ -135,7 +135,8 @@ export interface Thing {
   readonly aspect: string;
 }
 
-interface Arrived extends Thing {
+export interface Arrived extends Thing {
+  /** What held until it came. */
   readonly before: SharedValue | undefined;
 }
 
