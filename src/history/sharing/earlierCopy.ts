@@ -21,7 +21,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isWords, LINKS, lastWordsOn } from './words.ts';
+import { alsoKnown, isWords, LINKS } from './words.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
@@ -99,8 +99,8 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
     // Nothing tells of a new item what stood there.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Others who have come back may just have said these words again.
-    const { time: known = value.known } = lastWordsOn(here.values, thing.id) ?? {};
-    return { text: textOfValue({ ...value, known, knownWords: undefined }), replaced: present };
+    const knownWords = alsoKnown(here.values, thing.id, value);
+    return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
   if (!isWords(thing) || thing.aspect === LINKS) return written;
   // Somebody else who has come back may just have said again what these have replaced.

@@ -24,7 +24,7 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { allUnheardOn, bothWords, isWritten, lastWordsOn, timesOfWords, unheardWordsOn } from './words.ts';
+import { allUnheardOn, alsoKnown, bothWords, isWritten, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -87,14 +87,12 @@ export function sortLeftWork(
     }
     if (before !== undefined) work.replaced.set(key, before);
     // Also one's own, which have just been said again.
-    const known = value.known === undefined ? undefined : lastWordsOn(values, thing.id)?.time;
+    const knownWords = isDeletion(key, text) ? alsoKnown(values, thing.id, value) : undefined;
     const repeated = {
       ...value,
       page: me.page,
       time: values.nextTime(me.now()),
-      known: known ?? value.known,
-      // Others may have written earlier, and come later.
-      knownWords: known === undefined ? undefined : timesOfWords(values, thing.id),
+      knownWords,
     };
     values.put(thing, repeated);
     work.again.set(key, textOfValue(repeated));

@@ -20,9 +20,7 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
-  /** Of an item that is gone: the time of the last words on it that the writer knew. */
-  known?: number | undefined;
-  /** The times of all those words, joined by commas: somebody else may have written earlier, and not been heard of. */
+  /** Of an item that is gone: the times of the words on it that the writer knew, joined by commas. */
   knownWords?: string | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
@@ -53,7 +51,6 @@ const valueSchema = schemaOf<SharedValue>('', {
   text,
   isAuto: flag,
   made: wholeNumber,
-  known: wholeNumber,
   knownWords: text,
   isBlind: flag,
   isBack: flag,
@@ -72,8 +69,8 @@ export function readValue(written: unknown): SharedValue | undefined {
 }
 
 /** Whether somebody who has deleted an item knew the words on it of this time. */
-export const wereKnown = ({ known = 0, knownWords }: Partial<SharedValue>, time: number): boolean =>
-  time <= known && (knownWords === undefined || knownWords.split(',').includes(String(time)));
+export const wereKnown = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
+  knownWords.split(',').includes(String(time));
 
 /** When it was written. What cannot be read is older than everything. */
 export const timeOf = (written: unknown): number => readValue(written)?.time ?? 0;
