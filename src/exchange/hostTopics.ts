@@ -2,10 +2,10 @@
 
 import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/json.ts';
 import { Point } from '../foundation/point.ts';
-import { growsLeft } from '../model/live/clearance/growsLeft.ts';
 import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { ImportingContext, type TreeIdea } from './importingContext.ts';
 

@@ -1,6 +1,5 @@
 import { type MapPoint, Point, Size } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
-import { growsLeft } from '../model/live/clearance/growsLeft.ts';
 import type { Direction } from '../model/live/clearance/space.ts';
 import { isOnOthers, wayOffOthers } from '../model/live/clearance/wayOffOthers.ts';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
@@ -20,6 +19,7 @@ import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
 import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
 import type { PIcon } from '../model/live/pictures/resources.ts';

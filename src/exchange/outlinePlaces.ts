@@ -2,10 +2,10 @@
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { FROM_PARENT, heightBelow, isRoot, middleBelow, STEP } from '../model/live/clearance/column.ts';
-import { growsLeft, isLeftOf } from '../model/live/clearance/growsLeft.ts';
-import { lineBetween } from '../model/live/clearance/lineBetween.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { growsLeft, isLeftOf } from '../model/live/measures/growsLeft.ts';
+import { lineBetween } from '../model/live/measures/lineBetween.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
 import { branchOf } from '../model/live/walks.ts';
 

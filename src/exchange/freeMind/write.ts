@@ -1,10 +1,10 @@
 import { OVColor, RGBColor } from '../../foundation/colors.ts';
 import { contrast, over, type Rgb, rgbOf } from '../../foundation/contrast.ts';
-import { growsLeft } from '../../model/live/clearance/growsLeft.ts';
 import { type IConnectable, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { growsLeft } from '../../model/live/measures/growsLeft.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { YUrl } from '../../model/records/links.ts';

@@ -5,8 +5,9 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
+import { isSideLevel } from '../../model/live/clearance/column.ts';
 import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
-import { isSideLevel } from '../../model/live/clearance/past.ts';
+import { Past } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';
 import { IMapItem, isTopic } from '../../model/live/item.ts';
@@ -90,9 +91,7 @@ export function partSides(
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // The map makes room for them as if they were new there: where they stood before counts no more.
-  const news = new Map([...yielding, ...ordered].map((topic) => [topic, undefined]));
-  const moves =
-    news.size > 0 ? makeRoom(map, news, { level: new Set(columns.flat()) }) : new Map<PTopic, Point>();
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), new Set(columns.flat()));
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
   // What lies on each other already, and is left to others, stays so.
@@ -144,7 +143,7 @@ const isUpset = (column: readonly PTopic[]): boolean =>
 /** Both sides have kept the column level, each with what it knew. */
 function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
   const host = column[0]?.pTarent;
-  if (!host || isSideLevel(host, boxOf(host), column.map(boxOf))) return [];
+  if (!host || isSideLevel(host, column, boxOf)) return [];
   const one = column.find(({ guID }) => mine.has(guID));
   const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
   return one && other ? [[one, other]] : [];

@@ -1,4 +1,5 @@
 /** Gaps in a column of subtopics, where something stood that is gone. */
+
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';

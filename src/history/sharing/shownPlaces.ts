@@ -1,11 +1,11 @@
 /** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
-import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
+import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
 import type { Hangings } from './hangings.ts';
 import {
   cornerAt,

@@ -60,7 +60,7 @@ export function pushReversed<T>(waiting: T[], items: readonly T[]): void {
 }
 
 /** Each item before what follows it. */
-function downwards<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
+export function walkDown<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
   const met: T[] = [];
   const waiting = starts.toReversed();
   for (let item = waiting.pop(); item; item = waiting.pop()) {
@@ -93,17 +93,17 @@ function upwards<T>(starts: readonly T[], following: Following<T>, enters: Enter
 }
 
 /** A topic and its subtopics at every depth, without any callouts. */
-export const branchOf = (topic: PTopic) => downwards([topic], ({ children }) => children);
+export const branchOf = (topic: PTopic) => walkDown([topic], ({ children }) => children);
 
 /** A topic, its callouts, their callouts and so on, without any subtopics. */
-export const calloutsBelow = (topic: PTopic) => downwards([topic], ({ callouts }) => callouts);
+export const calloutsBelow = (topic: PTopic) => walkDown([topic], ({ callouts }) => callouts);
 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
 export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic]);
 
 /** The same for several topics. Each is asked about before those below it; a refused one ends its branch. */
 export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
-  downwards(topics, rightBelow, enters);
+  walkDown(topics, rightBelow, enters);
 
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
 function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
@@ -125,7 +125,7 @@ export function topicsFromBottom(map: PMapDocument): PTopic[] {
   const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
     .reverse()
-    .map((root) => downwards<MapItem>([root], hangingOn, enters).filter(isTopic));
+    .map((root) => walkDown<MapItem>([root], hangingOn, enters).filter(isTopic));
   return trees.reverse().flat();
 }
 
@@ -167,7 +167,7 @@ function everythingBelow(
   const passed = new Set<MapItem>();
   const following = (item: MapItem) =>
     entersCollapsed || !isTopic(item) || !item.collapsed.getValue() ? hangingOn(item) : besides(item);
-  downwards(starts, following, (item) => {
+  walkDown(starts, following, (item) => {
     if (passed.has(item) || !isReady(item, passed)) return false;
     passed.add(item);
     return true;

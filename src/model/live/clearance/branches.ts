@@ -1,9 +1,9 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { INSIDE, lineBetween } from './lineBetween.ts';
-import { Change, Space } from './space.ts';
+import { Change, roomOf, Space } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
@@ -11,34 +11,25 @@ export const MARGIN = { branch: 24, topic: 12 };
 /** How a map is now, or was before it changed. */
 export interface Look {
   boxOf(topic: PTopic): RectF;
-  /** Whether it hangs there, and shows if its parent does. */
-  isThere(topic: PTopic): boolean;
-  changeOf(topic: PTopic): Change;
+  childrenOf(topic: PTopic): readonly PTopic[];
+  calloutsOf(topic: PTopic): readonly PTopic[];
+  isFolded(topic: PTopic): boolean;
   isBounded(topic: PTopic): boolean;
-  /** What hung on it and has left since. */
-  goneFrom(topic: PTopic): Gone;
+  changeOf(topic: PTopic): Change;
 }
-
-/** Branches as they stood. */
-export interface Gone {
-  readonly subtopics: readonly Space[];
-  readonly callouts: readonly Space[];
-}
-
-export const NOTHING_GONE: Gone = { subtopics: [], callouts: [] };
 
 export const NOW: Look = {
   boxOf,
-  isThere: () => true,
-  changeOf: () => Change.none,
+  childrenOf: ({ children }) => children,
+  calloutsOf: ({ callouts }) => callouts,
+  // What hides it as well is hidden as a whole.
+  isFolded: ({ isVisible, isFolded }) => isVisible && isFolded,
   isBounded: ({ boundaries }) => boundaries.length > 0,
-  goneFrom: () => NOTHING_GONE,
+  changeOf: () => Change.none,
 };
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
-  at.isBounded(topic) || at.goneFrom(topic).subtopics.length > 0 || topic.children.some(at.isThere)
-    ? MARGIN.branch
-    : MARGIN.topic;
+  at.isBounded(topic) || at.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
 /** The room that each branch of a map takes. */
 export class Branches {
@@ -48,12 +39,15 @@ export class Branches {
     private readonly at = NOW,
     /** They come without what hangs on them: that is taken in when it has its place. */
     private readonly concerned: ReadonlySet<PTopic> = new Set(),
+    /** Has the others already. */
+    private readonly rest?: Branches,
   ) {}
 
   /** Most of a map lies far from any change, and is opened only when something comes near. */
   readonly of = (topic: PTopic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
+    if (this.rest && !this.concerned.has(topic)) return this.rest.of(topic);
     const { at } = this;
     const isSingle = topic.children.length + topic.callouts.length === 0;
     const unopened = !isSingle &&
@@ -76,19 +70,16 @@ export class Branches {
     return this.spaces.get(topic);
   }
 
-  calloutsOf = (topic: PTopic): Space[] => [
-    ...topic.callouts.filter(this.at.isThere).map(this.of),
-    ...this.at.goneFrom(topic).callouts,
-  ];
+  calloutsOf = (topic: PTopic): Space[] => this.at.calloutsOf(topic).map(this.of);
 
-  /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
+  /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
-    if (topic.isVisible && topic.isFolded) return [];
-    const parts = [
-      ...topic.children.filter(this.at.isThere).map(this.of),
-      ...this.at.goneFrom(topic).subtopics,
-    ];
-    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
+    if (this.at.isFolded(topic)) return [];
+    const parts = this.at.childrenOf(topic).map(this.of);
+    const lineTo = ({ first }: Space) => lineBetween(topic, branch.first, first);
+    if (this.concerned.has(topic)) return [...parts, ...parts.map((part) => roomOf(lineTo(part), part.own))];
+    // Nobody asks for these without their lines.
+    for (const part of parts) part.add(lineTo(part));
     return parts;
   }
 

@@ -31,9 +31,11 @@ test('a topic on the left grows to the left, and its subtopics go aside', () => 
   A.box.setCenter(new Point(-200, 0));
   A1.box.setCenter(new Point(-300, 0));
   const { right } = A.box.rect;
+  const gap = () => A.box.rect.left - A1.box.rect.right;
+  const before = gap();
   changeText(A, LONG);
   expect(Math.abs(A.box.rect.right - right)).toBeLessThan(1);
-  expect(A.box.rect.left - A1.box.rect.right).toBeCloseTo(30);
+  expect(gap()).toBeCloseTo(before);
 });
 
 test('a place that somebody gives holds, and moves nothing else', () => {

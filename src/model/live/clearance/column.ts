@@ -36,8 +36,47 @@ export const middleOfMain = (count: number): number => STEP.main * ((count - 1) 
 export const middleBelow = (parent: PTopic, count: number): number =>
   isRoot(parent) ? middleOfMain(count) : 0;
 
-/** The height in a column that belongs level with the parent; between the first and the last topic, but for main ones. */
-export function middleOfColumn(parent: PTopic, column: readonly RectF[]): number {
-  const heights = column.map((box) => box.getCenter().y);
-  return (Math.min(...heights) + Math.max(...heights)) / 2 - middleBelow(parent, column.length);
+/** Texts of different sizes that are level have their lines at different heights: from one to the next would be a kink. */
+const KINK = 2;
+
+const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottomCorners';
+
+type BoxAt = (topic: PTopic) => RectF;
+
+/** How far the middle of a side is below that of its topic. The boxes are given, as they may move. */
+function heightOfSide(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
+  const host = boxAt(topic);
+  const heights = side.map((child) => boxAt(child).getCenter().y);
+  const height = (Math.min(...heights) + Math.max(...heights)) / 2 - host.getCenter().y;
+  const [only] = side.length === 1 ? side : [];
+  const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
+  return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? height + kink : height;
+}
+
+/** The same from where it belongs. */
+export const offsetOf = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number =>
+  heightOfSide(topic, side, boxAt) - middleBelow(topic, side.length);
+
+/** How far a side may lie from where it belongs, to count as level with its topic. */
+const LEVEL = { stood: 3, placed: 12 };
+
+export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
+  Math.abs(offsetOf(topic, side, boxAt)) <= LEVEL.stood;
+
+/** Its offset; nothing where somebody has arranged it otherwise. What were main topics elsewhere may be none any more. */
+export function levelOf(
+  topic: PTopic,
+  side: readonly PTopic[],
+  boxAt: BoxAt,
+  hasCome: boolean,
+): number | undefined {
+  const height = heightOfSide(topic, side, boxAt);
+  const typed = hasCome ? [0, middleOfMain(side.length)] : [middleBelow(topic, side.length)];
+  return typed.map((middle) => height - middle).find((offset) => Math.abs(offset) <= LEVEL.stood);
+}
+
+/** The same for a side that is new. Whoever has placed it knows better, unless that was done one by one. */
+export function placedLevel(topic: PTopic, offset: number, isThere: boolean): number | undefined {
+  if (isRoot(topic) || Math.abs(offset) <= LEVEL.placed) return offset;
+  return isThere ? 0 : undefined;
 }

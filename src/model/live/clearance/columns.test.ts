@@ -76,12 +76,16 @@ test.each([0, 1, 2, 3])('a topic that gets a little higher keeps its row: topic 
   expect(stepsOf(column)).toEqual(EVEN);
 });
 
-test('subtopics come nearer with the edge of their topic', () => {
-  const { main, column } = typed();
-  changeText(main, 'Build and much more than that');
-  expect(gapsOf(column)).toEqual([36, 36, 36, 36]);
-  changeText(main, 'B');
-  expect(gapsOf(column)).toEqual([36, 36, 36, 36]);
+test.each([0, 30])('subtopics go along with the edge of their topic, also put %i further out', (further) => {
+  const { map, main, column } = typed();
+  for (const topic of column) {
+    selectOnly(map, topic);
+    shiftSelected(map, new Point(further, 0));
+  }
+  for (const text of ['Build and much more than that', 'B']) {
+    changeText(main, text);
+    expect(gapsOf(column)).toEqual(Array(4).fill(36 + further));
+  }
 });
 
 test('themes that are taken back leave every topic where it was', () => {

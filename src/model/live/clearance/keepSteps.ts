@@ -1,10 +1,10 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { Crowd } from '../measures/crowd.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
-import { Crowd } from './crowd.ts';
-import type { Space } from './space.ts';
+import { Space } from './space.ts';
 
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 const AS_TYPED = 3;
@@ -14,13 +14,22 @@ export const NOISE = 0.001;
 
 type Direction = 'up' | 'down';
 
+/** How a branch stood in its column. */
+export interface Step {
+  /** Than if it had been typed there; less than nothing for who stood further out. */
+  readonly nearer: number;
+  readonly hadRoom: boolean;
+}
+
+export const TYPED: Step = { nearer: 0, hadRoom: true };
+
 /** A branch on one side of its parent. */
 interface Standing {
-  /** Where its middle stood. */
+  /** Of its middle below that of the parent, before anything has changed. */
   readonly height: number;
+  readonly branch: Space;
   /** Nothing for what is new there. */
-  readonly before: Space | undefined;
-  readonly now: Space;
+  readonly step: Step | undefined;
   /** It was placed below the others when it came from elsewhere, before they closed the gap that it left there. */
   readonly hasArrived?: boolean;
 }
@@ -43,19 +52,6 @@ class Column {
     this.branches.add(branch);
     this.first ??= branch;
     this.last[direction] = branch;
-  }
-
-  private beside({ around }: Space): Space[] {
-    const { top, bottom } = around.grownBy(MARGIN.branch);
-    return this.branches.where((area) => area.top < bottom && area.bottom > top);
-  }
-
-  isInTheWayOf(branch: Space): boolean {
-    return this.beside(branch).some((other) => branch.isInTheWayOf(other, branch.roomTo(other)));
-  }
-
-  isUnder(branch: Space): boolean {
-    return this.beside(branch).some((other) => branch.isNear(other, 0));
   }
 
   /**
@@ -81,62 +77,69 @@ class Column {
 
 export const heightOf = (box: RectF) => box.getCenter().y;
 
-interface Columns {
-  readonly before: Column;
-  readonly now: Column;
+/** From the one nearest to the height of the parent, with the directions in which the others stand from it. */
+function outwards<T extends { readonly height: number }>(side: readonly T[]): (readonly [T, Direction])[] {
+  const ordered = side.toSorted((a, b) => Math.abs(a.height) - Math.abs(b.height));
+  const middle = ordered[0]?.height ?? 0;
+  return ordered.map((each, place) => [each, each.height < (place === 0 ? 0 : middle) ? 'up' : 'down']);
+}
+
+/** How the branches of a side stand. */
+export function stepsOf(
+  parent: PTopic,
+  host: RectF,
+  side: readonly PTopic[],
+  branchOf: (topic: PTopic) => Space,
+): Map<PTopic, Step> {
+  const column = new Column(parent, new Space(host));
+  const standing = side.map((topic) => {
+    const branch = branchOf(topic);
+    return { topic, branch, height: heightOf(branch.first) - heightOf(host) };
+  });
+  const steps = new Map<PTopic, Step>();
+  for (const [{ topic, branch }, direction] of outwards(standing)) {
+    const nearer = column.wayTo(branch, direction);
+    const hadRoom = nearer <= AS_TYPED || column.wayBeyond(branch, direction) <= NOISE;
+    steps.set(topic, { nearer, hadRoom });
+    column.add(branch, direction);
+  }
+  return steps;
 }
 
 /** How far out a branch has to go that was there before. */
-function wayBack({ before, now }: Columns, stood: Space, stands: Space, direction: Direction): number {
-  const way = now.wayTo(stands, direction);
+function wayBack(now: Column, branch: Space, direction: Direction, { nearer, hadRoom }: Step): number {
+  const way = now.wayTo(branch, direction);
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
-  const nearer = before.wayTo(stood, direction);
-  // On others it lies by chance.
-  if (Math.abs(nearer) <= AS_TYPED || before.isUnder(stood)) return Math.abs(way - nearer) <= NOISE ? 0 : way;
-  // What stood further out than that has been put there by a hand.
-  if (nearer < 0) return now.isInTheWayOf(stands) ? Math.max(way, 0) : 0;
-  // As near as a hand has put it, but what had room has room again.
-  const hadRoom = before.wayBeyond(stood, direction) <= NOISE;
-  return Math.max(way - nearer, hadRoom ? now.wayBeyond(stands, direction) : Number.NEGATIVE_INFINITY);
+  // What stood further out than as typed has been put there by a hand.
+  if (nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? Math.max(way, 0) : 0;
+  // So has what stood nearer, but what had room has room again.
+  const needsRoom = hadRoom && nearer > NOISE;
+  return needsRoom ? Math.max(way - nearer, now.wayBeyond(branch, direction)) : way - nearer;
 }
 
 /**
- * However the sizes in a column change, and whatever comes there: what stood as if typed stands so again, seen from the
- * branch nearest to the height of its parent, which stays. What a hand has put further out stays there as long as it has
- * room. What has gone, from these heights, leaves none.
+ * However the sizes in a column change, and whatever comes there or goes: what stood as if typed stands so again, seen from
+ * the branch nearest to the height of its parent, which stays. What a hand has put further out stays there as long as it has
+ * room.
  */
-export function keepSteps(
-  parent: PTopic,
-  host: { readonly before: Space; readonly now: Space },
-  side: readonly Standing[],
-  gone: readonly number[],
-): void {
-  const columns = { before: new Column(parent, host.before), now: new Column(parent, host.now) };
-  const { before, now } = columns;
-  const middle = heightOf(host.before.first);
-  const off = ({ height }: Standing) => Math.abs(height - middle);
-  const ordered = side.toSorted((a, b) => off(a) - off(b));
-  const [nearest] = ordered;
+export function keepSteps(parent: PTopic, host: Space, side: readonly Standing[]): void {
+  const column = new Column(parent, host);
   const last: Partial<Record<Direction, Standing>> = {};
-  for (const each of ordered) {
-    const { height } = each;
-    const isFirst = each === nearest;
-    const direction = height < (isFirst ? middle : (nearest?.height ?? middle)) ? 'up' : 'down';
-    const inner = isFirst ? undefined : (last[direction] ?? nearest);
+  const ordered = outwards(side);
+  const nearest = ordered[0]?.[0];
+  for (const [each, direction] of ordered) {
+    const { branch, step } = each;
+    const inner = each === nearest ? undefined : (last[direction] ?? nearest);
     last[direction] = each;
-    const isBetween = (left: number) => inner && (left - inner.height) * (left - height) <= 0;
     const wayOut = () => {
-      if (gone.some(isBetween)) return now.wayTo(each.now, direction);
-      if (each.before) return wayBack(columns, each.before, each.now, direction);
+      if (step) return wayBack(column, branch, direction, step);
+      const mustStep = (each.hasArrived && inner) || column.wayBeyond(branch, direction) > NOISE;
       // Those that come together have been placed for each other.
-      const step = inner && !inner.before ? STEP.sub : undefined;
-      const mustStep = (each.hasArrived && inner) || now.isInTheWayOf(each.now);
-      return mustStep ? now.wayTo(each.now, direction, step) : 0;
+      return mustStep ? column.wayTo(branch, direction, inner && !inner.step ? STEP.sub : undefined) : 0;
     };
     const way = wayOut();
-    if (Math.abs(way) > NOISE) each.now.moveBy(new Point(0, direction === 'up' ? -way : way));
-    now.add(each.now, direction);
-    if (each.before) before.add(each.before, direction);
+    if (Math.abs(way) > NOISE) branch.moveBy(new Point(0, direction === 'up' ? -way : way));
+    column.add(branch, direction);
   }
 }

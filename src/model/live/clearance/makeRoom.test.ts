@@ -29,6 +29,7 @@ import {
   leaningSides,
 } from '../testing/tidiness.ts';
 import { makeRoom } from './makeRoom.ts';
+import { Past } from './past.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
 
@@ -93,7 +94,7 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
     expect(crossedTexts(map)).toEqual([]);
     expect(leaningSides(map)).toEqual([]);
     expect(crowdedBranches(map)).toEqual([]);
-    const again = makeRoom(map, new Map(map.topics.map((each) => [each, undefined])));
+    const again = makeRoom(map, new Past(map.topics));
     expect([...again.values()].map(String)).toEqual([]);
   };
   expectTidy();

@@ -7,22 +7,19 @@ import { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isAlive, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf } from '../walks.ts';
+import { Crowd } from '../measures/crowd.ts';
+import { edgeOf } from '../measures/edgeOf.ts';
+import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
+import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Branches, type Gone, MARGIN, NOW } from './branches.ts';
-import { middleOfColumn } from './column.ts';
-import { Crowd } from './crowd.ts';
-import { edgeOf } from './edgeOf.ts';
-import { growsLeft, isLeftOf } from './growsLeft.ts';
-import { heightOf, keepSteps, NOISE } from './keepSteps.ts';
-import { Past } from './past.ts';
+import { Branches, MARGIN, NOW } from './branches.ts';
+import { isRoot, levelOf, offsetOf, placedLevel } from './column.ts';
+import { heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
+import type { Past } from './past.ts';
 import { Change, Space } from './space.ts';
 
-/** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
-const APART = { callouts: 8, subtopics: 30 };
-
-/** Subtopics that are so far from the edge of their topic have been put there by somebody. */
-const FAR = 45;
+/** How near callouts stand to the subtopics beside them. */
+const BESIDE_CALLOUT = 8;
 
 /** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
 const ROUND_TREES = ['down', 'up'] as const;
@@ -34,61 +31,79 @@ const HELD = 4;
 /** So many trees that lie on others look for the nearest free place. Of a heap of thousands the rest goes below all. */
 const MOST_SEEKERS = 100;
 
-/**
- * The topics that are new, have grown or come to light. Those that were there before have their former boxes, which are
- * as large as they are now when they have only been hidden.
- */
-export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
-
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
-
-export interface Besides {
-  /** What has been deleted or hangs elsewhere now, by the topic on which it hung. */
-  readonly left: ReadonlyMap<PTopic, Gone>;
-  /** They hang elsewhere than before, with all that hangs on them. */
-  readonly arrived: ReadonlySet<PTopic>;
-  readonly level: Level;
-  /** Whether topics had a boundary before, as far as one has come or gone. */
-  readonly bounded: ReadonlyMap<PTopic, boolean>;
-}
 
 /**
  * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
  * hangs, and then this much further.
  */
-export function makeRoom(
-  map: PMapDocument,
-  changed: Changed,
-  { left = new Map(), level = new Set(), arrived = new Set(), bounded = new Map() }: Partial<Besides> = {},
-): Map<PTopic, Point> {
-  const starts = [...changed.keys(), ...left.keys(), ...bounded.keys()].filter(isAlive);
-  if (starts.length === 0) return new Map();
-  return new Arrangement(map, changed, new Past(changed, { left, level, arrived, bounded }), starts).moves();
+export function makeRoom(map: PMapDocument, past: Past, level: Level = new Set()): Map<PTopic, Point> {
+  const takesRoom = ([topic, change]: readonly [PTopic, Change]) => change !== Change.none && isAlive(topic);
+  if (![...past.changes].some(takesRoom)) return new Map();
+  return new Arrangement(map, past, level).moves();
+}
+
+/** How a subtopic stood in its column, and that with its topic. */
+interface Stood extends Step {
+  readonly level: number | undefined;
 }
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
-  /** The topics that have changed, with all that they hang on. */
-  private readonly concerned = new Set<PTopic>();
+  /** The topics that have changed, with all that they hang on or have hung on. */
+  private readonly concerned: Set<PTopic>;
   private readonly before: Branches;
+  private readonly stood = new Map<PTopic, Stood>();
+  /** Subtopics whose branches a hand has put onto others on the other side of their topic. */
+  private readonly across = new Set<PTopic>();
   private readonly now: Branches;
 
   constructor(
     map: PMapDocument,
-    private readonly changed: Changed,
     private readonly past: Past,
-    starts: readonly PTopic[],
+    private readonly level: Level,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
-    this.before = new Branches(this.past, this.concerned);
-    const { changeOf } = this.past;
-    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf }, this.concerned);
-    for (const topic of starts) {
-      for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
-        this.concerned.add(each);
+    this.concerned = new Set(past.changes.keys());
+    // A set goes on to what is added while it is gone through.
+    for (const topic of this.concerned)
+      for (const host of [topic.parent, past.parentOf(topic)])
+        if (host && isTopic(host)) this.concerned.add(host);
+    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf: past.changeOf }, this.concerned);
+    this.before = new Branches(past, this.concerned, this.now);
+    this.lookBack();
+  }
+
+  /** Finds how subtopics stood. Each branch is complete before the one on which it hung. */
+  private lookBack(): void {
+    const { past, concerned, before } = this;
+    const roots = [...concerned].filter((topic) => !isTopic(past.parentOf(topic)));
+    const below = (topic: PTopic) => [...past.childrenOf(topic), ...past.calloutsOf(topic)];
+    const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
+    for (const topic of downwards.reverse()) {
+      const host = past.boxOf(topic);
+      const isLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
+      const sides = [true, false].map((left) =>
+        past.childrenOf(topic).filter((child) => isLeft(child) === left),
+      );
+      for (const side of sides.filter(({ length }) => length > 0)) {
+        const level = levelOf(topic, side, past.boxOf, !past.wasThere(topic));
+        // Where a hand has arranged them, a gap stays.
+        const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
+        for (const [child, step] of stepsOf(topic, host, column, before.of))
+          this.stood.set(child, { ...step, level });
+      }
+      this.noteAcross(sides);
+      before.takeIn(topic);
     }
+  }
+
+  private noteAcross([left = [], right = []]: readonly (readonly PTopic[])[]): void {
+    for (const child of left)
+      for (const other of right)
+        if (this.before.of(child).isNear(this.before.of(other))) this.across.add(child).add(other);
   }
 
   moves(): Map<PTopic, Point> {
@@ -121,91 +136,93 @@ class Arrangement {
     return new Point();
   }
 
+  /** As it was, if it has only grown there. */
+  private readonly ungrown = (topic: PTopic): RectF => {
+    const [before, now] = [this.past.boxOf(topic), boxOf(topic)];
+    return before.LT.equals(now.LT) ? before : now;
+  };
+
   private readonly boxNow = (topic: PTopic): RectF => {
     const box = boxOf(topic);
-    const before = this.changed.get(topic);
     // A topic grows away from its parent.
-    if (before && growsLeft(topic, this.past.boxOf)) box.x += before.right - box.right;
+    if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.ungrown))
+      box.x += this.ungrown(topic).right - box.right;
     return box;
   };
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic): void {
     const branch = this.now.of(topic);
-    const callouts = this.now.calloutsOf(topic);
-    // Most of a map has not changed, and is only in the way of others.
-    const hasChanged = ({ change }: Space) => change !== Change.none;
-    const isChanged = [branch, ...topic.children.map(this.now.of), ...callouts].some(hasChanged);
     const own = new Space(branch.first, branch.change);
-    if (isChanged) this.partSubtopics(topic, own);
-    if (isChanged) this.partSides(topic);
+    this.partSubtopics(topic, own);
     const parts = this.now.partsOf(topic);
-    if (isChanged) partCallouts(callouts, own, parts);
+    partCallouts(this.now.calloutsOf(topic), own, parts);
     this.now.takeIn(topic, branch, parts);
-    this.before.takeIn(topic);
   }
 
   private partSubtopics(topic: PTopic, own: Space): void {
-    const host = this.past.boxOf(topic);
-    for (const isLeft of [true, false]) {
-      const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
-      const gone = this.past
-        .goneFrom(topic)
-        .subtopics.map(({ first }) => first)
-        .filter((box) => isLeftOf(box, host) === isLeft);
+    const { first: box } = own;
+    const { width } = this.past.boxOf(topic);
+    // They stand beside the topic as it was before it has grown.
+    const x = growsLeft(topic, this.ungrown) ? box.right - width : box.x;
+    const host = new RectF(x, box.y, width, box.height);
+    const isLeft = (child: PTopic) => isLeftOf(this.now.of(child).first, host);
+    const sides = [true, false].map((left) => topic.children.filter((child) => isLeft(child) === left));
+    for (const [index, side] of sides.entries()) {
       if (side.length === 0) continue;
-      const level = this.past.levelOf(topic, side, gone);
-      const standing = side.map((child) => ({
-        height: heightOf(this.past.boxOf(child)),
-        before: this.past.isThere(child) ? this.before.of(child) : undefined,
-        now: this.now.of(child),
-        hasArrived: this.past.hasArrived(child),
-      }));
-      // Where a hand has arranged them, a gap stays.
-      const gaps = level === undefined ? [] : gone.map(heightOf);
-      // Each of two people has kept the steps that they knew.
-      if (this.past.isByMany(side)) gaps.push(...standing.map(({ height }) => height));
-      // Those beside it go aside when it gets wider.
-      const { y, height } = own.first;
-      const now = new Space(new RectF(host.x, y, host.width, height), own.change);
-      keepSteps(topic, { before: new Space(host), now }, standing, gaps);
-      this.keepBeside(topic, side, isLeft);
-      if (level !== undefined) this.bringLevel(topic, own, side, level);
+      const way = new Point(index === 0 ? box.left - host.left : box.right - host.right, 0);
+      const isBeside = ({ left, right }: RectF) => (index === 0 ? right <= host.left : left >= host.right);
+      for (const branch of side.map(this.now.of)) if (isBeside(branch.first)) branch.moveBy(way);
+      this.keepColumn(topic, own, side);
     }
+    this.partSides(sides);
+  }
+
+  /** What stood as if typed stands so again. */
+  private keepColumn(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+    const { past, now } = this;
+    const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
+    const isByMany = side.some((child) => this.level.has(child));
+    const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
+    const known = side.map(stoodOf).find((stood) => stood !== undefined);
+    const placed = placedLevel(topic, offsetOf(topic, side, boxAt), past.wasThere(topic));
+    const level = isByMany && !isRoot(topic) ? 0 : known ? known.level : placed;
+    const standing = side.map((child) => {
+      const stood = stoodOf(child);
+      const [at, host] = (stood ? [child, topic] : []).map(past.boxOf);
+      return {
+        branch: now.of(child),
+        height: heightOf(at ?? boxAt(child)) - heightOf(host ?? own.first),
+        // Each of two people has kept the steps that they knew.
+        step: isByMany ? TYPED : stood,
+        hasArrived: !past.wasThere(child) && !past.isNew(child),
+      };
+    });
+    keepSteps(topic, own, standing);
+    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
-  private partSides(topic: PTopic): void {
-    const host = this.past.boxOf(topic);
-    const [left, right] = [true, false].map((isLeft) =>
-      topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft),
-    );
-    if (!left?.length || !right?.length) return;
-    const { before, now, past } = this;
-    const stoodOn = (one: PTopic, other: PTopic) =>
-      past.isThere(one) && past.isThere(other) && before.of(one).isNear(before.of(other));
-    for (const [side, across] of [
-      [left, right],
-      [right, left],
-    ] as const) {
+  private partSides(sides: readonly (readonly PTopic[])[]): void {
+    const { now } = this;
+    const stoodOn = (one: PTopic, other: PTopic) => this.across.has(one) && this.across.has(other);
+    for (const [index, side] of sides.entries()) {
+      const across = sides[1 - index] ?? [];
       for (const child of side) {
         const branch = now.of(child);
         const isMet = (other: PTopic) => branch.isMetBy(now.of(other), true) && !stoodOn(child, other);
         if (branch.change === Change.none || !across.some(isMet)) continue;
-        const others = [...side, ...across].filter((other) => other !== child).map(now.of);
+        const others = sides
+          .flat()
+          .filter((other) => other !== child)
+          .map(now.of);
         branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
       }
     }
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
-  private bringLevel(topic: PTopic, own: Space, side: readonly PTopic[], level: number): void {
-    const branches = side.map(this.now.of);
-    const middle = middleOfColumn(
-      topic,
-      branches.map(({ first }) => first),
-    );
-    const way = heightOf(own.first) + level - middle;
+  private bringLevel(own: Space, branches: readonly Space[], way: number): void {
     if (Math.abs(way) < NOISE) return;
     // Who is tried out counts as moved, so here the topic goes the other way.
     const { x, y, width, height } = own.first;
@@ -220,29 +237,10 @@ class Arrangement {
     return ends.reduce((way, end) => way.plus(this.wayOf(end).dividedBy(ends.length)), new Point());
   }
 
-  /**
-   * Subtopics stay as far from the edge of their topic as they were. Those that somebody has put farther away only go aside
-   * when it comes near.
-   */
-  private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
-    const gap = isLeft ? gapAtLeft : gapAtRight;
-    const [before, { first: now }] = [this.past.boxOf(topic), this.now.of(topic)];
-    const former = (child: PTopic) => gap(before, this.past.boxOf(child));
-    const beside = side.filter((child) => former(child) >= 0);
-    // What had to go aside for it stands as near as that.
-    const isTyped = (child: PTopic) => former(child) < FAR;
-    const missing = (child: PTopic) =>
-      Math.min(former(child), APART.subtopics) - gap(now, this.now.of(child).first);
-    const way = beside.some(isTyped)
-      ? gap(before, now) + now.width
-      : beside.reduce((most, child) => Math.max(most, missing(child)), 0);
-    for (const child of beside) this.now.of(child).moveBy(new Point(isLeft ? -way : way, 0));
-  }
-
   /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
-  private edgeBeside(callout: PTopic | undefined, mustMove: boolean): Space | undefined {
-    const boundary = callout?.parent;
-    if (!callout || !isBoundary(boundary)) return undefined;
+  private edgeBeside(callout: PTopic, mustMove: boolean): Space | undefined {
+    const { parent: boundary } = callout;
+    if (!isBoundary(boundary)) return undefined;
     const hasChanged = [callout, ...boundary.parents].some((topic) => this.concerned.has(topic));
     if (!hasChanged && !mustMove) return undefined;
     const before = this.past.boxOf(callout);
@@ -262,49 +260,31 @@ class Arrangement {
 
   /** The lighter ones give way. */
   private partTrees(): void {
-    const weights = new Map(
-      this.roots.filter(({ isVisible }) => isVisible).map((root) => [root, this.weightOf(root)]),
-    );
+    const shown = this.roots.filter(({ isVisible }) => isVisible);
+    const weights = new Map(shown.map((root) => [root, this.weightOf(root)]));
     const weight = (root: PTopic) => weights.get(root) ?? 0;
-    const roots = [...weights.keys()].sort((a, b) => weight(b) - weight(a));
-    const trees = roots.map(this.now.of);
+    const trees = shown.map(this.now.of);
     const standing = new Crowd<Space>();
-    const isCovered = (tree: Space, root?: PTopic) => {
-      const area = tree.around.grownBy(MARGIN.branch);
-      const others = standing.where((run) => area.isIntersecting(run));
-      // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
-      const onlyTexts =
-        root && isMapItem(root.parent) && isRelationship(root.parent) && !this.changed.has(root);
-      return others.some((other) => tree.isMetBy(other, onlyTexts));
-    };
     let seekers = 0;
-    const heap: Space[] = [];
-    for (const [index, tree] of trees.entries()) {
-      const root = roots[index];
-      const isOnOther = isCovered(tree, root);
+    for (const root of shown.sort((a, b) => weight(b) - weight(a))) {
+      const tree = this.now.of(root);
+      const area = tree.around.grownBy(MARGIN.branch);
+      // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
+      const isOnLine = isMapItem(root.parent) && isRelationship(root.parent);
+      const onlyTexts = isOnLine && this.past.changeOf(root) === Change.none;
+      const isOnOther = standing
+        .where((run) => area.isIntersecting(run))
+        .some((other) => tree.isMetBy(other, onlyTexts));
       const edge = this.edgeBeside(root, isOnOther);
-      const mustMove = isOnOther || edge?.first.isIntersecting(tree.first);
-      if (mustMove && ++seekers > MOST_SEEKERS) {
-        heap.push(tree);
-        continue;
-      }
-      if (mustMove) {
-        const others = trees.filter((other) => other !== tree);
-        if (edge) others.push(edge);
-        tree.moveBy(tree.nearestWayOut(others, root?.isCallout ? ROUND_LINES : ROUND_TREES));
+      if (isOnOther || edge?.first.isIntersecting(tree.first)) {
+        const others = () => [...trees.filter((other) => other !== tree), ...(edge ? [edge] : [])];
+        const isInHeap = ++seekers > MOST_SEEKERS;
+        const down = standing.bottom + MARGIN.branch - tree.around.top;
+        const directions = root.isCallout ? ROUND_LINES : ROUND_TREES;
+        tree.moveBy(isInHeap ? new Point(0, down) : tree.nearestWayOut(others(), directions));
       }
       standing.add(tree);
     }
-    putBelow(heap, standing.bottom);
-  }
-}
-
-/** One below the other. */
-function putBelow(trees: readonly Space[], start: number): void {
-  let bottom = start;
-  for (const tree of trees) {
-    tree.moveBy(new Point(0, bottom + MARGIN.branch - tree.around.top));
-    bottom = tree.around.bottom;
   }
 }
 
@@ -313,14 +293,11 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
   const standing = [host, ...subtopics];
   for (const callout of callouts) {
     if (standing.some((other) => callout.isInTheWayOf(other))) {
-      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), APART.callouts));
+      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), BESIDE_CALLOUT));
     }
     standing.push(callout);
   }
 }
-
-const gapAtLeft = (host: RectF, child: RectF) => host.left - child.right;
-const gapAtRight = (host: RectF, child: RectF) => child.left - host.right;
 
 const wayFrom = (middle: Space, { first }: Space) =>
   heightOf(first) < heightOf(middle.first) ? 'up' : 'down';

@@ -1,75 +1,102 @@
+import type { MapPoint } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import type { FormerBoxes } from '../commands/placement.ts';
+import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
-import { boxOf, isAsLarge } from './boxOf.ts';
-import { type Gone, type Look, NOTHING_GONE, NOW } from './branches.ts';
-import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
-import type { Besides, Changed } from './makeRoom.ts';
+import { boxAt, boxOf, isAsLarge } from './boxOf.ts';
+import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
 
-/** How far the middle of a side may lie from that of its topic, to count as level with it. */
-const LEVEL = { stood: 3, brought: 12 };
-
-export const isSideLevel = (topic: PTopic, host: RectF, side: readonly RectF[]): boolean =>
-  Math.abs(middleOfColumn(topic, side) - host.getCenter().y) <= LEVEL.stood;
-
-/** How a map was before it changed: what people have arranged stays so, and what nobody has touched stays in order. */
+/** A map as it was before an edit, or before several that belong together. Of each thing only the first note counts. */
 export class Past implements Look {
-  constructor(
-    private readonly changed: Changed,
-    private readonly besides: Besides,
-  ) {}
+  /** What takes more or less room now, or stands elsewhere. */
+  readonly changes = new Map<PTopic, Change>();
+  private readonly boxes = new Map<PTopic, RectF>();
+  private readonly parents = new Map<PTopic, IBalloonable | null>();
+  private readonly lists = new Map<unknown, readonly unknown[]>();
+  private readonly hidden = new Set<PTopic>();
+  private readonly news = new Set<PTopic>();
 
-  /** Nobody knows how it was, and so neither how its subtopics stood. */
+  /** Nobody knows how these were, so they count as new where they are. */
+  constructor(news: Iterable<PTopic> = []) {
+    for (const topic of news) this.addNew(topic);
+  }
+
+  addNew(topic: PTopic): void {
+    this.news.add(topic);
+    this.note(topic, Change.changed);
+  }
+
+  note(topic: PTopic, change: Change, box?: RectF): void {
+    this.changes.set(topic, Math.max(change, this.changeOf(topic)));
+    if (box && !this.boxes.has(topic)) this.boxes.set(topic, box);
+  }
+
+  noteHidden(topic: PTopic): void {
+    this.hidden.add(topic);
+    this.note(topic, Change.shown);
+  }
+
+  /** It stands elsewhere now, and what hangs on it may have come along. */
+  noteMoved(topic: PTopic, box: RectF): void {
+    this.note(topic, isAsLarge(box, boxOf(topic)) ? Change.shown : Change.changed, box);
+  }
+
+  noteTree(
+    parents: ReadonlyMap<PTopic, IBalloonable | null>,
+    lists: ReadonlyMap<unknown, readonly unknown[]>,
+  ) {
+    for (const [topic, parent] of parents) if (!this.parents.has(topic)) this.parents.set(topic, parent);
+    for (const [list, before] of lists) if (!this.lists.has(list)) this.lists.set(list, before);
+  }
+
+  /** A hand has taken topics away from there, before any edit could note it. */
+  noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
+    for (const [topic, center] of centers) this.boxes.set(topic, boxAt(topic, center));
+  }
+
+  /** These have come together from elsewhere, where they had other sizes. */
+  noteArrived(formerBoxes: FormerBoxes): void {
+    for (const [topic, box] of formerBoxes) {
+      const { pTarent: parent, children, callouts } = topic;
+      if (parent && formerBoxes.has(parent)) this.parents.set(topic, parent);
+      else this.note(topic, Change.changed);
+      for (const list of [children, callouts]) this.lists.set(list, [...list]);
+      this.noteMoved(topic, box);
+    }
+  }
+
   isNew(topic: PTopic): boolean {
-    return this.changed.has(topic) && !this.changed.get(topic);
+    return this.news.has(topic);
   }
 
-  hasArrived(topic: PTopic): boolean {
-    return this.besides.arrived.has(topic);
+  parentOf(topic: PTopic): IBalloonable | null {
+    return this.parents.get(topic) ?? (this.parents.has(topic) ? null : topic.parent);
   }
 
-  /** Who is as large as before has only been hidden. */
-  readonly isThere = (topic: PTopic): boolean =>
-    this.changeOf(topic) !== Change.shown && !this.isNew(topic) && !this.besides.arrived.has(topic);
+  /** It hangs where it hung, though it may have been hidden. */
+  readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && this.parentOf(topic) === topic.parent;
 
-  readonly changeOf = (topic: PTopic): Change => {
-    if (this.besides.left.has(topic) || this.besides.bounded.has(topic)) return Change.changed;
-    if (!this.changed.has(topic)) return Change.none;
-    const before = this.changed.get(topic);
-    const isSame = before && isAsLarge(before, boxOf(topic)) && !this.besides.arrived.has(topic);
-    return isSame ? Change.shown : Change.changed;
-  };
+  readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly goneFrom = (topic: PTopic): Gone => this.besides.left.get(topic) ?? NOTHING_GONE;
+  readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
-  readonly isBounded = (topic: PTopic): boolean => this.besides.bounded.get(topic) ?? NOW.isBounded(topic);
+  readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
 
-  /** The middle of a topic that grows may pass its own subtopics. */
-  readonly boxOf = (topic: PTopic): RectF => this.changed.get(topic)?.getCopy() ?? boxOf(topic);
+  readonly calloutsOf = ({ callouts }: PTopic): readonly PTopic[] => this.listed(callouts);
 
-  isByMany(side: readonly PTopic[]): boolean {
-    return side.some((child) => this.besides.level.has(child));
-  }
+  readonly isBounded = ({ boundaries }: PTopic): boolean =>
+    (this.lists.get(boundaries) ?? boundaries).length > 0;
 
-  /**
-   * How far the middle of a side belongs below that of its topic; nothing where somebody has arranged it otherwise. Also
-   * takes where subtopics stood that are gone.
-   */
-  levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
-    if (this.isByMany(side) && !isRoot(topic)) return 0;
-    const offset = (boxes: readonly RectF[]) =>
-      middleOfColumn(topic, boxes) - this.boxOf(topic).getCenter().y;
-    const wasThere = (child: PTopic) => !this.isNew(child) && !this.besides.arrived.has(child);
-    const former = [...side.filter(wasThere).map(this.boxOf), ...gone];
-    if (former.length > 0 && wasThere(topic))
-      return isSideLevel(topic, this.boxOf(topic), former) ? offset(former) : undefined;
-    const told = offset(side.map(this.boxOf));
-    if (isRoot(topic)) return told;
-    const isAt = (level: number) => Math.abs(told - level) <= LEVEL.brought;
-    // Whoever has placed them knows better, unless that was done one by one.
-    if (wasThere(topic)) return isAt(0) ? told : 0;
-    // A branch that comes as a whole keeps its shape. Only the sizes of its topics may be others here, and what were main
-    // topics are none any more.
-    return isAt(0) || isAt(middleOfMain(side.length)) ? 0 : undefined;
+  readonly isFolded = (topic: PTopic): boolean =>
+    NOW.isFolded(topic) ||
+    (!this.hidden.has(topic) && topic.children.some((child) => this.hidden.has(child)));
+
+  private listed(list: readonly PTopic[]): readonly PTopic[] {
+    const before = (this.lists.get(list) ?? list) as readonly PTopic[];
+    if (before === list && this.news.size === 0) return list;
+    // What has only been taken off its parent still stands there.
+    const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
+    return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.boxes.has(topic)));
   }
 }

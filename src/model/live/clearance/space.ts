@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import { INSIDE } from '../measures/lineBetween.ts';
 import { pushReversed } from '../walks.ts';
-import { INSIDE } from './lineBetween.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
 const NEAR = 4;
@@ -32,9 +32,9 @@ export class Space {
   private readonly boxes: RectF[];
   private readonly parts: Space[] = [];
   /** What has happened to its own boxes, whatever has to its parts. */
-  private own: Change;
-  /** It holds no text, but what a boundary encloses. */
-  private isOnlyRoom = false;
+  own: Change;
+  /** It holds no text, but a line or what a boundary encloses. */
+  isOnlyRoom = false;
   /** The first box itself as long as there is no other: most topics have nothing below them. */
   #around: RectF;
 
@@ -70,9 +70,8 @@ export class Space {
       area.union(space.unopened ? space.around : space.first.grownBy(INSIDE));
       if (!space.unopened) for (const part of space.parts) waiting.push(part);
     }
-    const filled = new Space(area.grownBy(-INSIDE), this.change);
+    const filled = roomOf(area.grownBy(-INSIDE), this.change);
     filled.add(area);
-    filled.isOnlyRoom = true;
     this.takeIn(filled);
   }
 
@@ -135,25 +134,26 @@ export class Space {
     near = NEAR,
     boxesOf = (_mine: Space, their: Space): readonly RectF[] => their.boxes,
   ): boolean {
-    const [mine, theirs] = [this.partsNear(other, near), other.partsNear(this, near)];
-    return theirs.some((their) =>
-      mine.some((part) => {
-        const boxes = boxesOf(part, their);
-        return part.boxes.some((box) => boxes.some((at) => areNear(box, at, near)));
-      }),
-    );
+    for (const mine of this.partsWhere((around) => areNear(around, other.around, near))) {
+      for (const their of other.partsWhere((around) => areNear(around, mine.around, near))) {
+        const boxes = boxesOf(mine, their);
+        if (mine.boxes.some((box) => boxes.some((at) => areNear(box, at, near)))) return true;
+      }
+    }
+    return false;
   }
 
-  private partsNear(other: Space, near: number): Space[] {
-    const found: Space[] = [];
+  /** The parts that matter, each before those in it: what they stand in is asked about first. */
+  private *partsWhere(matters: (around: RectF) => boolean, isFromTop = true): Iterable<Space> {
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (!areNear(space.around, other.around, near)) continue;
+      if (!matters(space.around)) continue;
       space.open();
-      found.push(space);
-      for (const part of space.parts) waiting.push(part);
+      yield space;
+      // Parts mostly stand in their order from the top.
+      if (isFromTop) pushReversed(waiting, space.parts);
+      else for (const part of space.parts) waiting.push(part);
     }
-    return found;
   }
 
   /** The distance to which one of both goes when they are too near. */
@@ -198,34 +198,26 @@ export class Space {
   /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
   private wayPast(other: Space, start: number, course: Course): number {
     let way = start;
-    const mine: Space[] = [this];
-    for (let space = mine.pop(); space; space = mine.pop()) {
-      if (past(space.around, other.around, way, course) === way) continue;
-      space.open();
-      for (const box of space.boxes) way = other.wayOfBox(box, way, course);
-      pushParts(mine, space.parts, !DIRECTIONS[course.direction].isBack);
-    }
-    return way;
-  }
-
-  private wayOfBox(box: RectF, start: number, course: Course): number {
-    let way = start;
-    const theirs: Space[] = [this];
-    for (let space = theirs.pop(); space; space = theirs.pop()) {
-      if (past(box, space.around, way, course) === way) continue;
-      space.open();
-      for (const their of space.boxes) way = past(box, their, way, course);
-      // Who goes beyond all meets the outermost first.
-      pushParts(theirs, space.parts, DIRECTIONS[course.direction].isBack === Boolean(course.isBeyond));
+    const isAhead = (mine: RectF, their: RectF) => past(mine, their, way, course) > way;
+    const { isBack } = DIRECTIONS[course.direction];
+    for (const mine of this.partsWhere((around) => isAhead(around, other.around), !isBack)) {
+      for (const box of mine.boxes) {
+        // Who goes beyond all meets the outermost first.
+        for (const their of other.partsWhere(
+          (around) => isAhead(box, around),
+          isBack === Boolean(course.isBeyond),
+        ))
+          for (const at of their.boxes) way = past(box, at, way, course);
+      }
     }
     return way;
   }
 }
 
-/** Parts mostly stand in their order from the top. */
-function pushParts(waiting: Space[], parts: readonly Space[], isFromTop: boolean): void {
-  if (isFromTop) pushReversed(waiting, parts);
-  else for (const part of parts) waiting.push(part);
+export function roomOf(area: RectF, change: Change): Space {
+  const room = new Space(area, change);
+  room.isOnlyRoom = true;
+  return room;
 }
 
 interface Course {

@@ -1,10 +1,10 @@
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { lineBetween } from '../measures/lineBetween.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { MARGIN, marginOf } from './branches.ts';
-import { lineBetween } from './lineBetween.ts';
 import { Change, type Direction, Space } from './space.ts';
 
 /** Whether a topic with its branch covers others that can be seen, or would when it has gone so far. */

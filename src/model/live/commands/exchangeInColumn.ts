@@ -3,10 +3,9 @@
  * wider or nearer, too; the middle of the column stays where it is.
  */
 import { Point } from '../../../foundation/point.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
-import { middleOfColumn } from '../clearance/column.ts';
-import { heightOf, keepSteps } from '../clearance/keepSteps.ts';
+import { offsetOf } from '../clearance/column.ts';
+import { heightOf, keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 
@@ -16,21 +15,21 @@ export function exchangeInColumn(
   column: readonly PTopic[],
   upper: number,
 ): Map<PTopic, number> {
-  const [before, now] = [new Branches(), new Branches()];
+  const branches = new Branches();
+  const boxAt = (topic: PTopic) => branches.of(topic).first;
+  const host = boxAt(parent);
+  const steps = stepsOf(parent, host, column, branches.of);
+  const stood = column.map((topic) => ({ height: heightOf(boxAt(topic)), step: steps.get(topic) }));
+  const offset = offsetOf(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, place) => {
-    const [stood, stands] = [before.of(column[place] ?? topic), now.of(topic)];
-    const height = heightOf(stood.first);
-    stands.moveBy(new Point(0, height - heightOf(stands.first)));
-    return { height, before: stood, now: stands };
+    const branch = branches.of(topic);
+    const { height, step } = stood[place] ?? { height: heightOf(branch.first), step: undefined };
+    branch.moveBy(new Point(0, height - heightOf(branch.first)));
+    return { height: height - heightOf(host), branch, step };
   });
-  keepSteps(parent, { before: new Space(boxOf(parent)), now: new Space(boxOf(parent)) }, side, []);
-  const middleOf = (branches: Branches) =>
-    middleOfColumn(
-      parent,
-      order.map(branches.of).map(({ first }) => first),
-    );
-  const back = middleOf(before) - middleOf(now);
-  return new Map(order.map((topic) => [topic, now.of(topic).first.y - topic.box.position.y + back]));
+  keepSteps(parent, new Space(host), side);
+  const back = offset - offsetOf(parent, order, boxAt);
+  return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + back]));
 }

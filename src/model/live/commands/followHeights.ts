@@ -2,8 +2,9 @@
  * Subtopics are read in the order in which one sees them, on each side of their topic from top to bottom. So the order
  * follows when a hand has moved one of them.
  */
-import { isLeftOf } from '../clearance/growsLeft.ts';
+
 import type { PTopic } from '../items/topic.ts';
+import { isLeftOf } from '../measures/growsLeft.ts';
 
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */
 const LEVEL = 8;

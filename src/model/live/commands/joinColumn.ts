@@ -1,9 +1,8 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { boxAt } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
-import { Space } from '../clearance/space.ts';
+import { Past } from '../clearance/past.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
@@ -24,17 +23,14 @@ export function joinColumn(
   for (const held of waiting) {
     const side = sideOf(held);
     const arrived = side.filter((topic) => waiting.delete(topic));
-    const changed = new Map(arrived.map((topic) => [topic, undefined]));
     const branches = new Branches();
-    const others = side.filter((topic) => !changed.has(topic)).map(branches.of);
+    const others = side.filter((topic) => !arrived.includes(topic)).map(branches.of);
     const isCovered = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other, 0));
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
-    const gaps = arrived.map((topic) => new Space(boxAt(topic, before.get(topic) ?? topic.box.center)));
-    for (const [each, way] of makeRoom(held.map, changed, {
-      left: new Map([[held.pTarent, { subtopics: gaps, callouts: [] }]]),
-    }))
-      shift(step, each, way);
+    const past = new Past(arrived);
+    past.noteCenters(before);
+    for (const [each, way] of makeRoom(held.map, past)) shift(step, each, way);
   }
 }
 

@@ -23,7 +23,7 @@ test('another style shows in the middle of a fade, on everything that the user h
   expect(map.bgColor.getValue()).toBe(map.ports.styles.getStyle(3)?.bgColor);
 
   const { kind, actions } = stack.last ?? { actions: [] };
-  const told = actions.map((action) => ('property' in action ? action.property.propertyName : 0));
+  const told = actions.flatMap((action) => ('property' in action ? action.property.propertyName : []));
   expect([kind, told.at(-1), ...new Set(told.slice(0, -1))]).toEqual([6006, 6006, 1006]);
   for (const index of [-1, 28, Number.NaN]) changeMapStyle(map, index);
   expect(stack.steps).toHaveLength(1);

@@ -6,9 +6,9 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { isRoot } from '../clearance/column.ts';
-import { growsLeft } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { growsLeft } from '../measures/growsLeft.ts';
 import { branchOf, branchWithCallouts, rootsOf } from '../walks.ts';
 
 /** Between a topic and its column. */

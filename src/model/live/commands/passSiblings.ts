@@ -1,8 +1,8 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
+import { Past } from '../clearance/past.ts';
 import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -41,9 +41,8 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
       if (next) exchange(step, topic, next);
     }
     bringCallouts(step, map, before);
-    // Whatever the column has come near to goes aside, as for branches that come to light there.
-    const arrived = new Map(moving.map((topic) => [topic, boxOf(topic)]));
-    for (const [topic, way] of makeRoom(map, arrived)) shift(step, topic, way);
+    // Whatever the column has come near to goes aside, as for new branches.
+    for (const [topic, way] of makeRoom(map, new Past(moving))) shift(step, topic, way);
   });
   return true;
 }

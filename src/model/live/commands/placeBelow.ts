@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/point.ts';
 import { heightBelow } from '../clearance/column.ts';
-import { isLeftOf } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
+import { isLeftOf } from '../measures/growsLeft.ts';
 import { putInOrder, sideOf } from './followHeights.ts';
 
 /** Whether other subtopics follow. What comes behind the last one goes where all new topics go (see `placement.ts`). */

@@ -8,6 +8,7 @@ import { mapOf } from '../testing/outline.ts';
 import { changeText } from './changeText.ts';
 import { createBoundary } from './createLines.ts';
 import { createTopicByUser } from './createTopics.ts';
+import { fontCommands } from './formats.ts';
 import { backupBeforeMove, move } from './moveBranch.ts';
 
 const { child, callout } = PUserWantedTopicType;
@@ -52,7 +53,7 @@ test.each([
   expect(placesOn(topic(name), kind, places.length)).toEqual(places);
 });
 
-test('the line under a topic goes on straight under its only subtopic, whose text is smaller', () => {
+test('the line under a topic goes on straight under its only subtopic, whose text has another size', () => {
   const { map, topic } = openTestMap(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
   let last: PTopic | null = topic('A');
   const [first, second] = ['Text', 'Smaller text'].map((text) => {
@@ -62,6 +63,10 @@ test('the line under a topic goes on straight under its only subtopic, whose tex
     return last?.box.rect;
   });
   expect(second?.height).toBeLessThan(first?.height ?? 0);
+  expect(second?.bottom).toBeCloseTo(first?.bottom ?? 0);
+  selectOnly(map, last);
+  fontCommands.changeFontSize(map, 13);
+  expect(second?.height).toBeGreaterThan(first?.height ?? 0);
   expect(second?.bottom).toBeCloseTo(first?.bottom ?? 0);
 });
 

@@ -3,15 +3,15 @@ import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { FROM_PARENT, heightBelow, isRoot, STEP } from '../clearance/column.ts';
-import { edgeOf } from '../clearance/edgeOf.ts';
-import { growsLeft, isLeftOf } from '../clearance/growsLeft.ts';
+import { FROM_PARENT, heightBelow, isRoot, offsetOf, STEP } from '../clearance/column.ts';
 import { isOnOthers } from '../clearance/wayOffOthers.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { edgeOf } from '../measures/edgeOf.ts';
+import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { getLastPlace } from '../overlays.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
 import { centersOf, wayWithLine } from './wayWithLine.ts';
@@ -24,8 +24,6 @@ const PASTED = { aside: 100, step: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
 const BETWEEN = 12;
-/** Lines that are further apart run from one height to the other. */
-const KINK = 2;
 /** How often a floating topic looks for a free place on the screen. */
 const TRIES = 40;
 
@@ -129,7 +127,8 @@ function placeBelowSiblings(topic: PTopic): void {
   const before = siblings.at(-1)?.rect;
   if (!pTarent) return;
   if (!before) {
-    straightenLine(box, pTarent.box);
+    const down = isRoot(pTarent) ? 0 : -offsetOf(pTarent, [topic], (each) => each.box.rect);
+    moveBy([topic], new Point(0, down));
     return;
   }
   const { width, height, top } = box.rect;
@@ -142,13 +141,6 @@ function placeBelowSiblings(topic: PTopic): void {
   // Main topics keep to their rows beside the parent.
   if (isRoot(pTarent)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
-}
-
-/** Texts of different sizes that are level have their lines at different heights: from one to the next would be a kink. */
-function straightenLine(box: PTopic['box'], parent: PTopic['box']): void {
-  const way = parent.rect.bottom - box.rect.bottom;
-  const areUnderlined = [box, parent].every(({ outline }) => outline.shape.tiesMeet === 'bottomCorners');
-  if (areUnderlined && Math.abs(way) <= KINK) box.setPosition(box.position.plus(new Point(0, way)));
 }
 
 /** Goes further down where a sibling's branch stands. */

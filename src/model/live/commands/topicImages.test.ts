@@ -26,8 +26,8 @@ test('the old image fades out while the new one loads, then that one fades in', 
   const shown = shownOf(map);
   const seen = () => shown(() => [topic('A').myIImage?.guID, Number(topic('A').alphas[5])]);
   changeTopicImage(map, upload(map, 'first'));
-  // The last topic makes room at once, though nobody knows yet how large the picture is.
-  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic'), 195]);
+  // The others make room at once, though nobody knows yet how large the pictures are.
+  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic'), 195, 195]);
   await pictures.arrive();
   frames.run(700);
   changeTopicImage(map, upload(map, 'second'));
@@ -52,7 +52,7 @@ test('neither the step nor the next change waits for a slow picture, which fades
   const shown = shownOf(map);
   const alphas = () => shown(() => map.topics.map((each) => each.alphas[5]));
   changeTopicImage(map, upload(map));
-  expect(told(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic']);
+  expect(told(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic', 195]);
   fontCommands.changeFontSize(map, 20);
   frames.run(700);
   await pictures.arrive();
@@ -60,7 +60,7 @@ test('neither the step nor the next change waits for a slow picture, which fades
   expect(alphas()).toEqual([0, 0]);
   frames.run(350);
   expect(alphas()).toEqual([null, null]);
-  expect(told(opened)).toEqual(['1013 20', '1013 20']);
+  expect(told(opened)).toEqual(['1013 20', '1013 20', 195]);
 });
 
 test('a picture that never comes leaves the topic without one', async () => {

@@ -1,12 +1,12 @@
 import { area } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
-import { Crowd } from '../clearance/crowd.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
+import { Crowd } from './crowd.ts';
 import { inOwnOrder } from './relationshipOrder.ts';
 import { storedBox, storedEnds } from './storedPlaces.ts';
 

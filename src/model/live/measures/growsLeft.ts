@@ -1,6 +1,6 @@
 import type { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
-import { boxOf } from './boxOf.ts';
 
 /**
  * A branch goes on in the direction in which it stands from the topic before it, and callouts grow as their host does.
