@@ -24,7 +24,7 @@ import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/view
 import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
-import { levelSidesOf } from './levelSides.ts';
+import { levelBeside } from './columns.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { idsText } from './values.ts';
 
@@ -730,7 +730,7 @@ test('who takes back where a branch hangs leaves the column inside it level that
   party.settle();
   ada.opened.stack.undo();
   party.settle();
-  expect(levelSidesOf([menu]).size).toBe(4);
+  expect(levelBeside([menu]).size).toBe(4);
 });
 
 test('what has made room for a drag stays together when a deletion beside it is undone', () => {

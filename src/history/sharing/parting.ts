@@ -10,8 +10,7 @@ import { branchWithCallouts, topicsAbove } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { type Before, type IsMine, idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
-import { closedIn } from './gaps.ts';
-import { levelSidesOf } from './levelSides.ts';
+import { closedIn, levelBeside } from './columns.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { StepPlaces } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
@@ -70,7 +69,7 @@ export class Parting {
   /** To be asked before the map shows what others have changed. */
   before(arrived: readonly Thing[]): Before {
     const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id))).filter(isTopic);
-    const level = levelSidesOf(hosts);
+    const level = levelBeside(hosts);
     return { level, closed: closedIn(level) };
   }
 
