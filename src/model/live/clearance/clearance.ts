@@ -24,9 +24,9 @@ export class Clearance {
     this.#past.note(topic, Change.none);
   }
 
-  /** A hand has taken topics away from there, before any edit could note it. */
-  takenFrom(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    this.#past.noteCenters(centers);
+  /** A hand has taken the topic away from there with all that hangs on it, before any edit could note it. */
+  takenFrom(topic: PTopic, center: MapPoint): void {
+    this.#past.noteTaken(topic, center);
   }
 
   /** These have come together from elsewhere, where they had other sizes. */

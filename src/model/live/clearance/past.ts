@@ -3,6 +3,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { boxAt, boxOf, isAsLarge } from './boxOf.ts';
 import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
@@ -50,9 +51,11 @@ export class Past implements Look {
     for (const [list, before] of lists) if (!this.lists.has(list)) this.lists.set(list, before);
   }
 
-  /** A hand has taken topics away from there, before any edit could note it. */
-  noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    for (const [topic, center] of centers) this.boxes.set(topic, boxAt(topic, center));
+  /** A hand has taken the topic away from there with all that hangs on it, before any edit could note it. */
+  noteTaken(topic: PTopic, center: MapPoint): void {
+    const way = center.minus(topic.box.center);
+    for (const each of branchWithCallouts(topic))
+      this.note(each, Change.shown, boxAt(each, each.box.center.plus(way)));
   }
 
   /** These have come together from elsewhere, where they had other sizes. */
