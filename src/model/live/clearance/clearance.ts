@@ -70,7 +70,9 @@ export class Clearance {
     for (const item of created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
     for (const [topic, parent] of notes.parents) {
       // A topic that was taken off its parent stays where it is.
-      if (created.has(topic) || parent === topic.parent || (isAlive(topic) && !topic.parent)) continue;
+      if (created.has(topic) || (isAlive(topic) && !topic.parent)) continue;
+      // Who is hung on the same topic again comes last there.
+      if (parent === topic.parent) past.addNew(topic);
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;

@@ -195,7 +195,7 @@ class Arrangement {
         height: heightOf(at ?? boxAt(child)) - heightOf(host ?? own.first),
         // Each of two people has kept the steps that they knew.
         step: isByMany ? TYPED : stood,
-        hasArrived: !past.wasThere(child) && !past.isNew(child),
+        hasArrived: past.hasArrived(child),
       };
     });
     keepSteps(topic, own, standing);

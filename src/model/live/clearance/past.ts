@@ -80,6 +80,11 @@ export class Past implements Look {
   /** It hangs where it hung, though it may have been hidden. */
   readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && this.parentOf(topic) === topic.parent;
 
+  /** It has come from elsewhere, and not only now. */
+  hasArrived(topic: PTopic): boolean {
+    return !this.wasThere(topic) && this.boxes.has(topic);
+  }
+
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
   readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
