@@ -52,12 +52,14 @@ export class Clearance {
       if (created.has(topic)) continue;
       // A topic that was taken off its parent stays where it is.
       if (!topic.parent && (!parent || isAlive(topic))) continue;
+      // Who is hung on the same topic again comes last there.
+      if (parent === topic.parent) past.addNew(topic);
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;
         past.noteMoved(below, withComingImage(below, box));
       }
-      past.noteHung(topic);
+      past.note(topic, Change.changed);
     }
     for (const owner of notes.owners) {
       if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;

@@ -194,7 +194,7 @@ class Arrangement {
         height: heightOf(boxThen(child)) - heightOf(boxThen(topic)),
         // Each of two people has kept the steps that they knew.
         step: isByMany ? TYPED : stood,
-        hasArrived: !past.wasThere(child) && !past.isNew(child),
+        hasArrived: past.hasArrived(child),
       };
     });
     keepSteps(topic, own, standing);

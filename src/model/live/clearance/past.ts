@@ -3,6 +3,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { boxOf, isAsLarge } from './boxOf.ts';
 import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
@@ -16,8 +17,6 @@ export class Past implements Look {
   private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   private readonly lists = new Map<unknown, readonly unknown[]>();
-  /** They have come to their parents since, some of them to the same one again. */
-  private readonly hung = new Set<PTopic>();
   private readonly hidden = new Set<PTopic>();
   private readonly news = new Set<PTopic>();
 
@@ -51,11 +50,6 @@ export class Past implements Look {
     this.note(topic, isAsLarge(box, boxOf(topic)) ? Change.shown : Change.changed, box);
   }
 
-  noteHung(topic: PTopic): void {
-    this.hung.add(topic);
-    this.note(topic, Change.changed);
-  }
-
   noteTree(
     parents: ReadonlyMap<PTopic, IBalloonable | null>,
     lists: ReadonlyMap<unknown, readonly unknown[]>,
@@ -64,9 +58,13 @@ export class Past implements Look {
     for (const [list, before] of lists) noteFirst(this.lists, list, before);
   }
 
-  /** A hand has taken topics away from there, before any edit could note it. */
-  noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    for (const [topic, center] of centers) noteFirst(this.handWays, topic, topic.box.center.minus(center));
+  /** A hand has taken the topic away from there with all that hangs on it, before any edit could note it. */
+  noteTaken(topic: PTopic, center: MapPoint): void {
+    const way = topic.box.center.minus(center);
+    for (const each of branchWithCallouts(topic)) {
+      this.note(each, Change.shown);
+      noteFirst(this.handWays, each, way);
+    }
   }
 
   /** These have come together from elsewhere, where they had other sizes. */
@@ -89,8 +87,16 @@ export class Past implements Look {
   }
 
   /** It hangs where it hung, though it may have been hidden. */
-  readonly wasThere = (topic: PTopic): boolean =>
-    !this.isNew(topic) && !this.hung.has(topic) && this.parentOf(topic) === topic.parent;
+  readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+
+  /** It has come from another place on the map. */
+  hasArrived(topic: PTopic): boolean {
+    return !this.wasThere(topic) && this.stoodSomewhere(topic);
+  }
+
+  private stoodSomewhere(topic: PTopic): boolean {
+    return !this.isNew(topic) || this.handWays.has(topic);
+  }
 
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
@@ -117,7 +123,7 @@ export class Past implements Look {
     if (before === list && this.news.size === 0) return list;
     // What has only been taken off its parent still stands there.
     const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
-    return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.handWays.has(topic)));
+    return before.filter((topic) => !isDetached(topic) && this.stoodSomewhere(topic));
   }
 }
 
