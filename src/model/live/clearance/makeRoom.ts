@@ -192,7 +192,7 @@ class Arrangement {
       const [at, host] = (stood ? [child, topic] : []).map(past.boxOf);
       return {
         branch: now.of(child),
-        height: heightOf(at ?? boxAt(child)) - heightOf(host ?? own.first),
+        height: (at ?? boxAt(child)).top - (host ?? own.first).top,
         // Each of two people has kept the steps that they knew.
         step: isByMany ? TYPED : stood,
         hasArrived: past.hasArrived(child),
