@@ -70,6 +70,21 @@ test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: t
   expect(placesOf(map)).toEqual(before);
 });
 
+test('beside what a hand has put aside, too, a text that gets long and short again leaves nothing', () => {
+  const { map, main, column } = typed();
+  const [, second = main, third = main, last = main] = column;
+  for (const [topic, count] of [
+    [second, 2],
+    [third, 3],
+  ] as const)
+    typeBelow(map, topic, ['a', 'b', 'c'].slice(0, count));
+  selectOnly(map, last);
+  shiftSelected(map, new Point(160, 30));
+  const before = placesOf(map);
+  for (const text of ['three\nlines\nhere', NAMES[2] ?? '']) changeText(third, text);
+  expect(placesOf(map)).toEqual(before);
+});
+
 test.each([0, 1, 2, 3])('a topic that gets a little higher keeps its row: topic %i', (place) => {
   const { map, main, column } = typed();
   selectOnly(map, column[place] ?? main);

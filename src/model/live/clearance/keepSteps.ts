@@ -100,7 +100,7 @@ export function stepsOf(
   const column = new Column(parent, new Space(host));
   const standing = side.map((topic) => {
     const branch = branchOf(topic);
-    return { topic, branch, height: heightOf(branch.first) - heightOf(host) };
+    return { topic, branch, height: branch.first.top - host.top };
   });
   const steps = new Map<PTopic, Step>();
   for (const [{ topic, branch }, direction] of outwards(standing)) {

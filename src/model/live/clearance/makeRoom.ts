@@ -191,7 +191,7 @@ class Arrangement {
       const boxThen = stood ? past.boxOf : boxAt;
       return {
         branch: now.of(child),
-        height: heightOf(boxThen(child)) - heightOf(boxThen(topic)),
+        height: boxThen(child).top - boxThen(topic).top,
         // Each of two people has kept the steps that they knew.
         step: isByMany ? TYPED : stood,
         hasArrived: past.hasArrived(child),
