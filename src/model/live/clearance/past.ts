@@ -16,6 +16,7 @@ export class Past implements Look {
   /** How far hands had taken topics from where they stood. */
   private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
+  /** What hung on topics, and the boundaries around them, by the lists that hold them now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
   private readonly news = new Set<PTopic>();
@@ -83,17 +84,21 @@ export class Past implements Look {
   }
 
   parentOf(topic: PTopic): IBalloonable | null {
-    return this.parents.get(topic) ?? (this.parents.has(topic) ? null : topic.parent);
+    const before = this.parents.get(topic);
+    return before === undefined ? topic.parent : before;
   }
 
   /** It hangs where it hung, though it may have been hidden. */
-  readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+  wasThere(topic: PTopic): boolean {
+    return !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+  }
 
   /** It has come from another place on the map. */
   hasArrived(topic: PTopic): boolean {
     return !this.wasThere(topic) && this.stoodSomewhere(topic);
   }
 
+  /** What is new where it is may have stood elsewhere before a hand took it. */
   private stoodSomewhere(topic: PTopic): boolean {
     return !this.isNew(topic) || this.handWays.has(topic);
   }
@@ -127,6 +132,7 @@ export class Past implements Look {
   }
 }
 
+/** Later ones tell what edits of the same group have made of it. */
 function noteFirst<K, V>(notes: Map<K, V>, key: K, before: V): void {
   if (!notes.has(key)) notes.set(key, before);
 }
