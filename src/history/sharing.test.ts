@@ -89,13 +89,10 @@ test('topics that a new map style only enlarges are not told: that would compete
   const [ada, ben] = [party.join(), party.join()];
   const { map } = ada.opened;
   look(ada.opened);
-  const places = new Map(map.topics.map(({ box }) => [box, box.position]));
   changeMapStyle(map, 2);
-  const stayed = map.topics.filter(({ box }) => places.get(box)?.equals(box.position));
-  expect(stayed.length).toBeGreaterThan(0);
   const aspectOf = ({ parent }: PTopic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
   const isTold = (topic: PTopic) => ada.unsent.has(keyOf({ id: topic.guID, aspect: aspectOf(topic) }));
-  expect(idsText(stayed.filter(isTold))).toBe('');
+  expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
 });

@@ -47,7 +47,8 @@ export function applyLayout(map: PMapDocument, brought: Brought, { places }: Lay
     edit(map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
       for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) turnRound(step, topic);
     });
-    map.clearance.settle(all.keys());
+    // It does not know the whole map either: they count as new where they are.
+    for (const topic of all.keys()) map.clearance.past.addNew(topic);
   });
 }
 

@@ -4,6 +4,7 @@ import { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { ImportingContext } from '../importingContext.ts';
+import { placeOutline } from '../outlinePlaces.ts';
 
 /** Between the trees. */
 const GAP = 40;
@@ -13,13 +14,18 @@ const BESIDE = 160;
 const ASPECT = 1.6;
 
 /**
- * Branches are arranged on the side on which they hang; the map then makes room for them as for any new topic. Trees of
- * their own come in rows beside everything else.
+ * What hangs on the user's topics stands as if it had been typed there; the map then makes room for it as for any new topic.
+ * Trees of their own come in rows beside everything else.
  */
 export function placeNewTrees(context: ImportingContext, made: ReadonlySet<PTopic>): void {
-  const tops = [...made].filter(({ pTarent }) => !pTarent || !made.has(pTarent));
-  for (const top of tops) if (top.children.length > 0) context.with(top).balanceFromTopic();
-  const trees = tops.filter(({ isFloat }) => isFloat).map(treeOf);
+  const hosts = new Set([...made].flatMap(({ pTarent: host }) => (host && !made.has(host) ? [host] : [])));
+  for (const host of hosts) {
+    const first = host.children.filter((topic) => made.has(topic));
+    context.positions(placeOutline(context.map, first, host));
+  }
+  const roots = [...made].filter(({ isFloat }) => isFloat);
+  for (const root of roots) if (root.children.length > 0) context.with(root).balanceFromTopic();
+  const trees = roots.map(treeOf);
   if (trees.length > 0) context.positions(inRows(trees, areaOf(standing(context, trees))));
 }
 

@@ -153,6 +153,19 @@ test('what stands where the service puts something makes room, in the same undo'
   expect(topic('A').box.position.distanceTo(new Point(x, y))).toBeLessThan(1);
 });
 
+test('without places from the service, what is found for a topic on the left stands further left', async () => {
+  const nodes = [
+    { id: idOf('A'), ssid: 'a' },
+    { ssid: 'x', label: 'a text that is longer than the way to the middle' },
+  ];
+  const found = { result: { nodes, edges: [tie('a', 'x')] } };
+  const { topic, run } = open({ construct: found, layout: { reason: 'Gone.' } });
+  const { box, children } = topic('A');
+  box.setPosition(new Point(-200, 0));
+  await run();
+  expect(children.at(-1)?.box.rect.right).toBeLessThan(box.rect.left);
+});
+
 test('a second look-up adds nothing twice, nor what the user has deleted, and keeps what the user has made', async () => {
   const { map, topic, run, outline } = open();
   await run();

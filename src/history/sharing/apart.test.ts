@@ -24,7 +24,7 @@ import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/view
 import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
-import { levelSidesOf } from './levelSides.ts';
+import { levelBeside } from './columns.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { idsText } from './values.ts';
 
@@ -98,6 +98,17 @@ test('topics that two people have made while apart are both seen, also after und
   // Nobody has made room by a step of one's own.
   for (let i = 0; i < 4; i++) ben.opened.stack.undo();
   expect(ben.opened.stack.reach.canUndo).toBe(false);
+});
+
+test('when two close their pages before they hear of each other, whoever comes back first makes room', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    add(guest, 'Monday');
+    party.room.take(guest.document.since());
+  }
+  party.guests.length = 0;
+  party.join().takeUp(ada.unsent);
+  expectTidy(party, 3);
 });
 
 test('what others add while somebody tries styles of the map is in line with its siblings when that is undone', () => {
@@ -719,7 +730,7 @@ test('who takes back where a branch hangs leaves the column inside it level that
   party.settle();
   ada.opened.stack.undo();
   party.settle();
-  expect(levelSidesOf([menu]).size).toBe(4);
+  expect(levelBeside([menu]).size).toBe(4);
 });
 
 test('what has made room for a drag stays together when a deletion beside it is undone', () => {

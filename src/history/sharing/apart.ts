@@ -5,7 +5,6 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
-import { isSideLevel } from '../../model/live/clearance/column.ts';
 import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
@@ -18,7 +17,7 @@ import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
 import type { IsInHand } from './bringMap.ts';
-import { columnsOf, gapIn } from './gaps.ts';
+import { columnsOf, gapIn, isLevel } from './columns.ts';
 
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
   new Set(Array.from(topics, ({ guID }) => guID));
@@ -142,8 +141,7 @@ const isUpset = (column: readonly PTopic[]): boolean =>
 
 /** Both sides have kept the column level, each with what it knew. */
 function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
-  const host = column[0]?.pTarent;
-  if (!host || isSideLevel(host, column, boxOf)) return [];
+  if (isLevel(column)) return [];
   const one = column.find(({ guID }) => mine.has(guID));
   const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
   return one && other ? [[one, other]] : [];

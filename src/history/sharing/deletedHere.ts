@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
 import { isMethod, type TRMain } from '../changeRecords.ts';
 import { endsOf } from './needed.ts';
-import type { Draft } from './readStep.ts';
+import { type Draft, isDeletion } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 import { isWords, lastWordsOn, TEXTS } from './words.ts';
@@ -23,8 +23,6 @@ const DELETIONS: ReadonlySet<number> = new Set([
   Methods.method_Delete_Relation,
   Methods.method_Delete_Boundary,
 ]);
-
-const isDeletion = ({ aspect, content }: Draft) => aspect === ASPECT.is && content.text === undefined;
 
 export class DeletedHere {
   /** The items' records. */
@@ -102,12 +100,9 @@ export class DeletedHere {
     return [...missed.values()];
   }
 
-  #isLeftToMe({ id, value: { page, time } }: Words): boolean {
-    const { text, known = 0 } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
-    // Their page cannot tell when this one has written there later than they: it takes their words for known.
-    const seemsKnown = text === undefined && time <= known;
-    const isTheirs = lastWordsOn(this.values, id)?.page === page && !seemsKnown;
-    return !isTheirs || !this.company.whoIs(page);
+  /** The page of whoever wrote the last words there does it while it is there. */
+  #isLeftToMe({ id, value: { page } }: Words): boolean {
+    return lastWordsOn(this.values, id)?.page !== page || !this.company.whoIs(page);
   }
 
   /** What is deleted at the word of this page, of an item and of what a line cannot be without. */

@@ -7,6 +7,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { MapBringer } from './bringMap.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
+import { isDeletion } from './leftWork.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
@@ -20,7 +21,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isWords, LINKS, lastWordsOn } from './words.ts';
+import { alsoKnown, isWords, LINKS } from './words.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
@@ -80,8 +81,8 @@ function besideItems({ map, bringer }: Copy, here: Copy): Draft[] {
 /** What one has deleted there, others may have brought back since: then it stays. */
 function isUndone(map: PMapDocument, key: string, text: string): boolean {
   const thing = readKey(key);
-  const isDeletion = thing?.aspect === ASPECT.is && readValue(text)?.text === undefined;
-  return isDeletion && Boolean(map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id));
+  if (!thing || !isDeletion(key, text)) return false;
+  return (map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id)) !== null;
 }
 
 /**
@@ -98,8 +99,8 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
     // Nothing tells of a new item what stood there.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
     // Others who have come back may just have said these words again.
-    const { time: known = value.known } = lastWordsOn(here.values, thing.id) ?? {};
-    return { text: textOfValue({ ...value, known, knownWords: undefined }), replaced: present };
+    const knownWords = alsoKnown(here.values, thing.id, value);
+    return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
   if (!isWords(thing) || thing.aspect === LINKS) return written;
   // Somebody else who has come back may just have said again what these have replaced.

@@ -15,8 +15,7 @@ import {
   ASPECT,
   isPlace,
   keyOf,
-  MAP_ID,
-  placeBeside,
+  placeOf,
   readKey,
   readValue,
   type SharedValue,
@@ -25,7 +24,7 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { allUnheardOn, bothWords, isWritten, lastWordsOn, timesOfWords, unheardWordsOn } from './words.ts';
+import { allUnheardOn, alsoKnown, bothWords, isWritten, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -88,14 +87,12 @@ export function sortLeftWork(
     }
     if (before !== undefined) work.replaced.set(key, before);
     // Also one's own, which have just been said again.
-    const known = value.known === undefined ? undefined : lastWordsOn(values, thing.id)?.time;
+    const knownWords = isDeletion(key, text) ? alsoKnown(values, thing.id, value) : undefined;
     const repeated = {
       ...value,
       page: me.page,
       time: values.nextTime(me.now()),
-      known: known ?? value.known,
-      // Others may have written earlier, and come later.
-      knownWords: known === undefined ? undefined : timesOfWords(values, thing.id),
+      knownWords,
     };
     values.put(thing, repeated);
     work.again.set(key, textOfValue(repeated));
@@ -135,8 +132,7 @@ function isChangedSince(
   if (!item) return false;
   if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
   // It was hung elsewhere since it was made.
-  if (isPlace(thing) && isTopic(item) && thing.aspect !== placeBeside(item.parent?.guID ?? MAP_ID))
-    return false;
+  if (isPlace(thing) && isTopic(item) && thing.aspect !== placeOf(item).aspect) return false;
   // An item that was made then, and is there, has arrived. What was cut and pasted has been there before.
   const made = written.get(keyOf({ id: thing.id, aspect: ASPECT.is }));
   return made !== undefined && made.replaced === undefined;

@@ -49,12 +49,9 @@ export function takeLostWords(
     const made = leftOf(ASPECT.is);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
     const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
-    // Of the words that the room never had, nobody knew, however late somebody else has written there.
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
-      return (
-        words?.text && (!wereKnown(deletion, words.time) || values.get({ id, aspect })?.time !== words.time)
-      );
+      return words?.text && !wereKnown(deletion, words.time);
     };
     if (isThere(id) || ![...WORDS].some(isNews)) continue;
     const name = (text ?? values.get({ id, aspect: TEXT }))?.text ?? formerTextOf(id) ?? '';

@@ -1,10 +1,10 @@
 /** What a page writes: signed, and handed on in whole pieces. */
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { Draft } from './readStep.ts';
+import { type Draft, isDeletion } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
 import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
-import { wordsOn } from './words.ts';
+import { timesOfWords } from './words.ts';
 
 export interface Writer {
   /** Names this page among all that have the map open: the person, a space, and a word for the page. */
@@ -62,10 +62,8 @@ export class Outgoing {
   #sign(draft: Draft, kind: number): SharedValue {
     const time = this.values.nextTime(this.writer.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
-    const isDeletion = draft.aspect === ASPECT.is && draft.content.text === undefined;
-    const words = isDeletion ? wordsOn(this.values, draft.id).map((value) => value.time) : undefined;
-    const [known, knownWords] = [words && (words[0] ?? 0), words?.join(',')];
-    return { time, page: this.writer.page, kind, made, known, knownWords, ...draft.content };
+    const knownWords = isDeletion(draft) ? timesOfWords(this.values, draft.id) : undefined;
+    return { time, page: this.writer.page, kind, made, knownWords, ...draft.content };
   }
 }
 
@@ -77,5 +75,4 @@ export const isSame = (value: SharedValue, { content }: Draft): boolean =>
   value.home === content.home &&
   (value.isAuto ?? false) === (content.isAuto ?? false) &&
   value.changed === (content.changed ?? value.changed) &&
-  value.known === (content.known ?? value.known) &&
   value.knownWords === (content.knownWords ?? value.knownWords);

@@ -26,17 +26,9 @@ import {
 } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
-import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
+import type { Exchange, StepPlaces, WayBack } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
-import {
-  ASPECT,
-  keyOf,
-  MAP_ID,
-  type SharedValue,
-  type SharedValues,
-  type Thing,
-  UNCHOSEN,
-} from './values.ts';
+import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -57,13 +49,13 @@ export interface OwnStep {
 export class OwnSteps {
   #changes: NotedChanges[] = [];
   #records: TRMain[] = [];
-  readonly #stepPlaces = new StepPlaces();
 
   constructor(
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly bringer: MapBringer,
     private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
+    private readonly stepPlaces: StepPlaces,
   ) {}
 
   /** The journal and the history tell of a step one after the other. False as long as the second one is missing. */
@@ -114,7 +106,7 @@ export class OwnSteps {
       .filter((draft) => !staying.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
 
-    const restored = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
+    const restored = wayBack && this.stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
@@ -136,7 +128,7 @@ export class OwnSteps {
   /** Where a step has left its topics. Of an edit, undo will have to know the places from before. */
   #readPlaces(moved: ReadonlySet<PTopic>, kind: number, edits: readonly TRMain[] | undefined): Draft[] {
     const told = this.bringer.places.read(moved);
-    if (edits) this.#stepPlaces.note(edits, this.#exchanges(told));
+    if (edits) this.stepPlaces.note(edits, this.#exchanges(told));
     return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN }));
   }
 
@@ -146,7 +138,7 @@ export class OwnSteps {
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const { map, values } = this;
-    const parts = { map, values, page: this.session.page, steps: this.#stepPlaces };
+    const parts = { map, values, page: this.session.page, steps: this.stepPlaces };
     const { fresh, stale } = placesBack(restored, step, parts);
     // What had only lost its parent may come back as one that floats.
     const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
@@ -185,15 +177,6 @@ export class OwnSteps {
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
     return value.page !== this.session.page || value.kind === UNCHOSEN;
-  }
-
-  /** Others have written a place. */
-  hear(place: Thing, before: SharedValue | undefined, isMet: () => boolean): void {
-    this.#stepPlaces.hear(place, before, this.values.get(place), isMet);
-  }
-
-  noteRoom(places: readonly Thing[]): void {
-    for (const place of places) this.#stepPlaces.noteRoom(place);
   }
 
   /** What undo has to bring back. */

@@ -10,21 +10,12 @@ import { branchWithCallouts, topicsAbove } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { type Before, type IsMine, idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
-import { closedIn } from './gaps.ts';
-import { levelSidesOf } from './levelSides.ts';
+import { closedIn, levelBeside } from './columns.ts';
 import type { Outgoing } from './outgoing.ts';
-import type { OwnSteps } from './ownSteps.ts';
+import type { StepPlaces } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
-import {
-  ASPECT,
-  MAP_ID,
-  placeBeside,
-  type SharedValue,
-  type SharedValues,
-  type Thing,
-  UNCHOSEN,
-} from './values.ts';
+import { ASPECT, placeOf, type SharedValue, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 
 type Ids = ReadonlySet<GuidD>;
 
@@ -53,7 +44,7 @@ export class Parting {
     private readonly outgoing: Outgoing,
     private readonly session: Session,
     private readonly isInHand: IsInHand,
-    private readonly steps: OwnSteps,
+    private readonly stepPlaces: StepPlaces,
   ) {}
 
   /** A step of one's own has placed these topics, or brought them to light. */
@@ -78,7 +69,7 @@ export class Parting {
   /** To be asked before the map shows what others have changed. */
   before(arrived: readonly Thing[]): Before {
     const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id))).filter(isTopic);
-    const level = levelSidesOf(hosts);
+    const level = levelBeside(hosts);
     return { level, closed: closedIn(level) };
   }
 
@@ -134,7 +125,7 @@ export class Parting {
       const home = this.values.get(draft)?.home ?? this.bringer.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    this.steps.noteRoom(places);
+    for (const place of places) this.stepPlaces.noteRoom(place);
     // These would go along with what is parted from them.
     this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);
@@ -147,8 +138,8 @@ export class Parting {
   }
 
   #toldPlaceOf(id: GuidD): SharedValue | undefined {
-    const parent = this.map.getTopicByUID(id)?.pTarent;
-    return this.values.get({ id, aspect: placeBeside(parent?.guID ?? MAP_ID) });
+    const topic = this.map.getTopicByUID(id);
+    return topic ? this.values.get(placeOf(topic)) : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */

@@ -10,7 +10,7 @@ import type { OwnStep } from './ownSteps.ts';
 import { shiftedPlace } from './places.ts';
 import type { Draft } from './readStep.ts';
 import type { StepPlaces, WayBack } from './stepPlaces.ts';
-import { keyOf, MAP_ID, placeBeside, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { keyOf, placeBeside, placeOf, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 
 interface Parts {
   readonly map: PMapDocument;
@@ -18,11 +18,6 @@ interface Parts {
   readonly page: string;
   readonly steps: StepPlaces;
 }
-
-const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
-  id,
-  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
-});
 
 /** What is `fresh` for the others, and what they have chosen since, so that it is `stale` here. */
 export function placesBack(
@@ -47,10 +42,11 @@ export function placesBack(
   for (const { to, from } of ways) {
     const value = values.get(to);
     const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
-    if (isUnchanged || (!takesBranches(value.kind) && !staysLevel(to))) fresh.push(to);
+    if (isUnchanged) fresh.push(to);
     else if (takesBranches(value.kind)) stale.push(to);
-    else
+    else if (staysLevel(to))
       fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
+    else fresh.push(to);
   }
   const homes = homesAround(step, parts).filter((home) => !restored.has(keyOf(home)) && !staysLevel(home));
   return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale };

@@ -42,6 +42,9 @@ export interface Draft extends Thing {
   readonly kind?: number;
 }
 
+export const isDeletion = ({ aspect, content }: Draft): boolean =>
+  aspect === ASPECT.is && content.text === undefined;
+
 /** Parts of the map that are replaced whole. */
 const PARTS: Readonly<Record<number, (map: PMapDocument) => string>> = {
   [Properties.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.getDB()),

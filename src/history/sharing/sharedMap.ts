@@ -25,6 +25,7 @@ import { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
+import { StepPlaces } from './stepPlaces.ts';
 import { type TellingParts, tellStep } from './tellStep.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
 import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
@@ -32,6 +33,7 @@ import { unreadWords } from './words.ts';
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
+  readonly #stepPlaces = new StepPlaces(this.#values);
   readonly #bringer: MapBringer;
   readonly #outgoing: Outgoing;
   readonly #steps: OwnSteps;
@@ -50,11 +52,12 @@ export class SharedMap implements SharingChannel {
     private readonly session: Session,
     private readonly hand: Hand = NO_HAND,
   ) {
-    const [values, isInHand] = [this.#values, (item: IMapItem) => this.hand.holds(item)];
+    const [values, steps] = [this.#values, this.#stepPlaces];
+    const isInHand = (item: IMapItem) => this.hand.holds(item);
     this.#bringer = new MapBringer(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#steps = new OwnSteps(map, values, this.#bringer, session);
-    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand, this.#steps);
+    this.#steps = new OwnSteps(map, values, this.#bringer, session, steps);
+    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand, steps);
     this.#deleted = new DeletedHere(values, session);
     const shared = {
       session,
@@ -104,7 +107,7 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
-      if (isPlace(thing)) this.#steps.hear(thing, thing.before, () => outdone(key).length > 0);
+      if (isPlace(thing)) this.#stepPlaces.hear(thing, () => outdone(key).length > 0);
       meetings.push(meetingAt(this.#values, this.session, thing, () => outdone(key).map(readValue)));
     }
     if (!this.session.readOnly) {

@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { TRMain } from '../changeRecords.ts';
 import { shiftedPlace } from './places.ts';
 import type { Draft } from './readStep.ts';
-import { keyOf, type SharedValue, type Thing } from './values.ts';
+import { type Arrived, keyOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
 /** A place that a step of one's own has changed. */
 export interface Exchange {
@@ -41,6 +41,8 @@ export class StepPlaces {
   /** Those of steps that are still open. */
   #open: Exchange[] = [];
 
+  constructor(private readonly values: SharedValues) {}
+
   /** One's own step changes these places. */
   note(records: readonly TRMain[], exchanges: readonly Exchange[]): void {
     this.#open.push(...exchanges);
@@ -61,17 +63,13 @@ export class StepPlaces {
    * Others have taken a topic elsewhere. So they would have without one's own steps: undo brings it as far from where it was. Who
    * undoes one of two steps that met brings it to where both had found it.
    */
-  hear(
-    place: Thing,
-    before: SharedValue | undefined,
-    now: SharedValue | undefined,
-    isMet: () => boolean,
-  ): void {
+  hear(place: Arrived, isMet: () => boolean): void {
+    const now = this.values.get(place);
     if (now?.home !== undefined) this.noteRoom(place);
     const exchanges = this.#byPlace.get(keyOf(place));
     if (!exchanges) return;
     const areMet = isMet();
-    const shift = (text: string | undefined) => shiftedPlace(text, homeIn(before), homeIn(now)) ?? text;
+    const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
     for (const exchange of exchanges) {
       exchange.isMet ||= areMet;
       if (!exchange.isMet)

@@ -9,7 +9,7 @@ import { isList } from './lists.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 import type { Parting } from './parting.ts';
-import type { Draft } from './readStep.ts';
+import { type Draft, isDeletion } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
 import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 import { TEXTS, unreadWords, unseenText } from './words.ts';
@@ -71,12 +71,8 @@ function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingPar
 
 /** Whoever wrote something just now and has left cannot be told that it is gone. */
 function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
-  const deleted = fresh.filter(({ aspect, content }) => aspect === ASPECT.is && content.text === undefined);
-  const unread = unreadWords(
-    values,
-    session,
-    deleted.map(({ id }) => id),
-  );
+  const deleted = fresh.filter(isDeletion).map(({ id }) => id);
+  const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
 

@@ -43,18 +43,15 @@ export class Unsent {
   /** Others have written these. What has given way to them must not come again. */
   giveWay(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
-      const mine = this.#written.get(key);
-      if (mine?.text === text) continue;
+      if (this.#written.get(key)?.text === text) continue;
       this.#written.delete(key);
       const thing = readKey(key);
       const value = readValue(text);
       if (thing?.aspect !== ASPECT.is || !value || value.text !== undefined) continue;
-      // Nobody misses words on something that both have deleted, or that somebody has deleted who knew them.
-      const isDeletedHere = mine !== undefined && readValue(mine.text)?.text === undefined;
+      // Nobody misses words that whoever has deleted their item knew.
       for (const aspect of WORDS) {
         const words = keyOf({ id: thing.id, aspect });
-        const time = timeOf(this.#written.get(words)?.text);
-        if (isDeletedHere || wereKnown(value, time)) this.#written.delete(words);
+        if (wereKnown(value, timeOf(this.#written.get(words)?.text))) this.#written.delete(words);
       }
     }
   }

@@ -3,6 +3,7 @@
  * together exchange nothing else, and whoever has the same values has the same map.
  */
 import { GuidD } from '../../foundation/guid.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { always, flag, guid, text, wholeNumber } from '../../model/records/members.ts';
 import { schemaOf, toJsonText } from '../../model/records/schema.ts';
 import { readStored } from '../readStored.ts';
@@ -19,9 +20,7 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
-  /** Of an item that is gone: the time of the last words on it that the writer knew. */
-  known?: number | undefined;
-  /** The times of all those words, joined by commas: somebody else may have written earlier, and not been heard of. */
+  /** Of an item that is gone: the times of the words on it that the writer knew, joined by commas. */
   knownWords?: string | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
@@ -52,7 +51,6 @@ const valueSchema = schemaOf<SharedValue>('', {
   text,
   isAuto: flag,
   made: wholeNumber,
-  known: wholeNumber,
   knownWords: text,
   isBlind: flag,
   isBack: flag,
@@ -71,8 +69,8 @@ export function readValue(written: unknown): SharedValue | undefined {
 }
 
 /** Whether somebody who has deleted an item knew the words on it of this time. */
-export const wereKnown = ({ known = 0, knownWords }: Partial<SharedValue>, time: number): boolean =>
-  time <= known && (knownWords === undefined || knownWords.split(',').includes(String(time)));
+export const wereKnown = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
+  knownWords.split(',').includes(String(time));
 
 /** When it was written. What cannot be read is older than everything. */
 export const timeOf = (written: unknown): number => readValue(written)?.time ?? 0;
@@ -112,6 +110,12 @@ const BESIDE = 'beside ';
  */
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
+/** The one that tells where a topic stands now. */
+export const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
+  id,
+  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
+});
+
 export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
   aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
@@ -128,7 +132,8 @@ export interface Thing {
   readonly aspect: string;
 }
 
-interface Arrived extends Thing {
+export interface Arrived extends Thing {
+  /** What held until it came. */
   readonly before: SharedValue | undefined;
 }
 

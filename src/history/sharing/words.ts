@@ -135,12 +135,16 @@ export const timesOfWords = (values: SharedValues, id: GuidD): string =>
     .map(({ time }) => time)
     .join(',');
 
+/** The same where a deletion is told once more: whoever does that also knows the words that have come since. */
+export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
+  `${knownWords},${timesOfWords(values, id)}`;
+
 export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
   wordsOn(values, id)[0];
 
 /** The words on an item that whoever has deleted it did not know, the last first. Nobody misses an empty text. */
 export function allUnheardOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue[] {
-  if (value.text !== undefined || value.known === undefined) return [];
+  if (value.text !== undefined) return [];
   return wordsOn(values, id).filter(({ text, time }) => text && !wereKnown(value, time));
 }
 
@@ -172,6 +176,5 @@ export function bothDeleted(
   // Who knew no words has named none.
   known.delete(0);
   if ([...known].every((time) => wereKnown(now, time))) return undefined;
-  const knownWords = [...known].join(',');
-  return { ...thing, content: { itemType: now.itemType, known: Math.max(...known), knownWords } };
+  return { ...thing, content: { itemType: now.itemType, knownWords: [...known].join(',') } };
 }

@@ -7,6 +7,7 @@ import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
@@ -224,6 +225,18 @@ describe('a topic that leaves its place in a column', () => {
     expect(steps).toEqual([[197]]);
     movedAfterUndo();
     expect(places()).toEqual(before);
+  });
+
+  it('finds room with all that hangs on it', () => {
+    const { map, press, drop, topic, centerOf } = open(
+      'C\n  A\n    a\n    b\n    c\n  B\n    d\n    e\n    f',
+    );
+    const heights = { A: -29, a: -82, b: -33, c: 23, B: 124, d: 72, e: 121, f: 176 };
+    for (const [name, y] of Object.entries(heights))
+      topic(name).box.setCenter(new Point(name < 'a' ? 155 : 258, y));
+    press('A');
+    drop(centerOf('B').plus(new Point(5, -18)));
+    expect(coveredTopics(map)).toEqual([]);
   });
 
   it('leaves no gap there when it gets another parent', () => {

@@ -1,6 +1,6 @@
 import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { type MapPoint, Size } from '../../../foundation/point.ts';
+import { Size } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { measureTopic } from '../measures/topicMeasures.ts';
@@ -11,14 +11,6 @@ const UNKNOWN = new Size(100, 100);
 /** A topic's box with the room for an image that is still on its way: when that comes, nothing has to move again. */
 export function boxOf(topic: PTopic): RectF {
   return withComingImage(topic, topic.box.rect);
-}
-
-/** Where it stood with its middle there, before a hand took it. */
-export function boxAt(topic: PTopic, center: MapPoint): RectF {
-  const box = boxOf(topic);
-  box.x += center.x - topic.box.center.x;
-  box.y += center.y - topic.box.center.y;
-  return box;
 }
 
 /** The same for a former box. */

@@ -3,7 +3,7 @@ import type { PTopic } from '../items/topic.ts';
 import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Change, roomOf, Space } from './space.ts';
+import { Change, roomOf, Space, type Unopened } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
@@ -49,21 +49,24 @@ export class Branches {
     if (known) return known;
     if (this.rest && !this.concerned.has(topic)) return this.rest.of(topic);
     const { at } = this;
-    const isSingle = topic.children.length + topic.callouts.length === 0;
-    const unopened = !isSingle &&
-      !this.concerned.has(topic) && {
-        around: topic.box.branchArea(boxOf).grownBy(INSIDE),
-        open: (space: Space) => {
-          // What stands in it has gone along meanwhile.
-          const way = space.first.LT.minus(at.boxOf(topic).LT);
-          for (const part of rightBelow(topic)) this.of(part).moveBy(way);
-          this.takeIn(topic, space);
-        },
-      };
-    const branch = new Space(at.boxOf(topic), at.changeOf(topic), marginOf(topic, at), unopened || undefined);
+    const isOpen = this.concerned.has(topic) || rightBelow(topic).length === 0;
+    const unopened = isOpen ? undefined : this.unopened(topic);
+    const branch = new Space(at.boxOf(topic), at.changeOf(topic), marginOf(topic, at), unopened);
     this.spaces.set(topic, branch);
     return branch;
   };
+
+  private unopened(topic: PTopic): Unopened {
+    return {
+      around: topic.box.branchArea(boxOf).grownBy(INSIDE),
+      open: (space) => {
+        // What stands in it has gone along meanwhile.
+        const way = space.first.LT.minus(this.at.boxOf(topic).LT);
+        for (const part of rightBelow(topic)) this.of(part).moveBy(way);
+        this.takeIn(topic, space);
+      },
+    };
+  }
 
   /** Only those that somebody has asked for. */
   known(topic: PTopic): Space | undefined {

@@ -1,7 +1,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import type { MapPoint, Point } from '../../../foundation/point.ts';
+import type { Point } from '../../../foundation/point.ts';
 import { shift } from '../commands/moveBranch.ts';
-import type { FormerBoxes } from '../commands/placement.ts';
 import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -14,30 +13,11 @@ import { Change } from './space.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Clearance {
-  #past = new Past();
+  /** Whoever knows what the notes of the edit under way cannot tell adds it here. */
+  past = new Past();
   #isTogether = false;
 
   constructor(private readonly map: PMapDocument) {}
-
-  /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
-  hold(topic: PTopic): void {
-    this.#past.note(topic, Change.none);
-  }
-
-  /** A hand has taken topics away from there, before any edit could note it. */
-  takenFrom(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    this.#past.noteCenters(centers);
-  }
-
-  /** These have come together from elsewhere, where they had other sizes. */
-  arrivedFrom(formerBoxes: FormerBoxes): void {
-    this.#past.noteArrived(formerBoxes);
-  }
-
-  /** Somebody who does not know the whole map has given these topics their places: they count as new there. */
-  settle(topics: Iterable<PTopic>): void {
-    for (const topic of topics) this.#past.addNew(topic);
-  }
 
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
   makeFor(step: OpenStep): void {
@@ -64,13 +44,16 @@ export class Clearance {
   #note(): void {
     const changes = this.map.journal.open;
     if (!changes) return;
-    const past = this.#past;
+    const { past } = this;
     const { created, revealed, boxes, cells, changeNotes: notes } = changes;
     past.noteTree(notes.parents, notes.lists);
     for (const item of created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
     for (const [topic, parent] of notes.parents) {
+      if (created.has(topic)) continue;
       // A topic that was taken off its parent stays where it is.
-      if (created.has(topic) || parent === topic.parent || (isAlive(topic) && !topic.parent)) continue;
+      if (!topic.parent && (!parent || isAlive(topic))) continue;
+      // Who is hung on the same topic again comes last there.
+      if (parent === topic.parent) past.addNew(topic);
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;
@@ -99,8 +82,8 @@ export class Clearance {
   }
 
   #moves(): Moves {
-    const past = this.#past;
-    this.#past = new Past();
+    const { past } = this;
+    this.past = new Past();
     return makeRoom(this.map, past);
   }
 }

@@ -13,6 +13,7 @@ import { fontCommands } from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { shiftSelected } from '../commands/shiftSelected.ts';
+import { group } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
@@ -66,6 +67,21 @@ test.each([0, 1, 2, 3])('a text that gets long and short again leaves no hole: t
   stack.undo();
   expect(placesOf(map)).toEqual(long);
   stack.undo();
+  expect(placesOf(map)).toEqual(before);
+});
+
+test('beside what a hand has put aside, too, a text that gets long and short again leaves nothing', () => {
+  const { map, main, column } = typed();
+  const [, second = main, third = main, last = main] = column;
+  for (const [topic, count] of [
+    [second, 2],
+    [third, 3],
+  ] as const)
+    typeBelow(map, topic, ['a', 'b', 'c'].slice(0, count));
+  selectOnly(map, last);
+  shiftSelected(map, new Point(160, 30));
+  const before = placesOf(map);
+  for (const text of ['three\nlines\nhere', NAMES[2] ?? '']) changeText(third, text);
   expect(placesOf(map)).toEqual(before);
 });
 
@@ -155,6 +171,24 @@ test('a subtopic that is hung beside its parent leaves no hole there when the ot
   const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
   full_Switch_Topic_Parent(last, main);
   expect(stepsOf([wider, last])).toEqual([40]);
+});
+
+test('a subtopic that is hung on its own parent again comes last there, and leaves no hole', () => {
+  const { main, column } = typed();
+  const [first = main, second = main, ...others] = column;
+  full_Switch_Topic_Parent(second, main);
+  expect(stepsOf([first, ...others, second])).toEqual(EVEN);
+});
+
+test('a text that gets long and is hung elsewhere in one go leaves no hole', () => {
+  const { map, topic, main, column } = typed();
+  const [other = main] = typeBelow(map, topic('C'), ['Other']);
+  const [, second = main] = column;
+  group(map, () => {
+    changeText(second, 'three\nlines\nhere');
+    full_Switch_Topic_Parent(second, other);
+  });
+  expect(stepsOf(main.children)).toEqual([40, 40]);
 });
 
 const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {

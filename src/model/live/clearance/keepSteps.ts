@@ -54,6 +54,12 @@ class Column {
     this.last[direction] = branch;
   }
 
+  isUnder(branch: Space): boolean {
+    const { top, bottom } = branch.around;
+    const beside = this.branches.where((area) => area.top <= bottom && area.bottom >= top);
+    return beside.some((other) => branch.isNear(other, 0));
+  }
+
   /**
    * How far out the branch has to go to stand as if typed, or a given step from the last one; less than nothing for who
    * stands further out.
@@ -94,11 +100,13 @@ export function stepsOf(
   const column = new Column(parent, new Space(host));
   const standing = side.map((topic) => {
     const branch = branchOf(topic);
-    return { topic, branch, height: heightOf(branch.first) - heightOf(host) };
+    return { topic, branch, height: branch.first.top - host.top };
   });
   const steps = new Map<PTopic, Step>();
   for (const [{ topic, branch }, direction] of outwards(standing)) {
-    const nearer = column.wayTo(branch, direction);
+    const way = column.wayTo(branch, direction);
+    // On others it lies by chance.
+    const nearer = way > AS_TYPED && column.isUnder(branch) ? 0 : way;
     const hadRoom = nearer <= AS_TYPED || column.wayBeyond(branch, direction) <= NOISE;
     steps.set(topic, { nearer, hadRoom });
     column.add(branch, direction);

@@ -86,18 +86,16 @@ class Arrangement {
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     for (const topic of downwards.reverse()) {
       const host = past.boxOf(topic);
-      const isLeft = (child: PTopic) => isLeftOf(past.boxOf(child), host);
-      const sides = [true, false].map((left) =>
-        past.childrenOf(topic).filter((child) => isLeft(child) === left),
-      );
-      for (const side of sides.filter(({ length }) => length > 0)) {
+      const [left, right] = sidesOf(past.childrenOf(topic), host, past.boxOf);
+      for (const side of [left, right].filter(({ length }) => length > 0)) {
         const level = levelOf(topic, side, past, !past.wasThere(topic));
         // Where a hand has arranged them, a gap stays.
         const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
         for (const [child, step] of stepsOf(topic, host, column, before.of))
           this.stood.set(child, { ...step, level });
       }
-      this.noteAcross(sides);
+      this.noteAcross(left, right);
+      this.noteAcross(right, left);
       const branch = before.of(topic);
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
@@ -116,10 +114,11 @@ class Arrangement {
     }
   }
 
-  private noteAcross([left = [], right = []]: readonly (readonly PTopic[])[]): void {
-    for (const child of left)
-      for (const other of right)
-        if (this.before.of(child).isNear(this.before.of(other))) this.across.add(child).add(other);
+  private noteAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
+    const { of } = this.before;
+    const others = new Crowd(across.map(of));
+    for (const child of side)
+      if (standingNear(of(child), others).some((other) => other.isNear(of(child)))) this.across.add(child);
   }
 
   moves(): Map<PTopic, Point> {
@@ -182,16 +181,16 @@ class Arrangement {
     // They stand beside the topic as it was before it has grown.
     const x = growsLeft(topic, this.ungrown) ? box.right - width : box.x;
     const host = new RectF(x, box.y, width, box.height);
-    const isLeft = (child: PTopic) => isLeftOf(this.now.of(child).first, host);
-    const sides = [true, false].map((left) => topic.children.filter((child) => isLeft(child) === left));
-    for (const [index, side] of sides.entries()) {
+    const [left, right] = sidesOf(topic.children, host, (child) => this.now.of(child).first);
+    for (const side of [left, right]) {
       if (side.length === 0) continue;
-      const way = new Point(index === 0 ? box.left - host.left : box.right - host.right, 0);
-      const isBeside = ({ left, right }: RectF) => (index === 0 ? right <= host.left : left >= host.right);
+      const way = new Point(side === left ? box.left - host.left : box.right - host.right, 0);
+      const isBeside = (at: RectF) => (side === left ? at.right <= host.left : at.left >= host.right);
       for (const branch of side.map(this.now.of)) if (isBeside(branch.first)) branch.moveBy(way);
       this.keepColumn(topic, own, side);
     }
-    this.partSides(sides);
+    this.partFromAcross(left, right);
+    this.partFromAcross(right, left);
   }
 
   /** In the order of the callouts: the earlier ones stand nearer to their host, which is the first of those that stand. */
@@ -225,13 +224,13 @@ class Arrangement {
     const level = isByMany && !isRoot(topic) ? 0 : known ? known.level : placed;
     const standing = side.map((child) => {
       const stood = stoodOf(child);
-      const [at, host] = (stood ? [child, topic] : []).map(past.boxOf);
+      const boxThen = stood ? past.boxOf : boxAt;
       return {
         branch: now.of(child),
-        height: heightOf(at ?? boxAt(child)) - heightOf(host ?? own.first),
+        height: boxThen(child).top - boxThen(topic).top,
         // Each of two people has kept the steps that they knew.
         step: isByMany ? TYPED : stood,
-        hasArrived: !past.wasThere(child) && !past.isNew(child),
+        hasArrived: past.hasArrived(child),
       };
     });
     keepSteps(topic, own, standing);
@@ -239,21 +238,18 @@ class Arrangement {
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
-  private partSides(sides: readonly (readonly PTopic[])[]): void {
+  private partFromAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
     const { now } = this;
-    const stoodOn = (one: PTopic, other: PTopic) => this.across.has(one) && this.across.has(other);
-    for (const [index, side] of sides.entries()) {
-      const across = sides[1 - index] ?? [];
-      for (const child of side) {
-        const branch = now.of(child);
-        const isMet = (other: PTopic) => branch.isMetBy(now.of(other), true) && !stoodOn(child, other);
-        if (branch.change === Change.none || !across.some(isMet)) continue;
-        const others = sides
-          .flat()
-          .filter((other) => other !== child)
-          .map(now.of);
-        branch.moveBy(branch.nearestWayOut(others, ROUND_TREES));
-      }
+    const stoodAcross = (child: PTopic) => this.across.has(child);
+    const all = new Crowd(across.map(now.of));
+    const newcomers = new Crowd(across.filter((other) => !stoodAcross(other)).map(now.of));
+    for (const child of side) {
+      const branch = now.of(child);
+      if (branch.change === Change.none) continue;
+      const near = standingNear(branch, stoodAcross(child) ? newcomers : all);
+      if (!near.some((other) => branch.isMetBy(other, true))) continue;
+      const others = [...side, ...across].filter((other) => other !== child);
+      branch.moveBy(branch.nearestWayOut(others.map(now.of), ROUND_TREES));
     }
   }
 
@@ -297,31 +293,40 @@ class Arrangement {
   /** The lighter ones give way. */
   private partTrees(): void {
     const shown = this.roots.filter(({ isVisible }) => isVisible);
-    const weights = new Map(shown.map((root) => [root, this.weightOf(root)]));
-    const weight = (root: PTopic) => weights.get(root) ?? 0;
     const trees = shown.map(this.now.of);
     const standing = new Crowd<Space>();
     let seekers = 0;
-    for (const root of shown.sort((a, b) => weight(b) - weight(a))) {
+    for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
       const tree = this.now.of(root);
-      const area = tree.around.grownBy(MARGIN.branch);
       // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
       const isOnLine = isMapItem(root.parent) && isRelationship(root.parent);
       const onlyTexts = isOnLine && this.past.changeOf(root) === Change.none;
-      const isOnOther = standing
-        .where((run) => area.isIntersecting(run))
-        .some((other) => tree.isMetBy(other, onlyTexts));
+      const isOnOther = standingNear(tree, standing).some((other) => tree.isMetBy(other, onlyTexts));
       const edge = this.edgeBeside(root, isOnOther);
       if (isOnOther || edge?.first.isIntersecting(tree.first)) {
-        const others = () => [...trees.filter((other) => other !== tree), ...(edge ? [edge] : [])];
-        const isInHeap = ++seekers > MOST_SEEKERS;
-        const down = standing.bottom + MARGIN.branch - tree.around.top;
-        const directions = root.isCallout ? ROUND_LINES : ROUND_TREES;
-        tree.moveBy(isInHeap ? new Point(0, down) : tree.nearestWayOut(others(), directions));
+        seekers++;
+        if (seekers > MOST_SEEKERS) {
+          tree.moveBy(new Point(0, standing.bottom + MARGIN.branch - tree.around.top));
+        } else {
+          const others = trees.filter((other) => other !== tree).concat(edge ?? []);
+          tree.moveBy(tree.nearestWayOut(others, root.isCallout ? ROUND_LINES : ROUND_TREES));
+        }
       }
       standing.add(tree);
     }
   }
+}
+
+/** The subtopics on the left and on the right of their topic. */
+function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
+  const isLeft = (child: PTopic) => isLeftOf(boxAt(child), host);
+  return [children.filter(isLeft), children.filter((child) => !isLeft(child))] as const;
+}
+
+/** Those that it may touch, and some more. */
+function standingNear({ around }: Space, standing: Crowd<Space>): Space[] {
+  const area = around.grownBy(MARGIN.branch);
+  return standing.where((run) => area.isIntersecting(run));
 }
 
 /** How much further out a callout would stand if typed: off its host, which comes first, and off all that stands there. */

@@ -1,10 +1,11 @@
-import type { MapPoint } from '../../../foundation/point.ts';
+import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
-import { boxAt, boxOf, isAsLarge } from './boxOf.ts';
+import { branchWithCallouts } from '../walks.ts';
+import { boxOf, isAsLarge } from './boxOf.ts';
 import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
 
@@ -14,10 +15,14 @@ export class Past implements Look {
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
   private readonly outlines = new Map<PTopic, TopicOutline>();
+  /** How far hands had taken topics from where they stood. */
+  private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
+  /** What hung on topics, and the boundaries around them, by the lists that hold them now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
   private readonly news = new Set<PTopic>();
+  private readonly placed = new Set<PTopic>();
 
   /** Nobody knows how these were, so they count as new where they are. */
   constructor(news: Iterable<PTopic> = []) {
@@ -31,11 +36,16 @@ export class Past implements Look {
 
   note(topic: PTopic, change: Change, box?: RectF): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
-    if (box && !this.boxes.has(topic)) this.boxes.set(topic, box);
+    if (box) noteFirst(this.boxes, topic, box);
+  }
+
+  /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
+  hold(topic: PTopic): void {
+    this.note(topic, Change.none);
   }
 
   noteOutline(topic: PTopic, outline: TopicOutline): void {
-    if (!this.outlines.has(topic)) this.outlines.set(topic, outline);
+    noteFirst(this.outlines, topic, outline);
   }
 
   noteHidden(topic: PTopic): void {
@@ -52,13 +62,24 @@ export class Past implements Look {
     parents: ReadonlyMap<PTopic, IBalloonable | null>,
     lists: ReadonlyMap<unknown, readonly unknown[]>,
   ) {
-    for (const [topic, parent] of parents) if (!this.parents.has(topic)) this.parents.set(topic, parent);
-    for (const [list, before] of lists) if (!this.lists.has(list)) this.lists.set(list, before);
+    for (const [topic, parent] of parents) noteFirst(this.parents, topic, parent);
+    for (const [list, before] of lists) noteFirst(this.lists, list, before);
   }
 
-  /** A hand has taken topics away from there, before any edit could note it. */
-  noteCenters(centers: ReadonlyMap<PTopic, MapPoint>): void {
-    for (const [topic, center] of centers) this.boxes.set(topic, boxAt(topic, center));
+  /** A hand has taken the topic away from there with all that hangs on it, before any edit could note it. */
+  noteTaken(topic: PTopic, center: MapPoint): void {
+    const way = topic.box.center.minus(center);
+    for (const each of branchWithCallouts(topic)) {
+      this.note(each, Change.shown);
+      noteFirst(this.handWays, each, way);
+    }
+  }
+
+  /** The same for who has its new place among its siblings already. */
+  notePlaced(topic: PTopic, center: MapPoint): void {
+    this.noteTaken(topic, center);
+    this.addNew(topic);
+    this.placed.add(topic);
   }
 
   /** These have come together from elsewhere, where they had other sizes. */
@@ -77,15 +98,33 @@ export class Past implements Look {
   }
 
   parentOf(topic: PTopic): IBalloonable | null {
-    return this.parents.get(topic) ?? (this.parents.has(topic) ? null : topic.parent);
+    const before = this.parents.get(topic);
+    return before === undefined ? topic.parent : before;
   }
 
   /** It hangs where it hung, though it may have been hidden. */
-  readonly wasThere = (topic: PTopic): boolean => !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+  wasThere(topic: PTopic): boolean {
+    return !this.isNew(topic) && this.parentOf(topic) === topic.parent;
+  }
+
+  /** It has come from another place on the map, and looks for one here. */
+  hasArrived(topic: PTopic): boolean {
+    return !this.wasThere(topic) && !this.placed.has(topic) && this.stoodSomewhere(topic);
+  }
+
+  /** What is new where it is may have stood elsewhere before a hand took it. */
+  private stoodSomewhere(topic: PTopic): boolean {
+    return !this.isNew(topic) || this.handWays.has(topic);
+  }
 
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+  readonly boxOf = (topic: PTopic): RectF => {
+    const box = this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+    const way = this.handWays.get(topic);
+    if (way) box.setPosition(box.LT.minus(way));
+    return box;
+  };
 
   readonly outlineOf = (topic: PTopic): TopicOutline => this.outlines.get(topic) ?? topic.box.outline;
 
@@ -105,6 +144,11 @@ export class Past implements Look {
     if (before === list && this.news.size === 0) return list;
     // What has only been taken off its parent still stands there.
     const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
-    return before.filter((topic) => !isDetached(topic) && (!this.isNew(topic) || this.boxes.has(topic)));
+    return before.filter((topic) => !isDetached(topic) && this.stoodSomewhere(topic));
   }
+}
+
+/** Later ones tell what edits of the same group have made of it. */
+function noteFirst<K, V>(notes: Map<K, V>, key: K, before: V): void {
+  if (!notes.has(key)) notes.set(key, before);
 }

@@ -108,11 +108,10 @@ export class Space {
     this.change = Change.changed;
   }
 
-  /** Up and down, another distance may count as near. */
-  isInTheWayOf(other: Space, near?: number): boolean {
+  isInTheWayOf(other: Space): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
-    return this.isNear(other, near);
+    return this.isNear(other);
   }
 
   /**

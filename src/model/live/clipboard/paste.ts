@@ -72,7 +72,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
         if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
       }
-      map.clearance.arrivedFrom(formerBoxes);
+      map.clearance.past.noteArrived(formerBoxes);
       return made.map(({ item }) => item);
     };
     const hasTarget = target !== null;

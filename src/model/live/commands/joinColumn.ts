@@ -29,7 +29,7 @@ export function joinColumn(
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past(arrived);
-    past.noteCenters(before);
+    for (const topic of arrived) past.noteTaken(topic, before.get(topic) ?? topic.box.center);
     for (const [each, way] of makeRoom(held.map, past)) shift(step, each, way);
   }
 }

@@ -131,6 +131,17 @@ it('parts topics that lie on each other, and takes hidden ones along', () => {
   expect([order(), offset()]).toEqual(['adbc', before]);
 });
 
+it('whoever was passed covers nobody of the next branch either', () => {
+  const { map, topic } = openWithHistory('C');
+  const [above, below] = [add(topic('C'), 'above'), add(topic('C'), 'below')];
+  add(above, 'a text that is far longer than the others');
+  const [one, other] = [add(below, 'one'), add(below, 'other')];
+  for (const text of ['1', '2', '3', '4', '5']) add(other, text);
+  selectOnly(map, one);
+  passSiblings(map, 'down');
+  expect(coveredTopics(map)).toEqual([]);
+});
+
 it('covers nobody when it leaves a row', () => {
   const { map, select, order, named, heights } = open();
   named('c').box.setCenter(named('d').box.center.plus(new Point(400, 0)));

@@ -199,7 +199,7 @@ function standOutside(callout: PTopic, boundary: PBoundary): void {
 /** Where somebody has pointed. */
 export function positionByUser(topic: PTopic, point: MapPoint): void {
   topic.box.setCenter(point);
-  topic.map.clearance.hold(topic);
+  topic.map.clearance.past.hold(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */

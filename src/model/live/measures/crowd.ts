@@ -19,6 +19,10 @@ interface Run<T> {
 export class Crowd<T extends Standing> {
   private readonly runs: Run<T>[] = [];
 
+  constructor(members: readonly T[] = []) {
+    for (const member of members) this.add(member);
+  }
+
   add(member: T): void {
     const last = this.runs.at(-1);
     if (last && last.members.length < RUN) {

@@ -1,7 +1,11 @@
-/** Gaps in a column of subtopics, where something stood that is gone. */
+/**
+ * The columns of subtopics beside their topic. Of two people who write in the same one, each keeps it level and without gaps: what
+ * comes of both must be so again.
+ */
 
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { MARGIN } from '../../model/live/clearance/branches.ts';
+import { isSideLevel } from '../../model/live/clearance/column.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
@@ -21,7 +25,21 @@ export function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
   return columns;
 }
 
-/** The first two topics of a column with a gap between them. */
+/** Whether the middle of a column is as high as that of its topic. */
+export function isLevel(column: readonly PTopic[]): boolean {
+  const host = column[0]?.pTarent;
+  return !host || isSideLevel(host, column, boxOf);
+}
+
+/** The subtopics of these that stand in a level column. */
+export const levelBeside = (hosts: readonly PTopic[]): ReadonlySet<PTopic> =>
+  new Set(
+    columnsOf(hosts.flatMap(({ children }) => children))
+      .filter(isLevel)
+      .flat(),
+  );
+
+/** The first two topics of a column with a gap between them, where something stood that is gone. */
 export function gapIn(column: readonly PTopic[]): [PTopic, PTopic][] {
   const branches = column
     .map((topic) => ({ topic, area: topic.box.branchArea(boxOf) }))
