@@ -60,22 +60,14 @@ export const offsetOf = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): 
 /** How far a side may lie from where it belongs, to count as level with its topic. */
 const LEVEL = { stood: 3, placed: 12 };
 
-export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
-  Math.abs(offsetOf(topic, side, boxAt)) <= LEVEL.stood;
-
-/** Its offset; nothing where somebody has arranged it otherwise. What were main topics elsewhere may be none any more. */
-export function levelOf(
-  topic: PTopic,
-  side: readonly PTopic[],
-  boxAt: BoxAt,
-  hasCome: boolean,
-): number | undefined {
+/** Of a branch that has come from elsewhere, what were main topics there may be none any more. */
+export function isSideLevel(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt, hasCome = false): boolean {
   const height = heightOfSide(topic, side, boxAt);
   const typed = hasCome ? [0, middleOfMain(side.length)] : [middleBelow(topic, side.length)];
-  return typed.map((middle) => height - middle).find((offset) => Math.abs(offset) <= LEVEL.stood);
+  return typed.some((middle) => Math.abs(height - middle) <= LEVEL.stood);
 }
 
-/** The same for a side that is new. Whoever has placed it knows better, unless that was done one by one. */
+/** How far from there a new side is to stand. Whoever has placed it knows better, unless that was done one by one. */
 export function placedLevel(topic: PTopic, offset: number, isThere: boolean): number | undefined {
   if (isRoot(topic) || Math.abs(offset) <= LEVEL.placed) return offset;
   return isThere ? 0 : undefined;
