@@ -275,7 +275,8 @@ test.each([
       }
       party.settle();
     }
-    expect(host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y))).toEqual(heights);
+    const heightOf = ({ box }: PTopic) => Math.round(box.center.y - host.box.center.y) || 0;
+    expect(host.children.map(heightOf)).toEqual(heights);
   },
 );
 

@@ -74,7 +74,6 @@ export class Clearance {
       if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
       past.note(owner, Change.changed, before);
     }
-    for (const [topic, { measured }] of notes.boxes) if (measured) past.noteOutline(topic, measured.outline);
     for (const [topic, shown] of boxes) {
       const before = withComingImage(topic, shown);
       if (!isAsLarge(before, boxOf(topic))) past.note(topic, Change.changed, before);

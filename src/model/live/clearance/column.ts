@@ -1,6 +1,5 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
 import type { RectF } from '../../../foundation/rect.ts';
-import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
 
@@ -40,24 +39,17 @@ export const middleBelow = (parent: PTopic, count: number): number =>
 /** Texts of different sizes that are level have their lines at different heights: from one to the next would be a kink. */
 const KINK = 2;
 
-type BoxAt = (topic: PTopic) => RectF;
-type OutlineAt = (topic: PTopic) => TopicOutline;
+const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottomCorners';
 
-const outlineNow: OutlineAt = ({ box }) => box.outline;
+type BoxAt = (topic: PTopic) => RectF;
 
 /** How far the middle of a side is below that of its topic. The boxes are given, as they may move. */
-function heightOfSide(
-  topic: PTopic,
-  side: readonly PTopic[],
-  boxAt: BoxAt,
-  outlineAt: OutlineAt = outlineNow,
-): number {
+function heightOfSide(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
   const host = boxAt(topic);
   const heights = side.map((child) => boxAt(child).getCenter().y);
   const height = (Math.min(...heights) + Math.max(...heights)) / 2 - host.getCenter().y;
   const [only] = side.length === 1 ? side : [];
   const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
-  const isUnderlined = (each: PTopic) => outlineAt(each).shape.tiesMeet === 'bottomCorners';
   return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? height + kink : height;
 }
 
@@ -68,25 +60,14 @@ export const offsetOf = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): 
 /** How far a side may lie from where it belongs, to count as level with its topic. */
 const LEVEL = { stood: 3, placed: 12 };
 
-export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
-  Math.abs(offsetOf(topic, side, boxAt)) <= LEVEL.stood;
-
-/**
- * The offset that a side had; nothing where somebody has arranged it otherwise. What were main topics elsewhere may be none
- * any more.
- */
-export function levelOf(
-  topic: PTopic,
-  side: readonly PTopic[],
-  past: { readonly boxOf: BoxAt; readonly outlineOf: OutlineAt },
-  hasCome: boolean,
-): number | undefined {
-  const height = heightOfSide(topic, side, past.boxOf, past.outlineOf);
+/** Of a branch that has come from elsewhere, what were main topics there may be none any more. */
+export function isSideLevel(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt, hasCome = false): boolean {
+  const height = heightOfSide(topic, side, boxAt);
   const typed = hasCome ? [0, middleOfMain(side.length)] : [middleBelow(topic, side.length)];
-  return typed.map((middle) => height - middle).find((offset) => Math.abs(offset) <= LEVEL.stood);
+  return typed.some((middle) => Math.abs(height - middle) <= LEVEL.stood);
 }
 
-/** The same for a side that is new. Whoever has placed it knows better, unless that was done one by one. */
+/** How far from there a new side is to stand. Whoever has placed it knows better, unless that was done one by one. */
 export function placedLevel(topic: PTopic, offset: number, isThere: boolean): number | undefined {
   if (isRoot(topic) || Math.abs(offset) <= LEVEL.placed) return offset;
   return isThere ? 0 : undefined;

@@ -13,7 +13,7 @@ import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
-import { isRoot, levelOf, offsetOf, placedLevel, STEP } from './column.ts';
+import { isRoot, isSideLevel, offsetOf, placedLevel, STEP } from './column.ts';
 import { AS_TYPED, heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { Change, Space } from './space.ts';
@@ -44,9 +44,9 @@ export function makeRoom(map: PMapDocument, past: Past, level: Level = new Set()
   return new Arrangement(map, past, level).moves();
 }
 
-/** How a subtopic stood in its column, and that with its topic. */
+/** How a subtopic stood in its column, and whether that was level with its topic. */
 interface Stood extends Step {
-  readonly level: number | undefined;
+  readonly isLevel: boolean;
 }
 
 class Arrangement {
@@ -88,11 +88,11 @@ class Arrangement {
       const host = past.boxOf(topic);
       const [left, right] = sidesOf(past.childrenOf(topic), host, past.boxOf);
       for (const side of [left, right].filter(({ length }) => length > 0)) {
-        const level = levelOf(topic, side, past, !past.wasThere(topic));
+        const isLevel = isSideLevel(topic, side, past.boxOf, !past.wasThere(topic));
         // Where a hand has arranged them, a gap stays.
-        const column = level === undefined ? side.filter(({ parent }) => parent === topic) : side;
+        const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
         for (const [child, step] of stepsOf(topic, host, column, before.of))
-          this.stood.set(child, { ...step, level });
+          this.stood.set(child, { ...step, isLevel });
       }
       this.noteAcross(left, right);
       this.noteAcross(right, left);
@@ -221,7 +221,8 @@ class Arrangement {
       (stood) => stood !== undefined,
     );
     const placed = placedLevel(topic, offsetOf(topic, side, boxAt), past.wasThere(topic));
-    const level = isByMany && !isRoot(topic) ? 0 : known ? known.level : placed;
+    const isLevel = known?.isLevel || (isByMany && !isRoot(topic));
+    const level = isLevel ? 0 : known ? undefined : placed;
     const standing = side.map((child) => {
       const stood = stoodOf(child);
       const boxThen = stood ? past.boxOf : boxAt;

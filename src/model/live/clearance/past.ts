@@ -1,6 +1,5 @@
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -14,7 +13,6 @@ export class Past implements Look {
   /** What takes more or less room now, or stands elsewhere. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
-  private readonly outlines = new Map<PTopic, TopicOutline>();
   /** How far hands had taken topics from where they stood. */
   private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
@@ -42,10 +40,6 @@ export class Past implements Look {
   /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
   hold(topic: PTopic): void {
     this.note(topic, Change.none);
-  }
-
-  noteOutline(topic: PTopic, outline: TopicOutline): void {
-    noteFirst(this.outlines, topic, outline);
   }
 
   noteHidden(topic: PTopic): void {
@@ -125,8 +119,6 @@ export class Past implements Look {
     if (way) box.setPosition(box.LT.minus(way));
     return box;
   };
-
-  readonly outlineOf = (topic: PTopic): TopicOutline => this.outlines.get(topic) ?? topic.box.outline;
 
   readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
 

@@ -5,7 +5,7 @@
 import { Point } from '../../../foundation/point.ts';
 import { Branches } from '../clearance/branches.ts';
 import { offsetOf } from '../clearance/column.ts';
-import { heightOf, keepSteps, stepsOf } from '../clearance/keepSteps.ts';
+import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 
@@ -19,15 +19,15 @@ export function exchangeInColumn(
   const boxAt = (topic: PTopic) => branches.of(topic).first;
   const host = boxAt(parent);
   const steps = stepsOf(parent, host, column, branches.of);
-  const stood = column.map((topic) => ({ height: heightOf(boxAt(topic)), step: steps.get(topic) }));
+  const stood = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
   const offset = offsetOf(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, place) => {
     const branch = branches.of(topic);
-    const { height, step } = stood[place] ?? { height: heightOf(branch.first), step: undefined };
-    branch.moveBy(new Point(0, height - heightOf(branch.first)));
-    return { height: height - heightOf(host), branch, step };
+    const { top, step } = stood[place] ?? { top: branch.first.top, step: undefined };
+    branch.moveBy(new Point(0, top - branch.first.top));
+    return { height: top - host.top, branch, step };
   });
   keepSteps(parent, new Space(host), side);
   const back = offset - offsetOf(parent, order, boxAt);

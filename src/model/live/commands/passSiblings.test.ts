@@ -4,6 +4,7 @@ import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import type { PTopic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
+import { changeText } from './changeText.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import { createTopicByUser } from './createTopics.ts';
 import { passSiblings } from './passSiblings.ts';
@@ -86,7 +87,7 @@ it('short topics stand as evenly as typed ones, whoever passes them', () => {
 it('on the way back everything stands where it did', () => {
   const { map, topic, select, order } = open();
   // A neighbour of the whole branch, too, which makes room when the large one comes to its edge.
-  add(topic('C'), 'next');
+  changeText(add(topic('C'), ''), 'next');
   const heights = () => map.topics.map(({ box }) => box.center.y);
   for (const name of ['b', 'c']) {
     select(name);
