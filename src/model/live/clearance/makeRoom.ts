@@ -215,11 +215,9 @@ class Arrangement {
     const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
-    // Where all have changed places, it was theirs.
+    // It was also that of who has another place in it now.
     const hungHere = side.filter((child) => past.parentOf(child) === topic);
-    const known = [...side.map(stoodOf), ...hungHere.map((child) => this.stood.get(child))].find(
-      (stood) => stood !== undefined,
-    );
+    const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
     const placed = placedLevel(topic, offsetOf(topic, side, boxAt), past.wasThere(topic));
     const isLevel = known?.isLevel || (isByMany && !isRoot(topic));
     const level = isLevel ? 0 : known ? undefined : placed;
