@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { BrowserContextOptions, Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { Point } from '../src/foundation/point.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
@@ -31,8 +31,8 @@ async function store(outline: string): Promise<string> {
 }
 
 /** Somebody with a browser of their own opens the map. */
-async function join(key: string, name: string): Promise<Page> {
-  const page = await (await product.newContext()).newPage();
+async function join(key: string, name: string, options?: BrowserContextOptions): Promise<Page> {
+  const page = await (await product.newContext(options)).newPage();
   await page.goto('/UserSpace/Index');
   await page.getByText('You are').click();
   await page.getByLabel('Your name').fill(name);
@@ -364,12 +364,11 @@ test('styles that several people choose at the same moment, or just before they 
 
 test('what is in sight stays there with a style that somebody else chooses, but never moves under a hand', async () => {
   const key = await store('C\n  A topic with a longer text\n    B\n      Far away');
-  const [ada, ben, cara] = [await join(key, 'Ada'), await join(key, 'Ben'), await join(key, 'Cara')];
   const size = { width: 940, height: 700 };
-  for (const page of [ada, ben, cara]) {
-    await page.setViewportSize(size);
+  const joinHere = (name: string) => join(key, name, { viewport: size });
+  const [ada, ben, cara] = [await joinHere('Ada'), await joinHere('Ben'), await joinHere('Cara')];
+  for (const page of [ada, ben, cara])
     await call(page, 'function', 'selectItemByID', idOf(page === cara ? 'B' : 'Far away'));
-  }
   await cara.keyboard.press('F2');
   const geometry = (page: Page, item: string) =>
     call<{ x: number; w: number }>(page, 'function', `get${item}Geometry`, '');
