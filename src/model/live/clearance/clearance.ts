@@ -57,7 +57,10 @@ export class Clearance {
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;
-        past.noteMoved(below, withComingImage(below, box));
+        const before = withComingImage(below, box);
+        // Nobody asks how large a deleted topic would be now.
+        if (isAlive(below)) past.noteMoved(below, before);
+        else past.note(below, Change.changed, before);
       }
       past.note(topic, Change.changed);
     }

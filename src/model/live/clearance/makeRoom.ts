@@ -115,6 +115,8 @@ class Arrangement {
   }
 
   private noteAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
+    // Most topics have subtopics on one side only.
+    if (across.length === 0) return;
     const { of } = this.before;
     const others = new Crowd(across.map(of));
     for (const child of side)
@@ -238,6 +240,7 @@ class Arrangement {
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
   private partFromAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
+    if (across.length === 0) return;
     const { now } = this;
     const stoodAcross = (child: PTopic) => this.across.has(child);
     const all = new Crowd(across.map(now.of));
