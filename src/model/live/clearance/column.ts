@@ -43,32 +43,19 @@ const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottom
 
 type BoxAt = (topic: PTopic) => RectF;
 
-/** How far the middle of a side is below that of its topic. The boxes are given, as they may move. */
-function heightOfSide(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
+/** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
+export function offsetOf(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
   const host = boxAt(topic);
   const heights = side.map((child) => boxAt(child).getCenter().y);
-  const height = (Math.min(...heights) + Math.max(...heights)) / 2 - host.getCenter().y;
+  const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
+  const offset = middle - host.getCenter().y - middleBelow(topic, side.length);
   const [only] = side.length === 1 ? side : [];
   const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
-  return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? height + kink : height;
+  return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
 }
 
-/** The same from where it belongs. */
-export const offsetOf = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number =>
-  heightOfSide(topic, side, boxAt) - middleBelow(topic, side.length);
+/** How far a side may lie from there, to count as level with its topic. */
+const LEVEL = 3;
 
-/** How far a side may lie from where it belongs, to count as level with its topic. */
-const LEVEL = { stood: 3, placed: 12 };
-
-/** Of a branch that has come from elsewhere, what were main topics there may be none any more. */
-export function isSideLevel(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt, hasCome = false): boolean {
-  const height = heightOfSide(topic, side, boxAt);
-  const typed = hasCome ? [0, middleOfMain(side.length)] : [middleBelow(topic, side.length)];
-  return typed.some((middle) => Math.abs(height - middle) <= LEVEL.stood);
-}
-
-/** How far from there a new side is to stand. Whoever has placed it knows better, unless that was done one by one. */
-export function placedLevel(topic: PTopic, offset: number, isThere: boolean): number | undefined {
-  if (isRoot(topic) || Math.abs(offset) <= LEVEL.placed) return offset;
-  return isThere ? 0 : undefined;
-}
+export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
+  Math.abs(offsetOf(topic, side, boxAt)) <= LEVEL;

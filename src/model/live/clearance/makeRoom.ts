@@ -13,7 +13,7 @@ import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
-import { isRoot, isSideLevel, offsetOf, placedLevel, STEP } from './column.ts';
+import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
 import { AS_TYPED, heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { Change, Space } from './space.ts';
@@ -30,6 +30,9 @@ const HELD = 4;
 
 /** So many trees that lie on others look for the nearest free place. Of a heap of thousands the rest goes below all. */
 const MOST_SEEKERS = 100;
+
+/** How far from the middle of its topic a new side is left where it was placed. */
+const PLACED = 12;
 
 /** Subtopics whose side was level with their topic before others have changed it, too. */
 export type Level = ReadonlySet<PTopic>;
@@ -88,7 +91,7 @@ class Arrangement {
       const host = past.boxOf(topic);
       const [left, right] = sidesOf(past.childrenOf(topic), host, past.boxOf);
       for (const side of [left, right].filter(({ length }) => length > 0)) {
-        const isLevel = isSideLevel(topic, side, past.boxOf, !past.wasThere(topic));
+        const isLevel = isSideLevel(topic, side, past.boxOf);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
         for (const [child, step] of stepsOf(topic, host, column, before.of))
@@ -220,9 +223,9 @@ class Arrangement {
     // It was also that of who has another place in it now.
     const hungHere = side.filter((child) => past.parentOf(child) === topic);
     const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
-    const placed = placedLevel(topic, offsetOf(topic, side, boxAt), past.wasThere(topic));
-    const isLevel = known?.isLevel || (isByMany && !isRoot(topic));
-    const level = isLevel ? 0 : known ? undefined : placed;
+    // Whoever has placed a new side knows better, unless that was done one by one.
+    const isNewLow = !known && Math.abs(offsetOf(topic, side, boxAt)) > PLACED;
+    const isLevel = known?.isLevel || (!isRoot(topic) && (isNewLow || isByMany));
     const standing = side.map((child) => {
       const stood = stoodOf(child);
       const boxThen = stood ? past.boxOf : boxAt;
@@ -235,7 +238,7 @@ class Arrangement {
       };
     });
     keepSteps(topic, own, standing);
-    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
+    if (isLevel) this.bringLevel(own, side.map(now.of), -offsetOf(topic, side, boxAt));
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
