@@ -1,4 +1,4 @@
-import type { MapPoint, Point } from '../../../foundation/point.ts';
+import type { MapPoint } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import { type IBalloonable, isAlive } from '../item.ts';
@@ -13,8 +13,6 @@ export class Past implements Look {
   /** What takes more or less room now, or stands elsewhere. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
-  /** How far hands had taken topics from where they stood. */
-  private readonly handWays = new Map<PTopic, Point>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   /** What hung on topics, and the boundaries around them, by the lists that hold them now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
@@ -64,8 +62,9 @@ export class Past implements Look {
   noteTaken(topic: PTopic, center: MapPoint): void {
     const way = topic.box.center.minus(center);
     for (const each of branchWithCallouts(topic)) {
-      this.note(each, Change.shown);
-      noteFirst(this.handWays, each, way);
+      const box = boxOf(each);
+      box.setPosition(box.LT.minus(way));
+      this.note(each, Change.shown, box);
     }
   }
 
@@ -108,17 +107,12 @@ export class Past implements Look {
 
   /** What is new where it is may have stood elsewhere before a hand took it. */
   private stoodSomewhere(topic: PTopic): boolean {
-    return !this.isNew(topic) || this.handWays.has(topic);
+    return !this.isNew(topic) || this.boxes.has(topic);
   }
 
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
-  readonly boxOf = (topic: PTopic): RectF => {
-    const box = this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
-    const way = this.handWays.get(topic);
-    if (way) box.setPosition(box.LT.minus(way));
-    return box;
-  };
+  readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
   readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
 
