@@ -142,7 +142,7 @@ export function keepSteps(parent: PTopic, host: Space, side: readonly Standing[]
     last[direction] = each;
     const wayOut = () => {
       if (step) return wayBack(column, branch, direction, step);
-      const mustStep = (each.hasArrived && inner) || column.wayBeyond(branch, direction) > NOISE;
+      const mustStep = (each.hasArrived && inner?.step) || column.wayBeyond(branch, direction) > NOISE;
       // Those that come together have been placed for each other.
       return mustStep ? column.wayTo(branch, direction, inner && !inner.step ? STEP.sub : undefined) : 0;
     };

@@ -18,7 +18,6 @@ export class Past implements Look {
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
   private readonly news = new Set<PTopic>();
-  private readonly placed = new Set<PTopic>();
 
   /** Nobody knows how these were, so they count as new where they are. */
   constructor(news: Iterable<PTopic> = []) {
@@ -32,7 +31,7 @@ export class Past implements Look {
 
   note(topic: PTopic, change: Change, box?: RectF): void {
     this.changes.set(topic, Math.max(change, this.changeOf(topic)));
-    if (box) noteFirst(this.boxes, topic, box);
+    if (box && !this.isNew(topic)) noteFirst(this.boxes, topic, box);
   }
 
   /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
@@ -66,13 +65,7 @@ export class Past implements Look {
       box.setPosition(box.LT.minus(way));
       this.note(each, Change.shown, box);
     }
-  }
-
-  /** The same for who has its new place among its siblings already. */
-  notePlaced(topic: PTopic, center: MapPoint): void {
-    this.noteTaken(topic, center);
     this.addNew(topic);
-    this.placed.add(topic);
   }
 
   /** These have come together from elsewhere, where they had other sizes. */
@@ -102,7 +95,7 @@ export class Past implements Look {
 
   /** It has come from another place on the map, and looks for one here. */
   hasArrived(topic: PTopic): boolean {
-    return !this.wasThere(topic) && !this.placed.has(topic) && this.stoodSomewhere(topic);
+    return !this.wasThere(topic) && this.stoodSomewhere(topic);
   }
 
   /** What is new where it is may have stood elsewhere before a hand took it. */

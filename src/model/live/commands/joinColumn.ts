@@ -28,7 +28,7 @@ export function joinColumn(
     const isCovered = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other, 0));
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
-    const past = new Past(arrived);
+    const past = new Past();
     for (const topic of arrived) past.noteTaken(topic, before.get(topic) ?? topic.box.center);
     for (const [each, way] of makeRoom(held.map, past)) shift(step, each, way);
   }

@@ -44,7 +44,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     // The column has its order already, but may take more or less room among others than before.
     const past = new Past();
     for (const topic of new Set(moving.flatMap(sideOf)))
-      past.notePlaced(topic, before.get(topic) ?? topic.box.center);
+      past.noteTaken(topic, before.get(topic) ?? topic.box.center);
     for (const [topic, way] of makeRoom(map, past)) shift(step, topic, way);
   });
   return true;
