@@ -1,32 +1,23 @@
-import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Change, roomOf, Space, type Unopened } from './space.ts';
+import { type Change, roomOf, Space, type Unopened } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
 
-/** How a map is now, or was before it changed. */
-export interface Look {
-  boxOf(topic: PTopic): RectF;
-  childrenOf(topic: PTopic): readonly PTopic[];
-  calloutsOf(topic: PTopic): readonly PTopic[];
-  isFolded(topic: PTopic): boolean;
-  isBounded(topic: PTopic): boolean;
-  changeOf(topic: PTopic): Change;
-}
-
-export const NOW: Look = {
+export const NOW = {
   boxOf,
-  childrenOf: ({ children }) => children,
-  calloutsOf: ({ callouts }) => callouts,
+  childrenOf: ({ children }: PTopic): readonly PTopic[] => children,
+  calloutsOf: ({ callouts }: PTopic): readonly PTopic[] => callouts,
   // What hides it as well is hidden as a whole.
-  isFolded: ({ isVisible, isFolded }) => isVisible && isFolded,
-  isBounded: ({ boundaries }) => boundaries.length > 0,
-  changeOf: () => Change.none,
+  isFolded: ({ isVisible, isFolded }: PTopic): boolean => isVisible && isFolded,
+  isBounded: ({ boundaries }: PTopic): boolean => boundaries.length > 0,
 };
+
+/** How a map is now, or was before it changed. */
+export type Look = typeof NOW;
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
   at.isBounded(topic) || at.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
@@ -37,8 +28,8 @@ export class Branches {
 
   constructor(
     private readonly at = NOW,
-    /** They come without what hangs on them: that is taken in when it has its place. */
-    private readonly concerned: ReadonlySet<PTopic> = new Set(),
+    /** What has happened to topics that come without what hangs on them: that is taken in when it has its place. */
+    private readonly concerned: ReadonlyMap<PTopic, Change> = new Map(),
     /** Has the others already. */
     private readonly rest?: Branches,
   ) {}
@@ -51,7 +42,7 @@ export class Branches {
     const { at } = this;
     const isOpen = this.concerned.has(topic) || rightBelow(topic).length === 0;
     const unopened = isOpen ? undefined : this.unopened(topic);
-    const branch = new Space(at.boxOf(topic), at.changeOf(topic), marginOf(topic, at), unopened);
+    const branch = new Space(at.boxOf(topic), this.concerned.get(topic), marginOf(topic, at), unopened);
     this.spaces.set(topic, branch);
     return branch;
   };

@@ -55,7 +55,7 @@ interface Stood extends Step {
 class Arrangement {
   private readonly roots: readonly PTopic[];
   /** The topics that have changed, with all that they hang on or have hung on. */
-  private readonly concerned: Set<PTopic>;
+  private readonly concerned: Map<PTopic, Change>;
   private readonly before: Branches;
   private readonly stood = new Map<PTopic, Stood>();
   /** Subtopics whose branches a hand has put onto others on the other side of their topic. */
@@ -71,12 +71,12 @@ class Arrangement {
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
-    this.concerned = new Set(past.changes.keys());
-    // A set goes on to what is added while it is gone through.
-    for (const topic of this.concerned)
+    this.concerned = new Map(past.changes);
+    // Goes on to what is added on the way.
+    for (const topic of this.concerned.keys())
       for (const host of [topic.parent, past.parentOf(topic)])
-        if (host && isTopic(host)) this.concerned.add(host);
-    this.now = new Branches({ ...NOW, boxOf: this.boxNow, changeOf: past.changeOf }, this.concerned);
+        if (host && isTopic(host)) this.concerned.set(host, past.changeOf(host));
+    this.now = new Branches({ ...NOW, boxOf: this.boxNow }, this.concerned);
     this.before = new Branches(past, this.concerned, this.now);
     this.lookBack();
   }
@@ -84,7 +84,7 @@ class Arrangement {
   /** Finds how subtopics stood. Each branch is complete before the one on which it hung. */
   private lookBack(): void {
     const { past, concerned, before } = this;
-    const roots = [...concerned].filter((topic) => !isTopic(past.parentOf(topic)));
+    const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
     const below = (topic: PTopic) => [...past.childrenOf(topic), ...past.calloutsOf(topic)];
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     for (const topic of downwards.reverse()) {
