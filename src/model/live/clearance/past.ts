@@ -1,7 +1,7 @@
 import type { MapPoint } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
-import { type IBalloonable, isAlive } from '../item.ts';
+import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf, isAsLarge } from './boxOf.ts';
@@ -121,9 +121,7 @@ export class Past implements Look {
   private listed(list: readonly PTopic[]): readonly PTopic[] {
     const before = (this.lists.get(list) ?? list) as readonly PTopic[];
     if (before === list && this.news.size === 0) return list;
-    // What has only been taken off its parent still stands there.
-    const isDetached = (topic: PTopic) => !topic.parent && isAlive(topic);
-    return before.filter((topic) => !isDetached(topic) && this.stoodSomewhere(topic));
+    return before.filter((topic) => this.stoodSomewhere(topic));
   }
 }
 
