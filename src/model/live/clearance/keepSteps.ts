@@ -30,16 +30,14 @@ interface Standing {
   readonly branch: Space;
   /** Nothing for what is new there. */
   readonly step: Step | undefined;
-  /** It was placed below the others when it came from elsewhere, before they closed the gap that it left there. */
-  readonly hasArrived?: boolean;
 }
 
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
   private readonly branches = new Crowd<Space>();
   /** The one in the middle is the first one in both directions. */
-  private first: Space | undefined;
-  private readonly last: Partial<Record<Direction, Space>> = {};
+  private first: Standing | undefined;
+  private readonly last: Partial<Record<Direction, Standing>> = {};
 
   constructor(
     private readonly parent: PTopic,
@@ -48,10 +46,10 @@ class Column {
     this.branches.add(host);
   }
 
-  add(branch: Space, direction: Direction): void {
-    this.branches.add(branch);
-    this.first ??= branch;
-    this.last[direction] = branch;
+  add(standing: Standing, direction: Direction): void {
+    this.branches.add(standing.branch);
+    this.first ??= standing;
+    this.last[direction] = standing;
   }
 
   isUnder(branch: Space): boolean {
@@ -60,16 +58,15 @@ class Column {
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /**
-   * How far out the branch has to go to stand as if typed, or a given step from the last one; less than nothing for who
-   * stands further out.
-   */
-  wayTo(branch: Space, direction: Direction, given?: number): number {
-    const last = (this.last[direction] ?? this.first)?.first;
+  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out. */
+  wayTo({ branch, step }: Standing, direction: Direction): number {
+    const last = this.last[direction] ?? this.first;
     if (!last) return this.wayBeyond(branch, direction);
-    const down = heightOf(branch.first) - heightOf(last);
-    const step = given ?? stepBetween(this.parent, last.height, branch.first.height);
-    return this.wayBeyond(branch, direction, step - (direction === 'down' ? down : -down));
+    const [box, inner] = [branch.first, last.branch.first];
+    const down = heightOf(box) - heightOf(inner);
+    // New ones that come together have been placed for each other.
+    const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
+    return this.wayBeyond(branch, direction, apart - (direction === 'down' ? down : -down));
   }
 
   /** The same for who only needs room. */
@@ -100,30 +97,32 @@ export function stepsOf(
   const column = new Column(parent, new Space(host));
   const standing = side.map((topic) => {
     const branch = branchOf(topic);
-    return { topic, branch, height: branch.first.top - host.top };
+    return { topic, branch, height: branch.first.top - host.top, step: TYPED };
   });
   const steps = new Map<PTopic, Step>();
-  for (const [{ topic, branch }, direction] of outwards(standing)) {
-    const way = column.wayTo(branch, direction);
+  for (const [each, direction] of outwards(standing)) {
+    const { topic, branch } = each;
+    const way = column.wayTo(each, direction);
     // On others it lies by chance.
     const nearer = way > AS_TYPED && column.isUnder(branch) ? 0 : way;
     const hadRoom = nearer <= AS_TYPED || column.wayBeyond(branch, direction) <= NOISE;
     steps.set(topic, { nearer, hadRoom });
-    column.add(branch, direction);
+    column.add(each, direction);
   }
   return steps;
 }
 
-/** How far out a branch has to go that was there before. */
-function wayBack(now: Column, branch: Space, direction: Direction, { nearer, hadRoom }: Step): number {
-  const way = now.wayTo(branch, direction);
+/** How far out a branch has to go for what stood as if typed to stand so again. */
+function wayBack(now: Column, standing: Standing, direction: Direction): number {
+  const way = now.wayTo(standing, direction);
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
-  // What stood further out than as typed has been put there by a hand.
-  if (nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? Math.max(way, 0) : 0;
+  const { branch, step } = standing;
+  const toRoom = now.wayBeyond(branch, direction);
+  // What is new has been placed, and what stood further out than as typed has been put there by a hand.
+  if (!step || step.nearer < -AS_TYPED) return toRoom > NOISE ? way : 0;
   // So has what stood nearer, but what had room has room again.
-  const needsRoom = hadRoom && nearer > NOISE;
-  return needsRoom ? Math.max(way - nearer, now.wayBeyond(branch, direction)) : way - nearer;
+  return step.hadRoom ? Math.max(way - step.nearer, toRoom) : way - step.nearer;
 }
 
 /**
@@ -133,21 +132,9 @@ function wayBack(now: Column, branch: Space, direction: Direction, { nearer, had
  */
 export function keepSteps(parent: PTopic, host: Space, side: readonly Standing[]): void {
   const column = new Column(parent, host);
-  const last: Partial<Record<Direction, Standing>> = {};
-  const ordered = outwards(side);
-  const nearest = ordered[0]?.[0];
-  for (const [each, direction] of ordered) {
-    const { branch, step } = each;
-    const inner = each === nearest ? undefined : (last[direction] ?? nearest);
-    last[direction] = each;
-    const wayOut = () => {
-      if (step) return wayBack(column, branch, direction, step);
-      const mustStep = (each.hasArrived && inner?.step) || column.wayBeyond(branch, direction) > NOISE;
-      // Those that come together have been placed for each other.
-      return mustStep ? column.wayTo(branch, direction, inner && !inner.step ? STEP.sub : undefined) : 0;
-    };
-    const way = wayOut();
-    if (Math.abs(way) > NOISE) branch.moveBy(new Point(0, direction === 'up' ? -way : way));
-    column.add(branch, direction);
+  for (const [standing, direction] of outwards(side)) {
+    const way = wayBack(column, standing, direction);
+    if (Math.abs(way) > NOISE) standing.branch.moveBy(new Point(0, direction === 'up' ? -way : way));
+    column.add(standing, direction);
   }
 }

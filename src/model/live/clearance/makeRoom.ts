@@ -226,15 +226,17 @@ class Arrangement {
     // Whoever has placed a new side knows better, unless that was done one by one.
     const isNewLow = !known && Math.abs(offsetOf(topic, side, boxAt)) > PLACED;
     const isLevel = known?.isLevel || (!isRoot(topic) && (isNewLow || isByMany));
+    const hasOld = side.some(stoodOf);
+    // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
+    // they closed the gap that it left there.
+    const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
     const standing = side.map((child) => {
       const stood = stoodOf(child);
       const boxThen = stood ? past.boxOf : boxAt;
       return {
         branch: now.of(child),
         height: boxThen(child).top - boxThen(topic).top,
-        // Each of two people has kept the steps that they knew.
-        step: isByMany ? TYPED : stood,
-        hasArrived: past.hasArrived(child),
+        step: mustStep(child) ? TYPED : stood,
       };
     });
     keepSteps(topic, own, standing);
