@@ -7,7 +7,7 @@ import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
-import { coveredTopics } from '../model/live/testing/tidiness.ts';
+import { coveredTopics, leaningSides } from '../model/live/testing/tidiness.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { shownOf } from '../view2d/testing/shownOf.ts';
 import { writeOutline } from './outline.ts';
@@ -117,6 +117,13 @@ test('no topic of an outline lies over another, nor over those that were there',
     pasteText(map, text);
   }
   expect(coveredTopics(map)).toEqual([]);
+});
+
+test('topics of an outline stand around their parent, however much hangs on the first one', () => {
+  ({ map } = openWithHistory('C\n  A'));
+  select(map, 'A');
+  pasteText(map, 'a\n\ta1\n\ta2\n\ta3\nb\nc');
+  expect(leaningSides(map)).toEqual([]);
 });
 
 test('on the left of its parent a topic carries its outline to the left', () => {

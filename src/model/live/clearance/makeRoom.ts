@@ -223,9 +223,10 @@ class Arrangement {
     // It was also that of who has another place in it now.
     const hungHere = side.filter((child) => past.parentOf(child) === topic);
     const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
+    const isLevel = !known || known.isLevel || (isByMany && !isRoot(topic));
     // Whoever has placed a new side knows better, unless that was done one by one.
-    const isNewLow = !known && Math.abs(offsetOf(topic, side, boxAt)) > PLACED;
-    const isLevel = known?.isLevel || (!isRoot(topic) && (isNewLow || isByMany));
+    const placed = offsetOf(topic, side, boxAt);
+    const level = known || (!isRoot(topic) && Math.abs(placed) > PLACED) ? 0 : placed;
     const hasOld = side.some(stoodOf);
     // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
     // they closed the gap that it left there.
@@ -240,7 +241,7 @@ class Arrangement {
       };
     });
     keepSteps(topic, own, standing);
-    if (isLevel) this.bringLevel(own, side.map(now.of), -offsetOf(topic, side, boxAt));
+    if (isLevel) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
   }
 
   /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
