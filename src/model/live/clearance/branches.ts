@@ -70,7 +70,11 @@ export class Branches {
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
     if (this.at.isFolded(topic)) return [];
     const parts = this.at.childrenOf(topic).map(this.of);
-    return [...parts, ...parts.map(({ first, own }) => roomOf(lineBetween(topic, branch.first, first), own))];
+    const lineTo = ({ first }: Space) => lineBetween(topic, branch.first, first);
+    if (this.concerned.has(topic)) return [...parts, ...parts.map((part) => roomOf(lineTo(part), part.own))];
+    // Nobody asks for these without their lines.
+    for (const part of parts) part.add(lineTo(part));
+    return parts;
   }
 
   takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
