@@ -56,18 +56,15 @@ export class Clearance {
       if (parent === topic.parent) past.addNew(topic);
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
-        const box = boxes.get(below) ?? notes.boxes.get(below)?.area ?? below.box.rect;
-        const before = withComingImage(below, box);
-        // Nobody asks how large a deleted topic would be now.
-        if (isAlive(below)) past.noteMoved(below, before);
-        else past.note(below, Change.changed, before);
+        const before = notes.boxes.get(below)?.area ?? below.box.rect;
+        past.note(below, Change.shown, withComingImage(below, before));
       }
       past.note(topic, Change.changed);
     }
     for (const owner of notes.owners) {
       if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
       for (const topic of [...owner.parents, ...(notes.fieldsOf(owner).parents ?? [])])
-        if (past.isBounded(topic) !== topic.boundaries.length > 0) past.note(topic, Change.changed);
+        past.note(topic, Change.changed);
     }
     for (const item of revealed) if (isTopic(item)) past.noteHidden(item);
     for (const { owner, name } of cells.keys()) {

@@ -149,7 +149,6 @@ export class Space {
       if (!matters(space.around)) continue;
       space.open();
       yield space;
-      // Parts mostly stand in their order from the top.
       if (isFromTop) pushReversed(waiting, space.parts);
       else for (const part of space.parts) waiting.push(part);
     }
@@ -204,17 +203,12 @@ export class Space {
   private wayPast(other: Space, start: number, course: Course): number {
     let way = start;
     const isAhead = (mine: RectF, their: RectF) => past(mine, their, way, course) > way;
-    const { isBack } = DIRECTIONS[course.direction];
-    for (const mine of this.partsWhere((around) => isAhead(around, other.around), !isBack)) {
-      for (const box of mine.boxes) {
-        // Who goes beyond all meets the outermost first.
-        for (const their of other.partsWhere(
-          (around) => isAhead(box, around),
-          isBack === Boolean(course.isBeyond),
-        ))
+    // Who goes beyond all meets the outermost first.
+    const isFromTop = DIRECTIONS[course.direction].isBack === Boolean(course.isBeyond);
+    for (const mine of this.partsWhere((around) => isAhead(around, other.around), !isFromTop))
+      for (const box of mine.boxes)
+        for (const their of other.partsWhere((around) => isAhead(box, around), isFromTop))
           for (const at of their.boxes) way = past(box, at, way, course);
-      }
-    }
     return way;
   }
 }
