@@ -1,8 +1,12 @@
 import type { IMeasureText } from '../model/live/ports.ts';
 import { withStandIn } from './fontStack.ts';
+import { LINE, ownWidth } from './ownLetters.ts';
 
 /** Enough for the words of a very large map. */
 const MOST_WIDTHS = 50_000;
+
+/** The same font may differ so much from computer to computer. Texts there wrap as they always have. */
+const SAME = 0.02;
 
 /** Measures texts on a canvas of its own, each once: the same words are measured again with every change of a topic. */
 export class TextMeasurer implements IMeasureText {
@@ -30,6 +34,12 @@ export class TextMeasurer implements IMeasureText {
     this.#widths.set(font, widths.set(text, width));
     this.#count += 1;
     return width;
+  }
+
+  wideningOf(font: string): number {
+    const own = ownWidth(font);
+    const widening = own ? this.measureTextWithFont(LINE, font) / own : 1;
+    return Math.abs(widening - 1) < SAME ? 1 : widening;
   }
 
   #measure(text: string, font: string): number {

@@ -11,6 +11,7 @@ import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts'
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { select } from '../../model/live/testing/commands.ts';
+import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { EImagePosition } from '../../model/properties/enums.ts';
@@ -267,8 +268,7 @@ test('an undo leaves topics on each other as a hand had put them, also when othe
 test('where letters are wider, subtopics stand as far from a long text as they were typed, whoever adds to them', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
-  const measureTextWithFont = (text: string) => 10 * text.length;
-  Object.assign(ben.opened.map.ports, { measurer: { measureTextWithFont } });
+  Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
   const add = ({ opened: { map } }: Guest, host: GuidD, text: string) => {
     select(map, host);
     const topic = createTopicByUser(map, PUserWantedTopicType.child) ?? expect.fail('no topic');
@@ -300,8 +300,7 @@ test('where letters are wider, subtopics stand as far from a long text as they w
 test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {
   const party = new Party(mapOf('C\n  A\n    Beside it\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
-  const measureTextWithFont = (text: string) => 12 * text.length;
-  Object.assign(ben.opened.map.ports, { measurer: { measureTextWithFont } });
+  Object.assign(ben.opened.map.ports, { measurer: lettersOf(12) });
   move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
   select(ada.opened.map, 'Beside it');
   changeImagePosition(ada.opened.map, EImagePosition.imageLeft);

@@ -16,6 +16,8 @@ import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 export interface IMeasureText {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
   measureTextWithFont(text: string, font: string): number;
+  /** How many times as wide letters are here as in the font itself, where another one stands in for it. */
+  wideningOf(font: string): number;
 }
 
 /** What the map tells the page or the native host. */

@@ -110,6 +110,7 @@ test('a change is measured once, when the size is asked for, and keeps the corne
   let measured = 0;
   Object.assign(map.ports, {
     measurer: {
+      ...measurer,
       measureTextWithFont: (text: string, font: string) => {
         measured += 1;
         return measurer.measureTextWithFont(text, font);

@@ -12,7 +12,7 @@ import { getTextLines, type TextLine } from './textLines.ts';
 import { fitTopicImage, optimalTopicImageSize } from './topicImageSize.ts';
 import { getWebFont, POINT, pointsOf } from './webFont.ts';
 
-/** The text wraps at this width. */
+/** The text wraps at this width in the letters of its own font: so it has as many lines where another one stands in. */
 const MAX_TEXT_WIDTH = 300;
 /** From one line to the next, in heights of a line. */
 const LINE_STEP = 1.25;
@@ -47,11 +47,13 @@ export interface TopicMeasures {
 /** `imageSize` stands in for the natural size of the topic's image. */
 export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
   const { shownFont, map, icons } = topic;
+  const { measurer } = map.ports;
   const font = getWebFont(shownFont);
   const lineHeight = pointsOf(shownFont) * POINT;
   const lineStep = LINE_STEP * lineHeight;
-  const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
-  const lines = getTextLines(topic.text.getValue(), MAX_TEXT_WIDTH, widthOf);
+  const widthOf = (text: string) => (text ? measurer.measureTextWithFont(text, font) : 0);
+  const maxWidth = MAX_TEXT_WIDTH * measurer.wideningOf(font);
+  const lines = getTextLines(topic.text.getValue(), maxWidth, widthOf);
   const indicatorKinds = indicatorsOf(topic);
 
   const areas: Areas = {

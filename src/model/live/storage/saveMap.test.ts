@@ -15,6 +15,7 @@ import { setParent } from '../items/topicTree.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectionAdd } from '../selection.ts';
 import { select } from '../testing/commands.ts';
+import { lettersOf } from '../testing/fakePorts.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { openMap } from './loadMap.ts';
 import { getDB } from './saveMap.ts';
@@ -64,8 +65,7 @@ test('where letters are wider, columns are as even and as far from each other as
   const stored = getDB(map);
 
   const { ports } = fakePorts();
-  const measureTextWithFont = (text: string) => 9.3 * text.length;
-  const elsewhere = openMap({ ...ports, measurer: { measureTextWithFont } }, stored);
+  const elsewhere = openMap({ ...ports, measurer: lettersOf(9.3) }, stored);
   const gaps = ({ topics }: PMapDocument) =>
     topics.map(({ box: { rect }, pTarent }) => {
       const host = pTarent?.box.rect ?? rect;

@@ -17,8 +17,11 @@ import type {
   PictureLoader,
 } from '../ports.ts';
 
-/** Every character is 8 units wide in every font. */
-export const fixedWidths: IMeasureText = { measureTextWithFont: (text) => text.length * 8 };
+/** Every character is so many units wide in every font; 8 are as wide as they should be. */
+export const lettersOf = (width: number): IMeasureText => ({
+  measureTextWithFont: (text) => text.length * width,
+  wideningOf: () => width / 8,
+});
 
 export const ADA: MapUser = { id: GuidD.from('Ada'), name: 'Ada', color: '0x33aa55' };
 
