@@ -4,7 +4,7 @@ import type { FormerBoxes } from '../commands/placement.ts';
 import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf, isAsLarge } from './boxOf.ts';
+import { boxOf } from './boxOf.ts';
 import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
 
@@ -44,11 +44,6 @@ export class Past implements Look {
     this.note(topic, Change.shown);
   }
 
-  /** It stands elsewhere now, and what hangs on it may have come along. */
-  noteMoved(topic: PTopic, box: RectF): void {
-    this.note(topic, isAsLarge(box, boxOf(topic)) ? Change.shown : Change.changed, box);
-  }
-
   noteTree(
     parents: ReadonlyMap<PTopic, IBalloonable | null>,
     lists: ReadonlyMap<unknown, readonly unknown[]>,
@@ -72,10 +67,10 @@ export class Past implements Look {
   noteArrived(formerBoxes: FormerBoxes): void {
     for (const [topic, box] of formerBoxes) {
       const { pTarent: parent, children, callouts } = topic;
-      if (parent && formerBoxes.has(parent)) this.parents.set(topic, parent);
-      else this.note(topic, Change.changed);
+      const isBelow = parent && formerBoxes.has(parent);
+      if (isBelow) this.parents.set(topic, parent);
       for (const list of [children, callouts]) this.lists.set(list, [...list]);
-      this.noteMoved(topic, box);
+      this.note(topic, isBelow ? Change.shown : Change.changed, box);
     }
   }
 
