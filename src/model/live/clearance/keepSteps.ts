@@ -4,7 +4,7 @@ import type { PTopic } from '../items/topic.ts';
 import { Crowd } from '../measures/crowd.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
-import { Space } from './space.ts';
+import type { Space } from './space.ts';
 
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 export const AS_TYPED = 3;
@@ -34,16 +34,17 @@ interface Standing {
 
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
-  private readonly branches = new Crowd<Space>();
+  private readonly branches: Crowd<Space>;
   /** The one in the middle is the first one in both directions. */
   private first: Standing | undefined;
   private readonly last: Partial<Record<Direction, Standing>> = {};
 
   constructor(
     private readonly parent: PTopic,
-    host: Space,
+    /** The parent itself, and what else stands there. */
+    standing: readonly Space[],
   ) {
-    this.branches.add(host);
+    this.branches = new Crowd(standing);
   }
 
   add(standing: Standing, direction: Direction): void {
@@ -90,11 +91,12 @@ function outwards<T extends { readonly height: number }>(side: readonly T[]): (r
 /** How the branches of a side stand. */
 export function stepsOf(
   parent: PTopic,
-  host: RectF,
+  others: readonly [Space, ...Space[]],
   side: readonly PTopic[],
   branchOf: (topic: PTopic) => Space,
 ): Map<PTopic, Step> {
-  const column = new Column(parent, new Space(host));
+  const column = new Column(parent, others);
+  const [{ first: host }] = others;
   const standing = side.map((topic) => {
     const branch = branchOf(topic);
     return { topic, branch, height: branch.first.top - host.top, step: TYPED };
@@ -130,8 +132,8 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
  * the branch nearest to the height of its parent, which stays. What a hand has put further out stays there as long as it has
  * room.
  */
-export function keepSteps(parent: PTopic, host: Space, side: readonly Standing[]): void {
-  const column = new Column(parent, host);
+export function keepSteps(parent: PTopic, others: readonly Space[], side: readonly Standing[]): void {
+  const column = new Column(parent, others);
   for (const [standing, direction] of outwards(side)) {
     const way = wayBack(column, standing, direction);
     if (Math.abs(way) > NOISE) standing.branch.moveBy(new Point(0, direction === 'up' ? -way : way));

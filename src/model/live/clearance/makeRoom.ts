@@ -58,8 +58,6 @@ class Arrangement {
   private readonly concerned: Map<PTopic, Change>;
   private readonly before: Branches;
   private readonly stood = new Map<PTopic, Stood>();
-  /** Subtopics whose branches a hand has put onto others on the other side of their topic. */
-  private readonly across = new Set<PTopic>();
   /** Callouts that stood as if typed, and how far from there. */
   private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
@@ -90,15 +88,19 @@ class Arrangement {
     for (const topic of downwards.reverse()) {
       const host = past.boxOf(topic);
       const [left, right] = sidesOf(past.childrenOf(topic), host, past.boxOf);
-      for (const side of [left, right].filter(({ length }) => length > 0)) {
+      for (const side of [left, right]) {
+        if (side.length === 0) continue;
         const isLevel = isSideLevel(topic, side, past.boxOf);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        for (const [child, step] of stepsOf(topic, host, column, before.of))
+        for (const [child, step] of stepsOf(
+          topic,
+          [new Space(host), ...reachingRound(host, side === left ? right : left, before.of)],
+          column,
+          before.of,
+        ))
           this.stood.set(child, { ...step, isLevel });
       }
-      this.noteAcross(left, right);
-      this.noteAcross(right, left);
       const branch = before.of(topic);
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
@@ -115,15 +117,6 @@ class Arrangement {
       if (Math.abs(way) <= AS_TYPED) this.typedCallouts.set(callout, way);
       standing.push(space);
     }
-  }
-
-  private noteAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
-    // Most topics have subtopics on one side only.
-    if (across.length === 0) return;
-    const { of } = this.before;
-    const others = new Crowd(across.map(of));
-    for (const child of side)
-      if (standingNear(of(child), others).some((other) => other.isNear(of(child)))) this.across.add(child);
   }
 
   moves(): Map<PTopic, Point> {
@@ -192,10 +185,8 @@ class Arrangement {
       const way = new Point(side === left ? box.left - host.left : box.right - host.right, 0);
       const isBeside = (at: RectF) => (side === left ? at.right <= host.left : at.left >= host.right);
       for (const branch of side.map(this.now.of)) if (isBeside(branch.first)) branch.moveBy(way);
-      this.keepColumn(topic, own, side);
+      this.keepColumn(topic, [own, ...reachingRound(box, side === left ? right : left, this.now.of)], side);
     }
-    this.partFromAcross(left, right);
-    this.partFromAcross(right, left);
   }
 
   /** In the order of the callouts: the earlier ones stand nearer to their host, which is the first of those that stand. */
@@ -215,8 +206,9 @@ class Arrangement {
   }
 
   /** What stood as if typed stands so again. */
-  private keepColumn(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+  private keepColumn(topic: PTopic, standing: readonly [Space, ...Space[]], side: readonly PTopic[]): void {
     const { past, now } = this;
+    const [own] = standing;
     const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
@@ -231,7 +223,7 @@ class Arrangement {
     // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
     // they closed the gap that it left there.
     const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
-    const standing = side.map((child) => {
+    const column = side.map((child) => {
       const stood = stoodOf(child);
       const boxThen = stood ? past.boxOf : boxAt;
       return {
@@ -240,25 +232,8 @@ class Arrangement {
         step: mustStep(child) ? TYPED : stood,
       };
     });
-    keepSteps(topic, own, standing);
+    keepSteps(topic, standing, column);
     if (isLevel) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
-  }
-
-  /** A branch may reach round its parent to the other side. Where a hand has put it there onto others, it stays. */
-  private partFromAcross(side: readonly PTopic[], across: readonly PTopic[]): void {
-    if (across.length === 0) return;
-    const { now } = this;
-    const stoodAcross = (child: PTopic) => this.across.has(child);
-    const all = new Crowd(across.map(now.of));
-    const newcomers = new Crowd(across.filter((other) => !stoodAcross(other)).map(now.of));
-    for (const child of side) {
-      const branch = now.of(child);
-      if (branch.change === Change.none) continue;
-      const near = standingNear(branch, stoodAcross(child) ? newcomers : all);
-      if (!near.some((other) => branch.isMetBy(other, true))) continue;
-      const others = [...side, ...across].filter((other) => other !== child);
-      branch.moveBy(branch.nearestWayOut(others.map(now.of), ROUND_TREES));
-    }
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
@@ -330,6 +305,12 @@ function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic
   const isLeft = (child: PTopic) => isLeftOf(boxAt(child), host);
   return [children.filter(isLeft), children.filter((child) => !isLeft(child))] as const;
 }
+
+/** A branch may reach round its parent to the other side, and keeps its room there, too. */
+const reachingRound = (host: RectF, across: readonly PTopic[], of: (topic: PTopic) => Space) => {
+  const { x } = host.getCenter();
+  return across.map(of).filter(({ around }) => around.left < x && around.right > x);
+};
 
 /** Those that it may touch, and some more. */
 function standingNear({ around }: Space, standing: Crowd<Space>): Space[] {

@@ -18,7 +18,7 @@ export function exchangeInColumn(
   const branches = new Branches();
   const boxAt = (topic: PTopic) => branches.of(topic).first;
   const host = boxAt(parent);
-  const steps = stepsOf(parent, host, column, branches.of);
+  const steps = stepsOf(parent, [new Space(host)], column, branches.of);
   const stood = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
   const offset = offsetOf(parent, column, boxAt);
   const order = [...column];
@@ -29,7 +29,7 @@ export function exchangeInColumn(
     branch.moveBy(new Point(0, top - branch.first.top));
     return { height: top - host.top, branch, step };
   });
-  keepSteps(parent, new Space(host), side);
+  keepSteps(parent, [new Space(host)], side);
   const back = offset - offsetOf(parent, order, boxAt);
   return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + back]));
 }
