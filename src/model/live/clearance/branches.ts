@@ -1,3 +1,4 @@
+import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
@@ -62,6 +63,12 @@ export class Branches {
   /** Only those that somebody has asked for. */
   known(topic: PTopic): Space | undefined {
     return this.spaces.get(topic);
+  }
+
+  /** A branch may reach round its parent to the other side, and takes room there, too. */
+  reachingRound(host: RectF, across: readonly PTopic[]): Space[] {
+    const { x } = host.getCenter();
+    return across.map(this.of).filter(({ around }) => around.left < x && around.right > x);
   }
 
   calloutsOf = (topic: PTopic): Space[] => this.at.calloutsOf(topic).map(this.of);

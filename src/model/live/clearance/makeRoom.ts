@@ -87,19 +87,17 @@ class Arrangement {
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     for (const topic of downwards.reverse()) {
       const host = past.boxOf(topic);
-      const [left, right] = sidesOf(past.childrenOf(topic), host, past.boxOf);
-      for (const side of [left, right]) {
-        if (side.length === 0) continue;
+      for (const [side, across] of sidesOf(past.childrenOf(topic), host, past.boxOf)) {
         const isLevel = isSideLevel(topic, side, past.boxOf);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        for (const [child, step] of stepsOf(
+        const steps = stepsOf(
           topic,
-          [new Space(host), ...reachingRound(host, side === left ? right : left, before.of)],
+          [new Space(host), ...before.reachingRound(host, across)],
           column,
           before.of,
-        ))
-          this.stood.set(child, { ...step, isLevel });
+        );
+        for (const [child, step] of steps) this.stood.set(child, { ...step, isLevel });
       }
       const branch = before.of(topic);
       const parts = before.partsOf(topic, branch);
@@ -176,17 +174,15 @@ class Arrangement {
   private partSubtopics(topic: PTopic, own: Space): void {
     const { first: box } = own;
     const { width } = this.past.boxOf(topic);
-    // They stand beside the topic as it was before it has grown.
-    const x = growsLeft(topic, this.ungrown) ? box.right - width : box.x;
-    const host = new RectF(x, box.y, width, box.height);
-    const [left, right] = sidesOf(topic.children, host, (child) => this.now.of(child).first);
-    for (const side of [left, right]) {
-      if (side.length === 0) continue;
-      const way = new Point(side === left ? box.left - host.left : box.right - host.right, 0);
-      const isBeside = (at: RectF) => (side === left ? at.right <= host.left : at.left >= host.right);
-      for (const branch of side.map(this.now.of)) if (isBeside(branch.first)) branch.moveBy(way);
-      this.keepColumn(topic, [own, ...reachingRound(box, side === left ? right : left, this.now.of)], side);
-    }
+    const isLeft = growsLeft(topic, this.ungrown);
+    const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
+    const sides = sidesOf(topic.children, host, (child) => this.now.of(child).first);
+    // What stood beside the topic before it has grown goes along with its edge.
+    const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
+    for (const branch of topic.children.map(this.now.of))
+      if (isLeft ? branch.first.right <= host.left : branch.first.left >= host.right) branch.moveBy(way);
+    for (const [side, across] of sides)
+      this.keepColumn(topic, [own, ...this.now.reachingRound(box, across)], side);
   }
 
   /** In the order of the callouts: the earlier ones stand nearer to their host, which is the first of those that stand. */
@@ -300,17 +296,12 @@ class Arrangement {
   }
 }
 
-/** The subtopics on the left and on the right of their topic. */
+/** The subtopics on the left and on the right of their topic, each with those across. */
 function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
   const isLeft = (child: PTopic) => isLeftOf(boxAt(child), host);
-  return [children.filter(isLeft), children.filter((child) => !isLeft(child))] as const;
+  const [left, right] = [children.filter(isLeft), children.filter((child) => !isLeft(child))];
+  return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
 }
-
-/** A branch may reach round its parent to the other side, and keeps its room there, too. */
-const reachingRound = (host: RectF, across: readonly PTopic[], of: (topic: PTopic) => Space) => {
-  const { x } = host.getCenter();
-  return across.map(of).filter(({ around }) => around.left < x && around.right > x);
-};
 
 /** Those that it may touch, and some more. */
 function standingNear({ around }: Space, standing: Crowd<Space>): Space[] {
