@@ -35,8 +35,8 @@ export class Space {
   own: Change;
   /** It holds no text, but a line or what a boundary encloses. */
   isOnlyRoom = false;
-  /** The first box itself as long as there is no other: most topics have nothing below them. */
-  #around: RectF;
+  /** Everything in it stands within this: the first box itself as long as there is no other, as with most topics. */
+  around: RectF;
 
   /** A box that is given moves along, so whoever keeps it sees where it has gone. */
   constructor(
@@ -49,12 +49,7 @@ export class Space {
   ) {
     this.boxes = [first];
     this.own = change;
-    this.#around = unopened?.around ?? first;
-  }
-
-  /** Everything in it stands within this. */
-  get around(): RectF {
-    return this.#around;
+    this.around = unopened?.around ?? first;
   }
 
   add(box: RectF): void {
@@ -76,8 +71,8 @@ export class Space {
   }
 
   private growTo(box: RectF): void {
-    if (this.#around === this.first) this.#around = this.first.getCopy();
-    this.#around.union(box);
+    if (this.around === this.first) this.around = this.first.getCopy();
+    this.around.union(box);
   }
 
   /** The other one is part of this one from now on, and moves along. */
@@ -154,11 +149,6 @@ export class Space {
     }
   }
 
-  /** The distance to which one of both goes when they are too near. */
-  roomTo(other: Space): number {
-    return Math.max(this.margin, other.margin);
-  }
-
   /** The way to the next place in that direction that is clear of all the others. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
     const { isBack, isLevel, start, end } = DIRECTIONS[direction];
@@ -169,8 +159,7 @@ export class Space {
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
-      for (const other of near)
-        way = this.wayPast(other, way, { direction, apart: apart ?? this.roomTo(other) });
+      for (const other of near) way = this.wayPast(other, way, { direction, apart });
     }
     const to = isBack ? -way : way;
     return isLevel ? new Point(to, 0) : new Point(0, to);
@@ -192,23 +181,28 @@ export class Space {
     start = Number.NEGATIVE_INFINITY,
     apart?: number,
   ): number {
-    return others.reduceRight(
-      (way, other) =>
-        this.wayPast(other, way, { direction, apart: apart ?? this.roomTo(other), isBeyond: true }),
-      start,
-    );
+    const course = { direction, apart, isBeyond: true };
+    return others.reduceRight((way, other) => this.wayPast(other, way, course), start);
   }
 
   /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
-  private wayPast(other: Space, start: number, course: Course): number {
-    let way = start;
-    const isAhead = (mine: RectF, their: RectF) => past(mine, their, way, course) > way;
+  private wayPast(other: Space, gone: number, course: Course): number {
+    const { direction, apart = Math.max(this.margin, other.margin), isBeyond = false } = course;
+    const { isBack, isLevel, start, end } = DIRECTIONS[direction];
+    let way = gone;
+    const past = (mine: RectF, their: RectF): number => {
+      if (!areInLine(mine, their, isLevel)) return way;
+      const [first, second] = isBack ? [mine, their] : [their, mine];
+      const ahead = first[end] - second[start] + apart;
+      const behind = first[start] - second[end] - apart;
+      return (isBeyond || behind < way) && way < ahead - ROUNDING ? ahead : way;
+    };
     // Who goes beyond all meets the outermost first.
-    const isFromTop = DIRECTIONS[course.direction].isBack === Boolean(course.isBeyond);
-    for (const mine of this.partsWhere((around) => isAhead(around, other.around), !isFromTop))
+    const isFromTop = isBack === isBeyond;
+    for (const mine of this.partsWhere((around) => past(around, other.around) > way, !isFromTop))
       for (const box of mine.boxes)
-        for (const their of other.partsWhere((around) => isAhead(box, around), isFromTop))
-          for (const at of their.boxes) way = past(box, at, way, course);
+        for (const their of other.partsWhere((around) => past(box, around) > way, isFromTop))
+          for (const at of their.boxes) way = past(box, at);
     return way;
   }
 }
@@ -221,8 +215,8 @@ export function roomOf(area: RectF, change: Change): Space {
 
 interface Course {
   readonly direction: Direction;
-  /** The distance to others. */
-  readonly apart: number;
+  /** The distance to others, if it isn't the room that both keep. */
+  readonly apart?: number | undefined;
   /** Nothing else may lie further out. */
   readonly isBeyond?: boolean;
 }
@@ -235,16 +229,6 @@ const DIRECTIONS = {
   left: { isLevel: true, isBack: true, start: 'left', end: 'right' },
   right: { isLevel: true, isBack: false, start: 'left', end: 'right' },
 } as const;
-
-/** How far a box has to go that has gone some way already: past the other one if that is in the way there. */
-function past(mine: RectF, other: RectF, way: number, { direction, apart, isBeyond }: Course): number {
-  const { isBack, isLevel, start, end } = DIRECTIONS[direction];
-  if (!areInLine(mine, other, isLevel)) return way;
-  const [first, second] = isBack ? [mine, other] : [other, mine];
-  const ahead = first[end] - second[start] + apart;
-  const behind = first[start] - second[end] - apart;
-  return (isBeyond || behind < way) && way < ahead - ROUNDING ? ahead : way;
-}
 
 const areInLine = (a: RectF, b: RectF, isLevel: boolean) => (isLevel ? areBeside(a, b) : areAbove(a, b));
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
