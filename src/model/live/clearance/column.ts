@@ -29,12 +29,9 @@ export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, n
   return Math.max(STEP[kind], (one + other) / 2 + gap);
 }
 
-/** Main topics begin a row above the middle of their parent, and go on below. */
-export const middleOfMain = (count: number): number => STEP.main * ((count - 1) / 2 - 1);
-
-/** How far the middle of a column belongs below that of the parent. */
+/** How far the middle of a column belongs below that of the parent. Main topics begin a row above that, and go on below. */
 export const middleBelow = (parent: PTopic, count: number): number =>
-  isRoot(parent) ? middleOfMain(count) : 0;
+  isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
 /** Texts of different sizes that are level have their lines at different heights: from one to the next would be a kink. */
 const KINK = 2;

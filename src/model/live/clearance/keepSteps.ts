@@ -25,7 +25,7 @@ export const TYPED: Step = { nearer: 0, hadRoom: true };
 
 /** A branch on one side of its parent. */
 interface Standing {
-  /** Of its middle below that of the parent, before anything has changed. */
+  /** Of its top below that of the parent, before anything has changed. */
   readonly height: number;
   readonly branch: Space;
   /** Nothing for what is new there. */
@@ -62,7 +62,7 @@ class Column {
   /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out. */
   wayTo({ branch, step }: Standing, direction: Direction): number {
     const last = this.last[direction] ?? this.first;
-    if (!last) return this.wayBeyond(branch, direction);
+    if (!last) return this.wayBeyond(branch, direction, Number.NEGATIVE_INFINITY);
     const [box, inner] = [branch.first, last.branch.first];
     const down = heightOf(box) - heightOf(inner);
     // New ones that come together have been placed for each other.
@@ -70,8 +70,8 @@ class Column {
     return this.wayBeyond(branch, direction, apart - (direction === 'down' ? down : -down));
   }
 
-  /** The same for who only needs room. */
-  wayBeyond(branch: Space, direction: Direction, start = Number.NEGATIVE_INFINITY): number {
+  /** The same for who only needs room, or goes further out anyway. */
+  wayBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.around;
     const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
     const ahead = this.branches.where((area) => reach(area) + MARGIN.branch > start);
@@ -104,10 +104,9 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
-    const way = column.wayTo(each, direction);
+    const hadRoom = column.wayBeyond(branch, direction) <= NOISE;
     // On others it lies by chance.
-    const nearer = way > AS_TYPED && column.isUnder(branch) ? 0 : way;
-    const hadRoom = nearer <= AS_TYPED || column.wayBeyond(branch, direction) <= NOISE;
+    const nearer = !hadRoom && column.isUnder(branch) ? 0 : column.wayTo(each, direction);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }
@@ -120,11 +119,11 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
   const { branch, step } = standing;
-  const toRoom = now.wayBeyond(branch, direction);
   // What is new has been placed, and what stood further out than as typed has been put there by a hand.
-  if (!step || step.nearer < -AS_TYPED) return toRoom > NOISE ? way : 0;
+  if (!step || step.nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? way : 0;
   // So has what stood nearer, but what had room has room again.
-  return step.hadRoom ? Math.max(way - step.nearer, toRoom) : way - step.nearer;
+  const back = way - step.nearer;
+  return step.hadRoom ? now.wayBeyond(branch, direction, back) : back;
 }
 
 /**
