@@ -104,9 +104,10 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
-    const hadRoom = column.wayBeyond(branch, direction) <= NOISE;
+    const way = column.wayTo(each, direction);
+    const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
     // On others it lies by chance.
-    const nearer = !hadRoom && column.isUnder(branch) ? 0 : column.wayTo(each, direction);
+    const nearer = !hadRoom && column.isUnder(branch) ? 0 : way;
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }
@@ -123,7 +124,7 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
   if (!step || step.nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? way : 0;
   // So has what stood nearer, but what had room has room again.
   const back = way - step.nearer;
-  return step.hadRoom ? now.wayBeyond(branch, direction, back) : back;
+  return step.hadRoom && step.nearer > NOISE ? now.wayBeyond(branch, direction, back) : back;
 }
 
 /**
