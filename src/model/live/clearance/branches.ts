@@ -1,4 +1,3 @@
-import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
@@ -65,10 +64,10 @@ export class Branches {
     return this.spaces.get(topic);
   }
 
-  /** A branch may reach round its parent to the other side, and takes room there, too. */
-  reachingRound(host: RectF, across: readonly PTopic[]): Space[] {
-    const { x } = host.getCenter();
-    return across.map(this.of).filter(({ around }) => around.left < x && around.right > x);
+  /** What takes room beside a topic: itself, and branches that reach round it from its other side. */
+  besides(host: Space, across: readonly PTopic[]): [Space, ...Space[]] {
+    const { x } = host.first.getCenter();
+    return [host, ...across.map(this.of).filter(({ around }) => around.left < x && around.right > x)];
   }
 
   calloutsOf = (topic: PTopic): Space[] => this.at.calloutsOf(topic).map(this.of);

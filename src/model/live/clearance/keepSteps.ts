@@ -25,12 +25,13 @@ export const TYPED: Step = { nearer: 0, hadRoom: true };
 
 /** A branch on one side of its parent. */
 interface Standing {
-  /** Of its top below that of the parent, before anything has changed. */
-  readonly height: number;
   readonly branch: Space;
   /** Nothing for what is new there. */
   readonly step: Step | undefined;
 }
+
+/** What else stands there: the parent itself, and branches that reach round it from its other side. */
+export type Others = readonly [Space, ...Space[]];
 
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
@@ -41,10 +42,9 @@ class Column {
 
   constructor(
     private readonly parent: PTopic,
-    /** The parent itself, and what else stands there. */
-    standing: readonly Space[],
+    others: Others,
   ) {
-    this.branches = new Crowd(standing);
+    this.branches = new Crowd(others);
   }
 
   add(standing: Standing, direction: Direction): void {
@@ -82,27 +82,24 @@ class Column {
 export const heightOf = (box: RectF) => box.getCenter().y;
 
 /** From the one nearest to the height of the parent, with the directions in which the others stand from it. */
-function outwards<T extends { readonly height: number }>(side: readonly T[]): (readonly [T, Direction])[] {
-  const ordered = side.toSorted((a, b) => Math.abs(a.height) - Math.abs(b.height));
-  const middle = ordered[0]?.height ?? 0;
-  return ordered.map((each, place) => [each, each.height < (place === 0 ? 0 : middle) ? 'up' : 'down']);
+function outwards<T extends Standing>(host: RectF, side: readonly T[]): (readonly [T, Direction])[] {
+  const downOf = ({ branch }: Standing) => branch.first.top - host.top;
+  const ordered = side.toSorted((a, b) => Math.abs(downOf(a)) - Math.abs(downOf(b)));
+  const middle = ordered[0] ? downOf(ordered[0]) : 0;
+  return ordered.map((each, place) => [each, downOf(each) < (place === 0 ? 0 : middle) ? 'up' : 'down']);
 }
 
 /** How the branches of a side stand. */
 export function stepsOf(
   parent: PTopic,
-  others: readonly [Space, ...Space[]],
+  others: Others,
   side: readonly PTopic[],
   branchOf: (topic: PTopic) => Space,
 ): Map<PTopic, Step> {
   const column = new Column(parent, others);
-  const [{ first: host }] = others;
-  const standing = side.map((topic) => {
-    const branch = branchOf(topic);
-    return { topic, branch, height: branch.first.top - host.top, step: TYPED };
-  });
+  const standing = side.map((topic) => ({ topic, branch: branchOf(topic), step: TYPED }));
   const steps = new Map<PTopic, Step>();
-  for (const [each, direction] of outwards(standing)) {
+  for (const [each, direction] of outwards(others[0].first, standing)) {
     const { topic, branch } = each;
     const way = column.wayTo(each, direction);
     const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
@@ -132,9 +129,9 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
  * the branch nearest to the height of its parent, which stays. What a hand has put further out stays there as long as it has
  * room.
  */
-export function keepSteps(parent: PTopic, others: readonly Space[], side: readonly Standing[]): void {
+export function keepSteps(parent: PTopic, others: Others, side: readonly Standing[]): void {
   const column = new Column(parent, others);
-  for (const [standing, direction] of outwards(side)) {
+  for (const [standing, direction] of outwards(others[0].first, side)) {
     const way = wayBack(column, standing, direction);
     if (Math.abs(way) > NOISE) standing.branch.moveBy(new Point(0, direction === 'up' ? -way : way));
     column.add(standing, direction);

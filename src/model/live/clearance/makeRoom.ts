@@ -14,7 +14,7 @@ import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
 import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
-import { AS_TYPED, heightOf, keepSteps, NOISE, type Step, stepsOf, TYPED } from './keepSteps.ts';
+import { AS_TYPED, heightOf, keepSteps, NOISE, type Others, type Step, stepsOf, TYPED } from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { Change, Space } from './space.ts';
 
@@ -91,12 +91,8 @@ class Arrangement {
         const isLevel = isSideLevel(topic, side, past.boxOf);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        const steps = stepsOf(
-          topic,
-          [new Space(host), ...before.reachingRound(host, across)],
-          column,
-          before.of,
-        );
+        const others = before.besides(new Space(host), across);
+        const steps = stepsOf(topic, others, column, before.of);
         for (const [child, step] of steps) this.stood.set(child, { ...step, isLevel });
       }
       const branch = before.of(topic);
@@ -181,8 +177,7 @@ class Arrangement {
     const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
     for (const branch of topic.children.map(this.now.of))
       if (isLeft ? branch.first.right <= host.left : branch.first.left >= host.right) branch.moveBy(way);
-    for (const [side, across] of sides)
-      this.keepColumn(topic, [own, ...this.now.reachingRound(box, across)], side);
+    for (const [side, across] of sides) this.keepColumn(topic, this.now.besides(own, across), side);
   }
 
   /** In the order of the callouts: the earlier ones stand nearer to their host, which is the first of those that stand. */
@@ -202,9 +197,9 @@ class Arrangement {
   }
 
   /** What stood as if typed stands so again. */
-  private keepColumn(topic: PTopic, standing: readonly [Space, ...Space[]], side: readonly PTopic[]): void {
+  private keepColumn(topic: PTopic, others: Others, side: readonly PTopic[]): void {
     const { past, now } = this;
-    const [own] = standing;
+    const [own] = others;
     const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
@@ -219,16 +214,11 @@ class Arrangement {
     // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
     // they closed the gap that it left there.
     const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
-    const column = side.map((child) => {
-      const stood = stoodOf(child);
-      const boxThen = stood ? past.boxOf : boxAt;
-      return {
-        branch: now.of(child),
-        height: boxThen(child).top - boxThen(topic).top,
-        step: mustStep(child) ? TYPED : stood,
-      };
-    });
-    keepSteps(topic, standing, column);
+    const steps = side.map((child) => ({
+      branch: now.of(child),
+      step: mustStep(child) ? TYPED : stoodOf(child),
+    }));
+    keepSteps(topic, others, steps);
     if (isLevel) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
   }
 
@@ -236,8 +226,8 @@ class Arrangement {
   private bringLevel(own: Space, branches: readonly Space[], way: number): void {
     if (Math.abs(way) < NOISE) return;
     // Who is tried out counts as moved, so here the topic goes the other way.
-    const { x, y, width, height } = own.first;
-    const host = new Space(new RectF(x, y - way, width, height), Change.changed);
+    const host = new Space(own.first.getCopy());
+    host.moveBy(new Point(0, -way));
     if (branches.some((branch) => branch.isInTheWayOf(host))) return;
     for (const branch of branches) branch.moveBy(new Point(0, way));
   }

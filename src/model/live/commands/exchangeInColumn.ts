@@ -17,8 +17,8 @@ export function exchangeInColumn(
 ): Map<PTopic, number> {
   const branches = new Branches();
   const boxAt = (topic: PTopic) => branches.of(topic).first;
-  const host = boxAt(parent);
-  const steps = stepsOf(parent, [new Space(host)], column, branches.of);
+  const others = [new Space(boxAt(parent))] as const;
+  const steps = stepsOf(parent, others, column, branches.of);
   const stood = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
   const offset = offsetOf(parent, column, boxAt);
   const order = [...column];
@@ -27,9 +27,9 @@ export function exchangeInColumn(
     const branch = branches.of(topic);
     const { top, step } = stood[place] ?? { top: branch.first.top, step: undefined };
     branch.moveBy(new Point(0, top - branch.first.top));
-    return { height: top - host.top, branch, step };
+    return { branch, step };
   });
-  keepSteps(parent, [new Space(host)], side);
+  keepSteps(parent, others, side);
   const back = offset - offsetOf(parent, order, boxAt);
   return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + back]));
 }
