@@ -202,24 +202,33 @@ class Arrangement {
     const [own] = others;
     const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
+    const level = this.levelOf(topic, side, isByMany, offsetOf(topic, side, boxAt));
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
-    // It was also that of who has another place in it now.
-    const hungHere = side.filter((child) => past.parentOf(child) === topic);
-    const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
-    const isLevel = !known || known.isLevel || (isByMany && !isRoot(topic));
-    // Whoever has placed a new side knows better, unless that was done one by one.
-    const placed = offsetOf(topic, side, boxAt);
-    const level = known || (!isRoot(topic) && Math.abs(placed) > PLACED) ? 0 : placed;
     const hasOld = side.some(stoodOf);
     // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
     // they closed the gap that it left there.
     const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
-    const steps = side.map((child) => ({
+    const column = side.map((child) => ({
       branch: now.of(child),
       step: mustStep(child) ? TYPED : stoodOf(child),
     }));
-    keepSteps(topic, others, steps);
-    if (isLevel) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
+    keepSteps(topic, others, column);
+    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
+  }
+
+  /** How far below its topic's middle a side belongs that has been placed there; nothing where a hand has arranged it. */
+  private levelOf(
+    topic: PTopic,
+    side: readonly PTopic[],
+    isByMany: boolean,
+    placed: number,
+  ): number | undefined {
+    // Those count, too, that have another place in it now.
+    const hungHere = side.filter((child) => this.past.parentOf(child) === topic);
+    const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
+    if (known) return known.isLevel || (isByMany && !isRoot(topic)) ? 0 : undefined;
+    // Whoever has placed a new side knows better, unless that was done one by one.
+    return isRoot(topic) || Math.abs(placed) <= PLACED ? placed : 0;
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
