@@ -52,8 +52,6 @@ export class Clearance {
       if (created.has(topic)) continue;
       // A topic that was taken off its parent stays where it is.
       if (!topic.parent && (!parent || isAlive(topic))) continue;
-      // Who is hung on the same topic again comes last there.
-      if (parent === topic.parent) past.addNew(topic);
       if (parent && isTopic(parent)) past.note(parent, Change.changed);
       for (const below of branchWithCallouts(topic)) {
         const before = notes.boxes.get(below)?.area ?? below.box.rect;
