@@ -70,8 +70,6 @@ export class Branches {
     return [host, ...across.map(this.of).filter(({ around }) => around.left < x && around.right > x)];
   }
 
-  calloutsOf = (topic: PTopic): Space[] => this.at.calloutsOf(topic).map(this.of);
-
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
     if (this.at.isFolded(topic)) return [];
@@ -84,7 +82,8 @@ export class Branches {
   }
 
   takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
-    for (const part of [...parts, ...this.calloutsOf(topic)]) branch.takeIn(part);
+    const callouts = this.at.calloutsOf(topic).map(this.of);
+    for (const part of [...parts, ...callouts]) branch.takeIn(part);
     // What stands in a corner of it would be crossed by the boundary.
     if (parts.length > 0 && this.at.isBounded(topic)) branch.fill();
   }
