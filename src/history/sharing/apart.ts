@@ -90,7 +90,7 @@ export function partSides(
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // The map makes room for them as if they were new there: where they stood before counts no more.
-  const moves = makeRoom(map, new Past([...yielding, ...ordered]), new Set(columns.flat()));
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { level: new Set(columns.flat()) });
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
   // What lies on each other already, and is left to others, stays so.

@@ -127,7 +127,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   expect(await isFreeAfter(() => machina.losePress())).toBe(true);
 });
 
-it('takes along the callouts of boundaries around it, and half the way those of its relationships', () => {
+it('takes along the callouts of boundaries around it, and those of its relationships keep their place beside the middle', () => {
   const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
   const lines = [createBoundary(map, [topic('F')]), createRelation(map, topic('F1'), topic('G'))];
   const { callout } = PUserWantedTopicType;
@@ -135,16 +135,22 @@ it('takes along the callouts of boundaries around it, and half the way those of 
     selectOnly(map, line);
     return createTopicByUser(map, callout);
   });
-  const places = () => [...callouts.map((topic) => topic?.box.center ?? FREE), centerOf('F')];
-  const before = places();
+  const [atBoundary, atLine] = callouts.map((made) => made ?? expect.fail('no callout'));
+  const places = () => [atBoundary?.box.center ?? FREE, centerOf('F')];
+  const besideLine = () => atLine?.box.center.minus(lines[1]?.getRefCenter() ?? FREE) ?? FREE;
+  const [before, beside] = [places(), besideLine()];
   press('F');
   drop(centerOf('F').plus(new Point(400, 2000)));
   const ways = () => places().map((place, i) => String(place.minus(before[i] ?? FREE)));
-  expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
+  const expectAlong = (way: string) => {
+    expect(ways()).toEqual([way, way]);
+    expect(besideLine().distanceTo(beside)).toBeLessThan(1);
+  };
+  expectAlong('400,2000');
   movedAfterUndo();
-  expect(ways()).toEqual(['0,0', '0,0', '0,0']);
+  expectAlong('0,0');
   stack.redo();
-  expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
+  expectAlong('400,2000');
 });
 
 it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {

@@ -1,6 +1,5 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
 import { TRMainNameEnum } from '../properties/edits.ts';
-import { keepingCallouts } from './commands/bringCallouts.ts';
 import type { Flight } from './journal.ts';
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
@@ -15,9 +14,7 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
       const result = work(step);
       // A part leaves this to the whole.
       if (isPart) return result;
-      const keepCallouts = keepingCallouts(map);
       map.clearance.makeFor(step);
-      keepCallouts(step);
       return result;
     } finally {
       step.flush();

@@ -12,10 +12,12 @@ import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { shiftSelected } from '../commands/shiftSelected.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { PTopic } from '../items/topic.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { leadRelationships } from '../measures/leadRelationships.ts';
 import { PImage } from '../pictures/resources.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
@@ -59,6 +61,29 @@ test('a floating tree in the way goes as a whole; the central one stays', () => 
   expect(String(F1.box.position.minus(F.box.position))).toBe('100,0');
 });
 
+test.each(['a floating tree', 'the callout of a relationship', 'the callout of a boundary'])(
+  '%s goes aside for a long text, and comes back when that is short again',
+  (what) => {
+    const { map, topic } = openWithHistory('C\n  A\n  B\n  D\nF\n  F1');
+    const line = what.includes('relationship') ? createRelation(map, topic('A'), topic('D')) : null;
+    const host = what.includes('boundary') ? createBoundary(map, [topic('D')]) : line;
+    select(map, host ?? topic('F'));
+    const loose = host ? createTopicByUser(map, callout) : topic('F');
+    if (!loose) throw new Error('No callout');
+    const { right, top } = topic('B').box.rect;
+    select(map, loose);
+    shiftSelected(map, new Point(right + 30, top).minus(loose.box.position));
+    const before = placesOf(map.topics);
+    for (const text of [LONG, `${LONG} ${LONG}`]) {
+      changeText(topic('B'), text);
+      expect(placesOf([loose])).not.toEqual([before[map.topics.indexOf(loose)]]);
+      expect(coveredTopics(map)).toEqual([]);
+      changeText(topic('B'), 'B');
+      expect(placesOf(map.topics)).toEqual(before);
+    }
+  },
+);
+
 test('without a central topic, a remark gives way to the list beside which it is written', () => {
   const { map } = openWithHistory(newRecord(mapSchema, { hasCentral: false }));
   const list = createFloatingU(map, new Point(0, 0));
@@ -90,6 +115,7 @@ test('what somebody has put among the lines of a tree stays there until a text g
     [remark, 180, 60],
   ] as const)
     box.setCenter(new Point(x, y));
+  leadRelationships(map);
   const before = placesOf([topic('F'), remark]);
   changeText(topic('far'), LONG);
   expect(placesOf([topic('F'), remark])).toEqual(before);

@@ -1,13 +1,14 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import type { Point } from '../../../foundation/point.ts';
+import { bringCallouts } from '../commands/bringCallouts.ts';
 import { shift } from '../commands/moveBranch.ts';
+import { centersOf } from '../commands/wayWithLine.ts';
 import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
-import { makeRoom } from './makeRoom.ts';
+import { makeRoom, type Spots } from './makeRoom.ts';
 import { Past } from './past.ts';
 import { Change } from './space.ts';
 
@@ -16,13 +17,14 @@ export class Clearance {
   /** Whoever knows what the notes of the edit under way cannot tell adds it here. */
   past = new Past();
   #isTogether = false;
+  readonly #spots: Spots = new WeakMap();
 
   constructor(private readonly map: PMapDocument) {}
 
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
   makeFor(step: OpenStep): void {
     this.#note();
-    if (!this.#isTogether) recordMoves(step, this.#moves());
+    if (!this.#isTogether) this.#findMoves()?.(step);
   }
 
   /** The edits of the work make room by one more edit, when all are done. */
@@ -35,8 +37,8 @@ export class Clearance {
       this.#isTogether = isPart;
       // Parts that are told as one edit of their own have notes of their own, too.
       this.#note();
-      const moves: Moves = isPart ? new Map() : this.#moves();
-      if (moves.size > 0) edit((step) => recordMoves(step, moves));
+      const move = isPart ? undefined : this.#findMoves();
+      if (move) edit(move);
     }
   }
 
@@ -78,15 +80,22 @@ export class Clearance {
     }
   }
 
-  #moves(): Moves {
-    const { past } = this;
+  /** Nothing if nothing can have to move. */
+  #findMoves(): ((step: OpenStep) => void) | undefined {
+    const { map, past } = this;
     this.past = new Past();
-    return makeRoom(this.map, past);
+    const moves = makeRoom(map, past, { spots: this.#spots });
+    const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
+    if (moves.size === 0 && !hasCallouts) return undefined;
+    return (step) => {
+      const moved = [...moves.keys()].filter((topic) => !isOnLine(topic)).flatMap(branchWithCallouts);
+      const before = centersOf(moved);
+      for (const [topic, way] of moves) shift(step, topic, way);
+      const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
+      bringCallouts(step, map, before, [...changed, ...moved]);
+    };
   }
 }
 
-type Moves = ReadonlyMap<PTopic, Point>;
-
-function recordMoves(step: OpenStep, moves: Moves): void {
-  for (const [topic, way] of moves) shift(step, topic, way);
-}
+/** It hangs on a relationship or boundary. */
+const isOnLine = ({ isCallout, pTarent }: PTopic) => isCallout && !pTarent;

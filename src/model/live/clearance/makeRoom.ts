@@ -4,13 +4,12 @@
  */
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
-import { type IBalloonable, isAlive, isBoundary, isRelationship, isTopic } from '../item.ts';
+import { isAlive, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { Crowd } from '../measures/crowd.ts';
-import { edgeOf } from '../measures/edgeOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
-import { branchesWithCallouts, hangsOn, isMapItem, rightBelow, rootsOf, walkDown } from '../walks.ts';
+import { branchesWithCallouts, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
 import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
@@ -21,9 +20,8 @@ import { Change, Space } from './space.ts';
 /** How near callouts stand to the subtopics beside them. */
 const BESIDE_CALLOUT = 8;
 
-/** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
-const ROUND_TREES = ['down', 'up'] as const;
-const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
+/** Branches keep their column. */
+const ROUND = ['down', 'up'] as const;
 
 /** A tree that somebody works on keeps its place, unless it is so many times smaller than the other one. */
 const HELD = 4;
@@ -41,11 +39,18 @@ export type Level = ReadonlySet<PTopic>;
  * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
  * hangs, and then this much further.
  */
-export function makeRoom(map: PMapDocument, past: Past, level: Level = new Set()): Map<PTopic, Point> {
+export function makeRoom(
+  map: PMapDocument,
+  past: Past,
+  { level = new Set(), spots = new WeakMap() }: { level?: Level; spots?: Spots } = {},
+): Map<PTopic, Point> {
   const takesRoom = ([topic, change]: readonly [PTopic, Change]) => change !== Change.none && isAlive(topic);
   if (![...past.changes].some(takesRoom)) return new Map();
-  return new Arrangement(map, past, level).moves();
+  return new Arrangement(map, past, level, spots).moves();
 }
+
+/** Where trees that have gone aside have stood so far. */
+export type Spots = WeakMap<PTopic, readonly Point[]>;
 
 /** How a subtopic stood in its column, and whether that was level with its topic. */
 interface Stood extends Step {
@@ -66,6 +71,7 @@ class Arrangement {
     map: PMapDocument,
     private readonly past: Past,
     private readonly level: Level,
+    private readonly spots: Spots,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
@@ -117,7 +123,6 @@ class Arrangement {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
     // Branches first make room inside, and then for each other.
     for (const topic of concerned.toReversed()) this.arrange(topic);
-    for (const root of this.roots) if (root.parent) this.now.of(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
 
     // What has not changed moves as one piece.
@@ -241,25 +246,6 @@ class Arrangement {
     for (const branch of branches) branch.moveBy(new Point(0, way));
   }
 
-  /** Callouts of a boundary or relationship go along with the topics there, by the mean of their ways. */
-  private wayOfLine(line: IBalloonable): Point {
-    const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
-    return ends.reduce((way, end) => way.plus(this.wayOf(end).dividedBy(ends.length)), new Point());
-  }
-
-  /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
-  private edgeBeside(callout: PTopic, mustMove: boolean): Space | undefined {
-    const { parent: boundary } = callout;
-    if (!isBoundary(boundary)) return undefined;
-    const hasChanged = [callout, ...boundary.parents].some((topic) => this.concerned.has(topic));
-    if (!hasChanged && !mustMove) return undefined;
-    const before = this.past.boxOf(callout);
-    const wasInside = !this.past.isNew(callout) && edgeOf(boundary, this.past.boxOf).isIntersecting(before);
-    const now = (topic: PTopic) =>
-      RectF.at(topic.box.position.plus(this.wayOf(topic)), boxOf(topic).getSize());
-    return wasInside ? undefined : new Space(edgeOf(boundary, now), Change.changed);
-  }
-
   /** How firmly a tree stands: the central one before all others, new ones last, and what has changed as if it were larger. */
   private weightOf(root: PTopic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
@@ -268,28 +254,50 @@ class Arrangement {
     return around.width * around.height * (change ? HELD : 1);
   }
 
+  /** From its own place on. Anywhere else somebody has put it. */
+  private spotsOf(root: PTopic): readonly Point[] {
+    const { LT } = this.past.boxOf(root);
+    const spots = this.spots.get(root) ?? [];
+    return spots.some((spot) => spot.equals(LT)) ? spots : [LT];
+  }
+
+  /** A tree that has gone aside comes back when there is room again. */
+  private goBack(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
+    return (
+      spots.length > 1 &&
+      spots.some((spot) => {
+        const before = tree.first.LT;
+        tree.moveTo(spot);
+        const isFree = !trees.some((other) => other !== tree && tree.isMetBy(other));
+        if (!isFree) tree.moveTo(before);
+        return isFree;
+      })
+    );
+  }
+
   /** The lighter ones give way. */
   private partTrees(): void {
-    const shown = this.roots.filter(({ isVisible }) => isVisible);
+    const shown = this.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
     const trees = shown.map(this.now.of);
     const standing = new Crowd<Space>();
     let seekers = 0;
     for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
       const tree = this.now.of(root);
-      // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
-      const isOnLine = isMapItem(root.parent) && isRelationship(root.parent);
-      const onlyTexts = isOnLine && this.past.changeOf(root) === Change.none;
-      const isOnOther = standingNear(tree, standing).some((other) => tree.isMetBy(other, onlyTexts));
-      const edge = this.edgeBeside(root, isOnOther);
-      if (isOnOther || edge?.first.isIntersecting(tree.first)) {
+      const spots = this.spotsOf(root);
+      if (
+        !this.goBack(tree, spots, trees) &&
+        standingNear(tree, standing).some((other) => tree.isMetBy(other))
+      ) {
         seekers++;
-        if (seekers > MOST_SEEKERS) {
-          tree.moveBy(new Point(0, standing.bottom + MARGIN.branch - tree.around.top));
-        } else {
-          const others = trees.filter((other) => other !== tree).concat(edge ?? []);
-          tree.moveBy(tree.nearestWayOut(others, root.isCallout ? ROUND_LINES : ROUND_TREES));
-        }
+        const others = trees.filter((other) => other !== tree);
+        tree.moveBy(
+          seekers > MOST_SEEKERS
+            ? new Point(0, standing.bottom + MARGIN.branch - tree.around.top)
+            : tree.nearestWayOut(others, ROUND),
+        );
       }
+      const { LT } = tree.first;
+      if (!spots.some((spot) => spot.equals(LT))) this.spots.set(root, [...spots, LT]);
       standing.add(tree);
     }
   }

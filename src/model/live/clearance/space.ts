@@ -26,6 +26,9 @@ export interface Unopened {
   open(space: Space): void;
 }
 
+/** What counts of others: the room of lines and boundaries is mostly empty. */
+export type Boxes = 'texts' | 'textsAndLines' | 'all';
+
 /** The room that something takes on the map: many boxes that move as one piece. */
 export class Space {
   /** The first box and those that were added to it. */
@@ -103,6 +106,10 @@ export class Space {
     this.change = Change.changed;
   }
 
+  moveTo(place: Point): void {
+    this.moveBy(place.minus(this.first.LT));
+  }
+
   isInTheWayOf(other: Space): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
@@ -113,13 +120,22 @@ export class Space {
    * The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. The room of its lines
    * and boundaries is mostly empty, so for some only its texts count.
    */
-  isMetBy(other: Space, onlyTexts = false): boolean {
+  isMetBy(other: Space): boolean {
     if (!this.isInTheWayOf(other)) return false;
-    const textOf = (space: Space) => (space.isOnlyRoom ? [] : [space.first]);
     return this.isNear(other, NEAR, (mine, their) => {
-      if (mine.own === their.own && mine.own !== Change.changed) return [];
-      return onlyTexts ? textOf(their) : their.boxes;
+      return mine.own === their.own && mine.own !== Change.changed ? [] : their.boxes;
     });
+  }
+
+  private only(boxes: Boxes): readonly RectF[] {
+    if (boxes === 'all') return this.boxes;
+    if (this.isOnlyRoom) return [];
+    return boxes === 'texts' ? [this.first] : this.boxes;
+  }
+
+  /** Whatever has happened to either of them. */
+  isOn(other: Space, boxes: Boxes): boolean {
+    return this.isNear(other, NEAR, (_mine, their) => their.only(boxes));
   }
 
   /** Up and down, another distance may count as near, and perhaps not all boxes of the other one. */

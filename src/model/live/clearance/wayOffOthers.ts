@@ -38,7 +38,7 @@ export function wayOffOthers(
 }
 
 /** With the line to its parent, if that one counts. */
-function spaceWithLine(topic: PTopic, counts: (host: PTopic) => boolean): Space {
+export function spaceWithLine(topic: PTopic, counts = (_host: PTopic) => true): Space {
   const { pTarent: host, isNormalTopic } = topic;
   const box = boxOf(topic);
   const space = new Space(box, Change.none, marginOf(topic));

@@ -1,62 +1,162 @@
-/** Callouts of boundaries and relationships hang on no topic, but stay near. */
-import type { Point } from '../../../foundation/point.ts';
-import { isOnOthers, wayOffOthers } from '../clearance/wayOffOthers.ts';
+/**
+ * Callouts of boundaries and relationships hang on no topic, but go along with their line. What comes onto them sends them
+ * aside, until their place is free again.
+ */
+import { Point } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
+import { Branches } from '../clearance/branches.ts';
+import { type Boxes, Space } from '../clearance/space.ts';
+import { spaceWithLine } from '../clearance/wayOffOthers.ts';
+import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { edgeOf } from '../measures/edgeOf.ts';
 import { leadRelationships } from '../measures/leadRelationships.ts';
-import { isSameWay } from '../measures/relationshipWay.ts';
 import type { OpenStep } from '../ports.ts';
-import { branchWithCallouts } from '../walks.ts';
+import { branchWithCallouts, hangsOn, rootsOf } from '../walks.ts';
 import { shift } from './moveBranch.ts';
 import { type FormerCenters, wayWithLine } from './wayWithLine.ts';
 
-/** They go along when the topics there have moved. */
-export function bringCallouts(step: OpenStep, map: PMapDocument, before: FormerCenters): void {
-  for (const boundary of map.boundaries) {
-    for (const callout of boundary.callouts) {
-      if (!before.has(callout)) bring(step, callout, wayWithLine(boundary, callout, before));
-    }
-  }
-  keepingCallouts(map, before)(step);
+/** How a callout stands beside its line. */
+interface Stand {
+  /** Anywhere else somebody else has put it. */
+  readonly at: RectF;
+  /** Where it has stood so far, as ways from its own place, which comes first. */
+  readonly spots: readonly Point[];
+  readonly spot: Point;
+  /** The middle of its relationship. */
+  readonly middle: Point | undefined;
+  /** Somebody has put it into its boundary. */
+  readonly isInside: boolean;
 }
 
-/**
- * Those of a relationship that is led another way keep their place beside its middle. To be asked before others go
- * aside: what takes the place of a line often pushes its callouts away, too.
- */
-export function keepingCallouts(
+const OWN_PLACE = new Point();
+
+const stands = new WeakMap<PTopic, Stand>();
+
+/** Nobody sees less than that. */
+const SEEN = 1;
+
+/** To be asked when the topics have moved that stood there before. What has changed by itself may be in the way now. */
+export function bringCallouts(
+  step: OpenStep,
   map: PMapDocument,
-  before: FormerCenters = new Map(),
-): (step: OpenStep) => void {
-  const hanging = map.relationships.flatMap((line) => {
-    const { way, middleBefore, callouts } = line;
-    // One that was moved itself is where it was wanted.
-    const following = callouts.filter((callout) => !before.has(callout));
-    return following.map((callout) => {
-      const along = wayWithLine(line, callout, before);
-      const offset = middleBefore && callout.box.center.plus(along).minus(middleBefore);
-      return { line, way, callout, along, offset };
-    });
-  });
-  return (step) => {
-    if (hanging.length === 0) return;
-    leadRelationships(map);
-    for (const { line, way, callout, along, offset } of hanging) {
-      const isLedElsewhere = line.isVisible && !isSameWay(way, line.way);
-      if (isLedElsewhere && offset) {
-        const toMiddle = line.getPoint50().minus(callout.box.center);
-        bring(step, callout, toMiddle.plus(offset), offset.times(-2));
-      } else bring(step, callout, along);
+  before: FormerCenters,
+  changed: Iterable<PTopic> = [],
+): void {
+  // Those of boundaries come first, as lines are led around them. One that was moved itself is where it was wanted.
+  const following = [...map.boundaries, ...map.relationships].flatMap((line) =>
+    line.callouts.filter((each) => !before.has(each)).map((each) => new Follower(line, each, before)),
+  );
+  if (following.length === 0) return;
+  const branches = new Branches();
+  const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
+  const surroundings = { standing: trees.map(branches.of), news: new Set(changed) };
+  let areLed = false;
+  for (const follower of following) {
+    const { line } = follower;
+    // A callout that has just been brought may be the end of another line.
+    if (isRelationship(line) && !(areLed && hangsOn(line).every((end) => !map.moved.has(end)))) {
+      leadRelationships(map);
+      areLed = true;
     }
-  };
+    follower.follow(step, branches.of(follower.callout), surroundings);
+  }
 }
 
-/** Nobody has put it there, so it must not cover what is: it goes to the next free place, or to the other side of its line. */
-function bring(step: OpenStep, callout: PTopic, way: Point, toOtherSide?: Point): void {
-  if (way.length < 1) return;
-  shift(step, callout, way);
-  if (!isOnOthers(callout)) return;
-  const off = wayOffOthers(branchWithCallouts(callout));
-  const isNearer = toOtherSide && toOtherSide.length < off.length && !isOnOthers(callout, toOtherSide);
-  shift(step, callout, isNearer ? toOtherSide : off);
+interface Surroundings {
+  /** All that a callout gives way to: the trees, and the callouts that have their places already. */
+  readonly standing: Space[];
+  /** What has changed or moved. */
+  readonly news: Set<PTopic>;
+}
+
+class Follower {
+  private readonly along: Point;
+  private readonly stand: Stand;
+
+  constructor(
+    readonly line: MapItem,
+    readonly callout: PTopic,
+    before: FormerCenters,
+  ) {
+    this.along = wayWithLine(line, callout, before);
+    this.stand = this.standSoFar();
+  }
+
+  private standSoFar(): Stand {
+    const { line, callout, along } = this;
+    const { rect } = callout.box;
+    const known = stands.get(callout);
+    // It may have got another size since.
+    if (known && (known.at.LT.equals(rect.LT) || known.at.RT.equals(rect.RT))) return known;
+    const middle = isRelationship(line) ? line.middleBefore?.minus(along) : undefined;
+    const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
+    const isInside = first !== undefined && RectF.around(first, ...others).isIntersecting(rect);
+    return { at: rect, spots: [OWN_PLACE], spot: OWN_PLACE, middle, isInside };
+  }
+
+  follow(step: OpenStep, piece: Space, surroundings: Surroundings): void {
+    const { line, callout, along, stand } = this;
+    const { isVisible, box } = callout;
+    const middle = isRelationship(line) && line.isVisible ? line.getPoint50() : undefined;
+    const gone = middle && stand.middle ? middle.minus(stand.middle) : along;
+    const hasGone = gone.length >= SEEN;
+    const own = box.position.minus(stand.spot).plus(hasGone ? gone : new Point());
+    const spot = isVisible ? this.findSpot(piece, own, surroundings) : stand.spot;
+    piece.moveTo(own.plus(spot));
+    if (isVisible) surroundings.standing.push(piece);
+    if (!piece.first.LT.equals(box.position)) {
+      shift(step, callout, piece.first.LT.minus(box.position));
+      for (const each of branchWithCallouts(callout)) surroundings.news.add(each);
+    }
+    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots, spot];
+    stands.set(callout, {
+      ...stand,
+      at: box.rect.getCopy(),
+      spots,
+      spot,
+      middle: hasGone ? middle : stand.middle,
+    });
+  }
+
+  /** As a way from its own place. */
+  private findSpot(piece: Space, own: Point, { standing, news }: Surroundings): Point {
+    const { line, callout, stand } = this;
+    const edge = isBoundary(line) && !stand.isInside ? [new Space(edgeOf(line, boxOf))] : [];
+    const others = [...standing, ...edge];
+    const isOn = (other: Space) => piece.isOn(other, this.boxes);
+    const isFreeAt = (spot: Point) => {
+      piece.moveTo(own.plus(spot));
+      return !others.some(isOn);
+    };
+    const free = stand.spots.find(isFreeAt);
+    if (free) return free;
+
+    piece.moveTo(own);
+    // Where a hand has put it onto others, it stays until something changes there.
+    const isCalm =
+      own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => news.has(each));
+    if (isCalm && ![...edge, ...this.roomsOf(news)].some(isOn)) return OWN_PLACE;
+    const off = piece.nearestWayOut(others, ['down', 'up', 'right', 'left']);
+    const across = isRelationship(line) ? line.getPoint50().minus(piece.first.getCenter()).times(2) : off;
+    return across.length < off.length && isFreeAt(across) ? across : off;
+  }
+
+  /** Relationships run between the lines of trees, and so do their callouts. */
+  private get boxes(): Boxes {
+    if (isRelationship(this.line)) return 'texts';
+    return this.stand.isInside ? 'textsAndLines' : 'all';
+  }
+
+  private roomsOf(topics: Iterable<PTopic>): Space[] {
+    const boundariesOf = (topic: PTopic) => (this.boxes === 'all' ? topic.boundaries : []);
+    return [...topics]
+      .filter(({ isVisible }) => isVisible)
+      .flatMap((topic) => [
+        spaceWithLine(topic),
+        ...boundariesOf(topic).map((each) => new Space(edgeOf(each, boxOf))),
+      ]);
+  }
 }
