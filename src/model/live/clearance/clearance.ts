@@ -1,9 +1,7 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import { bringCallouts } from '../commands/bringCallouts.ts';
-import { shift } from '../commands/moveBranch.ts';
-import { centersOf } from '../commands/wayWithLine.ts';
+import { shiftAll } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -88,14 +86,13 @@ export class Clearance {
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
-      const moved = [...moves.keys()].filter((topic) => !isOnLine(topic)).flatMap(branchWithCallouts);
-      const before = centersOf(moved);
-      for (const [topic, way] of moves) shift(step, topic, way);
+      const before = shiftAll(step, moves);
+      if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
-      bringCallouts(step, map, before, [...changed, ...moved]);
+      const news = [...changed, ...before.keys()];
+      // These have only grown.
+      for (const topic of moves.keys()) if (topic.isCallout && !topic.pTarent) before.delete(topic);
+      bringCallouts(step, map, before, news);
     };
   }
 }
-
-/** It hangs on a relationship or boundary. */
-const isOnLine = ({ isCallout, pTarent }: PTopic) => isCallout && !pTarent;

@@ -6,7 +6,7 @@ import { Past } from '../clearance/past.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
-import { shift } from './moveBranch.ts';
+import { shift, shiftAll } from './moveBranch.ts';
 
 const { onlyMe } = PMoveTypeEnum;
 
@@ -30,7 +30,7 @@ export function joinColumn(
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();
     for (const topic of arrived) past.noteTaken(topic, before.get(topic) ?? topic.box.center);
-    for (const [each, way] of makeRoom(held.map, past)) shift(step, each, way);
+    shiftAll(step, makeRoom(held.map, past));
   }
 }
 

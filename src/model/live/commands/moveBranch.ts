@@ -67,21 +67,42 @@ export function shift(
   way: Point,
   moveType = PMoveTypeEnum.withCallouts,
 ): void {
-  const oldPoint = topic.box.center;
+  const start = topic.box.center;
   moveBy(movingWith(topic, moveType), way);
-  const values = [oldPoint, String(moveType), topic.box.center];
+  recordMove(step, topic, start, moveType);
+}
+
+/**
+ * The same for many, the outer ones first: each topic moves once, in however many of these branches it stands. Gives where
+ * all that have moved stood before.
+ */
+export function shiftAll(step: OpenStep, ways: ReadonlyMap<PTopic, Point>): Map<PTopic, MapPoint> {
+  const moved = new Map<PTopic | null, Point>();
+  const before = new Map<PTopic, MapPoint>();
+  for (const branch of ways.keys()) {
+    if (before.has(branch)) continue;
+    for (const topic of branchWithCallouts(branch)) {
+      const along = moved.get(topic.pTarent) ?? Point.empty;
+      const own = ways.get(topic);
+      const way = own ? along.plus(own) : along;
+      const { center } = topic.box;
+      moveBy([topic], way);
+      moved.set(topic, way);
+      before.set(topic, center);
+      if (own) recordMove(step, topic, center.plus(along), PMoveTypeEnum.withCallouts);
+    }
+  }
+  return before;
+}
+
+function recordMove(step: OpenStep, topic: PTopic, start: MapPoint, moveType: PMoveTypeEnum): void {
+  const values = [start, String(moveType), topic.box.center];
   step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
 }
 
 /** Records that a topic alone has left a place, if it has. */
 export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): void {
-  const { center } = topic.box;
-  if (center.equals(start)) return;
-  step.addMethod(
-    topic,
-    [start, String(PMoveTypeEnum.onlyMe), center],
-    TRMethodAliasEnum.method_Switch_Topic_Position,
-  );
+  if (!topic.box.center.equals(start)) recordMove(step, topic, start, PMoveTypeEnum.onlyMe);
 }
 
 /** A branch that a hand has brought to the other side of its parent turns round, so as not to grow into the parent. */

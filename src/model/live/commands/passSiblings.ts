@@ -12,7 +12,7 @@ import { branchWithCallouts, leadingTo } from '../walks.ts';
 import { bringCallouts } from './bringCallouts.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
-import { shift } from './moveBranch.ts';
+import { shift, shiftAll } from './moveBranch.ts';
 import { centersOf } from './wayWithLine.ts';
 
 /**
@@ -45,7 +45,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     const past = new Past();
     for (const topic of new Set(moving.flatMap(sideOf)))
       past.noteTaken(topic, before.get(topic) ?? topic.box.center);
-    for (const [topic, way] of makeRoom(map, past)) shift(step, topic, way);
+    shiftAll(step, makeRoom(map, past));
   });
   return true;
 }
