@@ -213,6 +213,8 @@ export class Space {
       const behind = first[start] - second[end] - apart;
       return (isBeyond || behind < way) && way < ahead - ROUNDING ? ahead : way;
     };
+    // Most others are not in the way.
+    if (past(this.around, other.around) <= way) return way;
     // Who goes beyond all meets the outermost first.
     const isFromTop = isBack === isBeyond;
     for (const mine of this.partsWhere((around) => past(around, other.around) > way, !isFromTop))
