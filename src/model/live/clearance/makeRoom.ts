@@ -91,7 +91,8 @@ class Arrangement {
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
     const below = (topic: PTopic) => [...past.childrenOf(topic), ...past.calloutsOf(topic)];
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
-    for (const topic of downwards.reverse()) {
+    // On most topics hangs nothing.
+    for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
       const host = past.boxOf(topic);
       for (const [side, across] of sidesOf(past.childrenOf(topic), host, past.boxOf)) {
         const isLevel = isSideLevel(topic, side, past.boxOf);
@@ -122,7 +123,8 @@ class Arrangement {
   moves(): Map<PTopic, Point> {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
     // Branches first make room inside, and then for each other.
-    for (const topic of concerned.toReversed()) this.arrange(topic);
+    for (const topic of concerned.toReversed())
+      if (rightBelow(topic).length > 0 || !topic.pTarent) this.arrange(topic);
     this.partTrees();
 
     // What has not changed moves as one piece.

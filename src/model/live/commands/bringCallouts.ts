@@ -104,7 +104,8 @@ class Follower {
     const gone = middle && stand.middle ? middle.minus(stand.middle) : along;
     const hasGone = gone.length >= SEEN;
     const own = box.position.minus(stand.spot).plus(hasGone ? gone : new Point());
-    const spot = isVisible ? this.findSpot(piece, own, surroundings) : stand.spot;
+    const mustLook = isVisible && (hasGone || surroundings.news.size > 0);
+    const spot = mustLook ? this.findSpot(piece, own, surroundings) : stand.spot;
     piece.moveTo(own.plus(spot));
     if (isVisible) surroundings.standing.push(piece);
     if (!piece.first.LT.equals(box.position)) {
