@@ -7,6 +7,14 @@ export function fuzzyCompare(a: number, b: number): boolean {
   return Math.abs(a - b) <= TOLERANCE;
 }
 
+/**
+ * People tell each other places in this part of a unit. What the program sizes and places fits it from the beginning, so that
+ * nothing has to move when it is told, and undo leads back exactly.
+ */
+export const GRID = 1 / 64;
+
+export const toGrid = (coordinate: number, grid = GRID): number => Math.round(coordinate / grid) * grid;
+
 /** Calculating leaves a whole number at most this far away from itself. */
 const NOISE = 1e-6;
 

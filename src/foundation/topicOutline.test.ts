@@ -67,8 +67,8 @@ describe('TopicOutline', () => {
     [ETopicShape.dot, new Size(100, 50), 100, 50],
   ])('gives shape %i its size', (shape, content, width, height) => {
     const { size } = new TopicOutline(shape, content, 1);
-    expect(size.width).toBeCloseTo(width, 3);
-    expect(size.height).toBeCloseTo(height, 3);
+    expect(size.width).toBeCloseTo(width, 1);
+    expect(size.height).toBeCloseTo(height, 1);
   });
 
   it.each([

@@ -1,9 +1,13 @@
+import { GRID, toGrid } from './coordinates.ts';
 import { Math2 } from './numbers.ts';
 import type { BBPath } from './outlinePath.ts';
-import { Point, type Size } from './point.ts';
+import { Point, Size } from './point.ts';
 import { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 import { type OverStroke, type TopicShape, topicShape } from './topicShapes.ts';
+
+/** The middle of a topic, and the one between two of them, fit the grid of places, too. */
+const SIZE_GRID = 4 * GRID;
 
 /** Degrees between two directions in which the outline is looked up. */
 const STEP = 3;
@@ -34,8 +38,9 @@ export class TopicOutline {
     this.shape = topicShape(shapeNumber);
     this.lineThick = this.shape.unlined ? 0 : penWidth;
     this.padding = this.shape.padding(inner);
-    this.size = inner.plus(this.padding.size).grownBy(this.lineThick);
-    const { width, height } = this.size;
+    const size = inner.plus(this.padding.size).grownBy(this.lineThick);
+    const [width, height] = [toGrid(size.width, SIZE_GRID), toGrid(size.height, SIZE_GRID)];
+    this.size = new Size(width, height);
     this.rect = new RectF(-width / 2, -height / 2, width, height);
   }
 

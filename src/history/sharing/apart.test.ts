@@ -195,7 +195,7 @@ test('what has gone aside for a pasted branch comes back as far when that is und
     changeText(topic, text);
     return topic.guID;
   });
-  const gap = () => Math.round(budget.box.center.y - route.box.center.y);
+  const gap = () => budget.box.center.y - route.box.center.y;
   select(map, packing);
   cutSelected(map);
   const before = gap();
@@ -212,7 +212,7 @@ test('what has gone aside for a pasted branch comes back as far when that is und
   expect(written).toBeGreaterThan(pasted);
   stack.undo();
   party.settle();
-  expect(written - gap()).toBe(pasted - before);
+  expect(written - gap()).toBeCloseTo(pasted - before, 0);
 });
 
 test('a topic that comes back for its words finds room where others have closed the gap', () => {

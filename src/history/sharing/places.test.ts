@@ -7,6 +7,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/commands/formats.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
@@ -368,4 +369,16 @@ test('where a page of an earlier version has left a topic, its branch goes along
     expect(String(opened.topic('A').box.position)).toBe('200,300');
     expect(wayOf(opened, 'A1').distanceTo(way)).toBeLessThan(1);
   }
+});
+
+test('a new style and its undo bring topics at once to where others will see them', () => {
+  const party = new Party(mapOf(`${OUTLINE}\n    B2\n  D\n    D1\n      D2`));
+  const { map, stack } = party.join().opened;
+  const corrected: unknown[] = [];
+  map.journal.onChange(({ cause, boxes }) => cause === 'others' && corrected.push(...boxes.values()));
+  for (let style = 1; style < 28; style++) {
+    changeMapStyle(map, style);
+    stack.undo();
+  }
+  expect(corrected.map(String)).toEqual([]);
 });

@@ -2,6 +2,7 @@
  * How people tell each other where a topic stands: by its way from its parent. So whoever takes a branch elsewhere tells
  * one place, and all that hangs on it goes along on every page, also what somebody else is just hanging there.
  */
+import { toGrid } from '../../foundation/coordinates.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 
 /** The point of a topic that stays when the topic grows, in map units. Ways lead from one of these to another. */
@@ -67,9 +68,6 @@ const outFrom = (present: number | undefined, { out, reach }: Way) =>
 /** The left top corner of a topic there that is so wide on this page. */
 export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
   new Point(toGrid(isRightEdge ? x - width : x), toGrid(y));
-
-/** Differences that only come from calculating in another order must not show in a stored whole number. */
-const toGrid = (coordinate: number) => Math.round(coordinate * 64) / 64;
 
 const BACK = 'back';
 const FAR = 'far';

@@ -2,6 +2,7 @@
  * What is in the way makes room. Nothing arranges a map as a whole: people lay it out as they like. But what the
  * program places or enlarges must not cover its neighbours, so these go aside, each branch as one piece.
  */
+import { GRID } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { isAlive, isTopic } from '../item.ts';
@@ -239,8 +240,9 @@ class Arrangement {
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
-  private bringLevel(own: Space, branches: readonly Space[], way: number): void {
-    if (Math.abs(way) < NOISE) return;
+  private bringLevel(own: Space, branches: readonly Space[], offset: number): void {
+    const way = Math.trunc(offset / GRID) * GRID;
+    if (way === 0) return;
     // Who is tried out counts as moved, so here the topic goes the other way.
     const host = new Space(own.first.getCopy());
     host.moveBy(new Point(0, -way));

@@ -26,8 +26,8 @@ const showImage = (topic: PTopic, naturalWidth: number, naturalHeight: number) =
 
 test('an empty topic is one line high', () => {
   const { T } = subtopic();
-  expect(T.box.size.width).toBeCloseTo(20.65);
-  expect(T.box.size.height).toBeCloseTo(23.95);
+  expect(T.box.size.width).toBeCloseTo(20.65, 1);
+  expect(T.box.size.height).toBeCloseTo(23.95, 1);
   expect(T.box.measures.text).toMatchObject({
     x: expect.closeTo(10.325),
     y: expect.closeTo(5.325),
