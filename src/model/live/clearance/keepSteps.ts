@@ -81,12 +81,15 @@ class Column {
 
 export const heightOf = (box: RectF) => box.getCenter().y;
 
-/** From the one nearest to the height of the parent, with the directions in which the others stand from it. */
-function outwards<T extends Standing>(host: RectF, side: readonly T[]): (readonly [T, Direction])[] {
-  const downOf = ({ branch }: Standing) => branch.first.top - host.top;
-  const ordered = side.toSorted((a, b) => Math.abs(downOf(a)) - Math.abs(downOf(b)));
-  const middle = ordered[0] ? downOf(ordered[0]) : 0;
-  return ordered.map((each, place) => [each, downOf(each) < (place === 0 ? 0 : middle) ? 'up' : 'down']);
+/** From the one in the middle, with the directions in which the others stand from it: however large they are, in one order. */
+function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Direction])[] {
+  const column = side.toSorted((a, b) => a.branch.first.top - b.branch.first.top);
+  const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
+  const middle = before < 0 ? (column.length - 1) >> 1 : before;
+  return column
+    .map((each, place) => ({ each, out: place - middle }))
+    .sort((a, b) => Math.abs(a.out) - Math.abs(b.out))
+    .map(({ each, out }) => [each, out < 0 ? 'up' : 'down']);
 }
 
 /** How the branches of a side stand. */
@@ -99,7 +102,7 @@ export function stepsOf(
   const column = new Column(parent, others);
   const standing = side.map((topic) => ({ topic, branch: branchOf(topic), step: TYPED }));
   const steps = new Map<PTopic, Step>();
-  for (const [each, direction] of outwards(others[0].first, standing)) {
+  for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
     const way = column.wayTo(each, direction);
     const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
@@ -131,7 +134,7 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
  */
 export function keepSteps(parent: PTopic, others: Others, side: readonly Standing[]): void {
   const column = new Column(parent, others);
-  for (const [standing, direction] of outwards(others[0].first, side)) {
+  for (const [standing, direction] of outwards(side)) {
     const way = wayBack(column, standing, direction);
     if (Math.abs(way) > NOISE) standing.branch.moveBy(new Point(0, direction === 'up' ? -way : way));
     column.add(standing, direction);

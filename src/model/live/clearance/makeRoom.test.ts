@@ -181,3 +181,27 @@ test.each(seeds.slice(0, 10))(
     }
   },
 );
+
+// Here branches reach round their siblings.
+test.each([5, 21, 25, 26, 32])(
+  'texts that get long and short again leave no trace in a typed map: seed %i',
+  (seed) => {
+    const draw = new Draw(seed);
+    const { map } = openWithHistory(mapOf('C'));
+    for (let count = 20; count > 0; count--) {
+      selectOnly(map, draw.oneOf(map.topics.filter(({ level }) => level < 4)) ?? null);
+      const topic = createTopicByUser(map, child);
+      if (topic) changeText(topic, phrase(draw));
+    }
+    const typed = map.topics.map(({ box }) => box.position);
+    for (let i = 0; i < 40; i++) {
+      const topic = draw.oneOf(map.topics);
+      if (!topic) continue;
+      const text = topic.text.getValue();
+      changeText(topic, `${phrase(draw)} ${WORDS.join(' ')}`);
+      changeText(topic, text);
+      const ways = map.topics.map(({ box }, at) => box.position.distanceTo(typed[at] ?? box.position));
+      expect(Math.max(...ways)).toBeLessThan(1);
+    }
+  },
+);
