@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -114,3 +117,22 @@ test.each([1, 2])(
       expect(Math.abs(height - (before[at] ?? 0))).toBeLessThan(3);
   },
 );
+
+test('what has gone aside for a long text on a shared map comes back when that is short again', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
+  const ada = party.join();
+  const { map } = ada;
+  selectOnly(map, createRelation(map, named(ada, 'A'), named(ada, 'D')));
+  const remark = createTopicByUser(map, PUserWantedTopicType.callout);
+  const { right, top } = named(ada, 'B').box.rect;
+  for (const [i, loose] of [remark, named(ada, 'F')].entries()) {
+    selectOnly(map, loose);
+    shiftSelected(map, new Point(right + 30.3, top + i * 60.3).minus(loose?.box.position ?? Point.empty));
+  }
+  const before = placesOn(ada);
+  const between = named(ada, 'B');
+  changeText(between, 'a text that needs\nfar more room\nthan there is beside it and below it');
+  expect(placesOn(ada)).not.toEqual(before);
+  changeText(between, 'B');
+  expect(placesOn(ada)).toEqual(before);
+});

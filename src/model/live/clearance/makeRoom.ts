@@ -16,7 +16,7 @@ import { Branches, MARGIN, NOW } from './branches.ts';
 import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
 import { AS_TYPED, heightOf, keepSteps, NOISE, type Others, type Step, stepsOf, TYPED } from './keepSteps.ts';
 import type { Past } from './past.ts';
-import { Change, Space } from './space.ts';
+import { Change, isStillAt, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them. */
 const BESIDE_CALLOUT = 8;
@@ -262,7 +262,7 @@ class Arrangement {
   private spotsOf(root: PTopic): readonly Point[] {
     const { LT } = this.past.boxOf(root);
     const spots = this.spots.get(root) ?? [];
-    return spots.some((spot) => spot.equals(LT)) ? spots : [LT];
+    return spots.some((spot) => isStillAt(spot, LT)) ? spots : [LT];
   }
 
   /** A tree that has gone aside comes back when there is room again. */
@@ -301,7 +301,7 @@ class Arrangement {
         );
       }
       const { LT } = tree.first;
-      if (!spots.some((spot) => spot.equals(LT))) this.spots.set(root, [...spots, LT]);
+      if (!spots.some((spot) => isStillAt(spot, LT))) this.spots.set(root, [...spots, LT]);
       standing.add(tree);
     }
   }

@@ -9,6 +9,9 @@ const NEAR = 4;
 /** Sums of distances are that exact. */
 const ROUNDING = 0.01;
 
+/** Whether what was put there has not been moved since: places that are told to others are rounded. */
+export const isStillAt = (place: Point, now: Point): boolean => place.distanceTo(now) < 0.5;
+
 /** What has happened to something on the map, from the least on. */
 export enum Change {
   none,

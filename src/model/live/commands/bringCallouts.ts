@@ -6,7 +6,7 @@ import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
-import { type Boxes, Space } from '../clearance/space.ts';
+import { type Boxes, isStillAt, Space } from '../clearance/space.ts';
 import { spaceWithLine } from '../clearance/wayOffOthers.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -90,7 +90,7 @@ class Follower {
     const { rect } = callout.box;
     const known = stands.get(callout);
     // It may have got another size since.
-    if (known && (known.at.LT.equals(rect.LT) || known.at.RT.equals(rect.RT))) return known;
+    if (known && (isStillAt(known.at.LT, rect.LT) || isStillAt(known.at.RT, rect.RT))) return known;
     const middle = isRelationship(line) ? line.middleBefore?.minus(along) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
     const isInside = first !== undefined && RectF.around(first, ...others).isIntersecting(rect);
