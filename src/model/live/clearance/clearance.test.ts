@@ -84,6 +84,22 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
   },
 );
 
+test('a callout of a boundary on the left comes back when a text inside is short again', () => {
+  const { map, topic } = openWithHistory('C');
+  const main = Array.from({ length: 5 }, () => createSubtopic(topic('C')));
+  const [host] = main.filter(({ box }) => box.center.x < 0);
+  if (!host) throw new Error('No topic on the left');
+  const inside = createSubtopic(host);
+  const boundary = createBoundary(map, [host]);
+  if (!boundary) throw new Error('No boundary');
+  select(map, boundary);
+  createTopicByUser(map, callout);
+  changeText(inside, 'A');
+  const before = placesOf(map.topics);
+  for (const text of [LONG, 'A']) changeText(inside, text);
+  expect(placesOf(map.topics)).toEqual(before);
+});
+
 test('without a central topic, a remark gives way to the list beside which it is written', () => {
   const { map } = openWithHistory(newRecord(mapSchema, { hasCentral: false }));
   const list = createFloatingU(map, new Point(0, 0));

@@ -86,13 +86,13 @@ export class Clearance {
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
-      const before = shiftAll(step, moves);
+      const ways = shiftAll(step, moves);
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
-      const news = [...changed, ...before.keys()];
-      // These have only grown.
-      for (const topic of moves.keys()) if (topic.isCallout && !topic.pTarent) before.delete(topic);
-      bringCallouts(step, map, before, news);
+      // Callouts of lines have only grown.
+      const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.pTarent);
+      const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
+      bringCallouts(step, map, before, [...changed, ...ways.keys()]);
     };
   }
 }

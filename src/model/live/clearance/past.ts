@@ -1,5 +1,5 @@
-import type { MapPoint } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import type { MapPoint, Point } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -101,6 +101,11 @@ export class Past implements Look {
   readonly changeOf = (topic: PTopic): Change => this.changes.get(topic) ?? Change.none;
 
   readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
+
+  /** Where its middle was before it got another size where it stands now. */
+  centerOf(topic: PTopic): Point {
+    return RectF.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
+  }
 
   readonly childrenOf = ({ children }: PTopic): readonly PTopic[] => this.listed(children);
 

@@ -73,26 +73,24 @@ export function shift(
 }
 
 /**
- * The same for many, the outer ones first: each topic moves once, in however many of these branches it stands. Gives where
- * all that have moved stood before.
+ * The same for many, the outer ones first: each topic moves once, in however many of these branches it stands. Gives how far
+ * each has moved.
  */
-export function shiftAll(step: OpenStep, ways: ReadonlyMap<PTopic, Point>): Map<PTopic, MapPoint> {
-  const moved = new Map<PTopic | null, Point>();
-  const before = new Map<PTopic, MapPoint>();
-  for (const branch of ways.keys()) {
-    if (before.has(branch)) continue;
+export function shiftAll(step: OpenStep, branches: ReadonlyMap<PTopic, Point>): Map<PTopic, Point> {
+  const ways = new Map<PTopic, Point>();
+  for (const branch of branches.keys()) {
+    if (ways.has(branch)) continue;
     for (const topic of branchWithCallouts(branch)) {
-      const along = moved.get(topic.pTarent) ?? Point.empty;
-      const own = ways.get(topic);
+      const along = (topic.pTarent && ways.get(topic.pTarent)) ?? Point.empty;
+      const own = branches.get(topic);
       const way = own ? along.plus(own) : along;
-      const { center } = topic.box;
+      const start = topic.box.center.plus(along);
       moveBy([topic], way);
-      moved.set(topic, way);
-      before.set(topic, center);
-      if (own) recordMove(step, topic, center.plus(along), PMoveTypeEnum.withCallouts);
+      ways.set(topic, way);
+      if (own) recordMove(step, topic, start, PMoveTypeEnum.withCallouts);
     }
   }
-  return before;
+  return ways;
 }
 
 function recordMove(step: OpenStep, topic: PTopic, start: MapPoint, moveType: PMoveTypeEnum): void {
