@@ -29,13 +29,10 @@ export interface Unopened {
   open(space: Space): void;
 }
 
-/** What counts of others: the room of lines and boundaries is mostly empty. */
-export type Boxes = 'texts' | 'textsAndLines' | 'all';
-
 /** The room that something takes on the map: many boxes that move as one piece. */
 export class Space {
   /** The first box and those that were added to it. */
-  private readonly boxes: RectF[];
+  readonly boxes: RectF[];
   private readonly parts: Space[] = [];
   /** What has happened to its own boxes, whatever has to its parts. */
   own: Change;
@@ -119,26 +116,11 @@ export class Space {
     return this.isNear(other);
   }
 
-  /**
-   * The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. The room of its lines
-   * and boundaries is mostly empty, so for some only its texts count.
-   */
+  /** The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. */
   isMetBy(other: Space): boolean {
-    if (!this.isInTheWayOf(other)) return false;
-    return this.isNear(other, NEAR, (mine, their) => {
-      return mine.own === their.own && mine.own !== Change.changed ? [] : their.boxes;
-    });
-  }
-
-  private only(boxes: Boxes): readonly RectF[] {
-    if (boxes === 'all') return this.boxes;
-    if (this.isOnlyRoom) return [];
-    return boxes === 'texts' ? [this.first] : this.boxes;
-  }
-
-  /** Whatever has happened to either of them. */
-  isOn(other: Space, boxes: Boxes): boolean {
-    return this.isNear(other, NEAR, (_mine, their) => their.only(boxes));
+    const isOld = (mine: Space, their: Space) => mine.own === their.own && mine.own !== Change.changed;
+    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : their.boxes);
+    return this.isInTheWayOf(other) && this.isNear(other, NEAR, newBoxes);
   }
 
   /** Up and down, another distance may count as near, and perhaps not all boxes of the other one. */

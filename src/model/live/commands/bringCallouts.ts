@@ -6,7 +6,7 @@ import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
-import { type Boxes, isStillAt, Space } from '../clearance/space.ts';
+import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';
 import { spaceWithLine } from '../clearance/wayOffOthers.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -127,7 +127,7 @@ class Follower {
     const { line, callout, stand } = this;
     const edge = isBoundary(line) && !stand.isInside ? [new Space(edgeOf(line, boxOf))] : [];
     const others = [...standing, ...edge];
-    const isOn = (other: Space) => piece.isOn(other, this.boxes);
+    const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.boxesOf(their));
     const isFreeAt = (spot: Point) => {
       piece.moveTo(own.plus(spot));
       return !others.some(isOn);
@@ -139,25 +139,21 @@ class Follower {
     // Where a hand has put it onto others, it stays until something changes there.
     const isCalm =
       own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => news.has(each));
-    if (isCalm && ![...edge, ...this.roomsOf(news)].some(isOn)) return OWN_PLACE;
+    if (isCalm && ![...edge, ...[...news].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
     const off = piece.nearestWayOut(others, ['down', 'up', 'right', 'left']);
     const across = isRelationship(line) ? line.getPoint50().minus(piece.first.getCenter()).times(2) : off;
     return across.length < off.length && isFreeAt(across) ? across : off;
   }
 
-  /** Relationships run between the lines of trees, and so do their callouts. */
-  private get boxes(): Boxes {
-    if (isRelationship(this.line)) return 'texts';
-    return this.stand.isInside ? 'textsAndLines' : 'all';
-  }
-
-  private roomsOf(topics: Iterable<PTopic>): Space[] {
-    const boundariesOf = (topic: PTopic) => (this.boxes === 'all' ? topic.boundaries : []);
-    return [...topics]
-      .filter(({ isVisible }) => isVisible)
-      .flatMap((topic) => [
-        spaceWithLine(topic),
-        ...boundariesOf(topic).map((each) => new Space(edgeOf(each, boxOf))),
-      ]);
+  /** What counts of others. Relationships run between the lines of trees, and so do their callouts. */
+  private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly RectF[] {
+    if (isBoundary(this.line) && !this.stand.isInside) return boxes;
+    if (isOnlyRoom) return [];
+    return isBoundary(this.line) ? boxes : [first];
   }
 }
+
+const roomsOf = (topic: PTopic): Space[] =>
+  topic.isVisible
+    ? [spaceWithLine(topic), ...topic.boundaries.map((each) => roomOf(edgeOf(each, boxOf), Change.changed))]
+    : [];
