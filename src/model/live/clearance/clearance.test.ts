@@ -84,7 +84,7 @@ test.each(['a floating tree', 'the callout of a relationship', 'the callout of a
   },
 );
 
-test('a callout of a boundary on the left comes back when a text inside is short again', () => {
+test('a callout of a boundary on the left comes back when what is inside is as before', () => {
   const { map, topic } = openWithHistory('C');
   const main = Array.from({ length: 5 }, () => createSubtopic(topic('C')));
   const [host] = main.filter(({ box }) => box.center.x < 0);
@@ -97,6 +97,10 @@ test('a callout of a boundary on the left comes back when a text inside is short
   changeText(inside, 'A');
   const before = placesOf(map.topics);
   for (const text of [LONG, 'A']) changeText(inside, text);
+  expect(placesOf(map.topics)).toEqual(before);
+  select(map, createSubtopic(host));
+  expect(placesOf(map.topics.slice(0, -1))).not.toEqual(before);
+  deleteSelected(map);
   expect(placesOf(map.topics)).toEqual(before);
 });
 

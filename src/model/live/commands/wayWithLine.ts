@@ -10,8 +10,8 @@ export const centersOf = (topics: readonly PTopic[]): FormerCenters =>
   new Map(topics.map((topic) => [topic, topic.box.center]));
 
 /**
- * Callouts of boundaries and relationships go along with the middle of the topics there; to the other side of it when
- * these have turned round.
+ * Callouts of boundaries and relationships go along with the topics on which these hang; to the other side of them when the
+ * branches there have turned round.
  */
 export function wayWithLine(line: MapItem, callout: PTopic, before: FormerCenters): Point {
   const ends = hangsOn(line)
@@ -19,14 +19,14 @@ export function wayWithLine(line: MapItem, callout: PTopic, before: FormerCenter
     .filter(isTopic);
   // A subtopic that comes into a boundary, or moves in it, does not bring the boundary elsewhere.
   if (!ends.some((end) => before.has(end))) return Point.empty;
-  const topics = isBoundary(line) ? ends.flatMap(branchOf) : ends;
-  const now = topics.map(({ box }) => box.center);
-  const former = topics.map((topic) => before.get(topic) ?? topic.box.center);
-  const [from, to] = [middleOf(former), middleOf(now)];
+  const formerOf = (topic: PTopic) => before.get(topic) ?? topic.box.center;
+  const [from, to] = [middleOf(ends.map(formerOf)), middleOf(ends.map(({ box }) => box.center))];
   const way = to.minus(from);
-  const sameSide = former.reduce((sum, { x }, i) => sum + (x - from.x) * ((now[i]?.x ?? to.x) - to.x), 0);
-  const isTurned = isBoundary(line) && sameSide < 0;
-  return isTurned ? way.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : way;
+  if (!isBoundary(line)) return way;
+  const sameSide = ends
+    .flatMap(branchOf)
+    .reduce((sum, topic) => sum + (formerOf(topic).x - from.x) * (topic.box.center.x - to.x), 0);
+  return sameSide < 0 ? way.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : way;
 }
 
 const middleOf = (points: readonly Point[]): Point =>
