@@ -21,8 +21,8 @@ import { Change, isStillAt, Space } from './space.ts';
 /** How near callouts stand to the subtopics beside them. */
 const BESIDE_CALLOUT = 8;
 
-/** Branches keep their column. */
-const ROUND = ['down', 'up'] as const;
+/** Who has gone aside several times goes back to the first of so many places. */
+export const MOST_SPOTS = 8;
 
 /** A tree that somebody works on keeps its place, unless it is so many times smaller than the other one. */
 const HELD = 4;
@@ -297,11 +297,12 @@ class Arrangement {
         tree.moveBy(
           seekers > MOST_SEEKERS
             ? new Point(0, standing.bottom + MARGIN.branch - tree.around.top)
-            : tree.nearestWayOut(others, ROUND),
+            : tree.nearestWayOut(others, ['down', 'up']),
         );
       }
       const { LT } = tree.first;
-      if (!spots.some((spot) => isStillAt(spot, LT))) this.spots.set(root, [...spots, LT]);
+      if (!spots.some((spot) => isStillAt(spot, LT)))
+        this.spots.set(root, [...spots.slice(0, MOST_SPOTS), LT]);
       standing.add(tree);
     }
   }

@@ -6,6 +6,7 @@ import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
+import { MOST_SPOTS } from '../clearance/makeRoom.ts';
 import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';
 import { spaceWithLine } from '../clearance/wayOffOthers.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
@@ -112,7 +113,7 @@ class Follower {
       shift(step, callout, piece.first.LT.minus(box.position));
       for (const each of branchWithCallouts(callout)) surroundings.news.add(each);
     }
-    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots, spot];
+    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots.slice(0, MOST_SPOTS), spot];
     stands.set(callout, {
       ...stand,
       at: box.rect.getCopy(),
