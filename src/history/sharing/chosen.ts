@@ -1,7 +1,7 @@
 import { takesBranches } from '../../model/properties/edits.ts';
 import { isList } from './lists.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, isPlace, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { type Arrived, ASPECT, isPlace, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
 /** Other things are joined, or come and go with the words on them. */
 const canBeChosen = (thing: Thing): boolean =>
@@ -15,9 +15,11 @@ const isChosen = (thing: Thing, { kind, isBack = false }: SharedValue): boolean 
 export function chosenHere(
   values: SharedValues,
   page: string,
-  thing: Thing,
+  { before, ...thing }: Arrived,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
+  // Only what held until now can have been replaced just now.
+  if (before?.page !== page) return undefined;
   const now = values.get(thing);
   if (!now || now.page === page || !canBeChosen(thing) || isChosen(thing, now)) return undefined;
   const mine = outdone()

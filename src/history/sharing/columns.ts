@@ -32,9 +32,9 @@ export function isLevel(column: readonly PTopic[]): boolean {
 }
 
 /** The subtopics of these that stand in a level column. */
-export const levelBeside = (hosts: readonly PTopic[]): ReadonlySet<PTopic> =>
+export const levelBeside = (hosts: Iterable<PTopic>): ReadonlySet<PTopic> =>
   new Set(
-    columnsOf(hosts.flatMap(({ children }) => children))
+    columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
       .filter(isLevel)
       .flat(),
   );

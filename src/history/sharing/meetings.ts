@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { chosenHere } from './chosen.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
-import type { SharedValue, SharedValues, Thing } from './values.ts';
+import type { Arrived, SharedValue, SharedValues } from './values.ts';
 import { bothDeleted, isWritten, whenTwoWrote } from './words.ts';
 
 export interface Meeting {
@@ -25,7 +25,7 @@ export interface Meeting {
 export function meetingAt(
   values: SharedValues,
   company: Company,
-  thing: Thing,
+  thing: Arrived,
   rivals: () => readonly (SharedValue | undefined)[],
 ): Meeting {
   const agreed = bothDeleted(values, company.page, thing, rivals);

@@ -78,13 +78,17 @@ export function textOfWay({ out, down, isBack, isFar, reach }: Way): string {
 }
 
 /** Nothing for what cannot be read. */
-export function readWay(text: string | undefined): Way | undefined {
-  const [out = '', down = '', ...words] = text?.split(',') ?? [];
-  const way = { out: Number.parseFloat(out), down: Number.parseFloat(down) };
-  if (!Number.isFinite(way.out + way.down)) return undefined;
-  // Earlier versions have told none.
-  const reach = words.map(Number.parseFloat).find(Number.isFinite);
-  return { ...way, isBack: words.includes(BACK), isFar: words.includes(FAR), reach };
+export function readWay(text = ''): Way | undefined {
+  const [out = '', down = '', ...words] = text.split(',');
+  const way = {
+    out: Number.parseFloat(out),
+    down: Number.parseFloat(down),
+    isBack: words.includes(BACK),
+    isFar: words.includes(FAR),
+    // Earlier versions have told none.
+    reach: words.map(Number.parseFloat).find(Number.isFinite),
+  };
+  return Number.isFinite(way.out + way.down) ? way : undefined;
 }
 
 /** As far from a place as `to` is from `from`, all as texts; nothing when one of them cannot be read. */
