@@ -15,16 +15,17 @@ const isChosen = (thing: Thing, { kind, isBack = false }: SharedValue): boolean 
 export function chosenHere(
   values: SharedValues,
   page: string,
-  { before, ...thing }: Arrived,
+  thing: Arrived,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   // Only what held until now can have been replaced just now.
-  if (before?.page !== page) return undefined;
+  if (thing.before?.page !== page) return undefined;
   const now = values.get(thing);
   if (!now || now.page === page || !canBeChosen(thing) || isChosen(thing, now)) return undefined;
   const mine = outdone()
     .filter((value) => value !== undefined)
     .filter((value) => value.page === page && isChosen(thing, value));
   const last = mine.sort((a, b) => b.time - a.time)[0];
-  return last && { ...thing, content: { text: last.text, isAuto: last.isAuto }, kind: last.kind };
+  const { id, aspect } = thing;
+  return last && { id, aspect, content: { text: last.text, isAuto: last.isAuto }, kind: last.kind };
 }

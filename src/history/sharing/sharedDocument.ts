@@ -100,8 +100,9 @@ export class SharedDocument {
 
   /** Calls back with all that has been written at a time. */
   onWritten(listener: (update: Uint8Array) => void): void {
-    this.doc.on('update', (update: Uint8Array, origin: unknown) => {
-      if (origin === this) listener(update);
+    // The engine only puts an update together when somebody waits for it: not for what others have written.
+    this.doc.on('afterTransactionCleanup', ({ origin }: Transaction) => {
+      if (origin === this) this.doc.once('update', listener);
     });
   }
 

@@ -73,7 +73,7 @@ export class ShownPlaces {
     const turned = new Set<PTopic>();
     const waiting = new Set<PTopic>();
     const news = new Set(changed);
-    for (const topic of [...news, ...others]) {
+    for (const topic of new Set([...news, ...others])) {
       if (!isAlive(topic)) continue;
       waiting.add(topic);
       const before = this.#shownAt(topic.guID);
@@ -90,7 +90,7 @@ export class ShownPlaces {
       const spot = this.#spotOf(
         topic,
         spots,
-        (each) => this.#expected(each, spots) ?? spotOfBox(each, ORIGIN),
+        (each, host) => this.#expected(each, host) ?? spotOfBox(each, ORIGIN),
       );
       const place = cornerOf(topic, spot);
       const { x, y } = topic.box.position;
@@ -116,7 +116,7 @@ export class ShownPlaces {
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots: Spots = new Map();
     const spotAfter = (topic: PTopic, host: Spot) => {
-      const expected = this.#expected(topic, spots);
+      const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
       const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.guID));
       drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
@@ -239,10 +239,9 @@ export class ShownPlaces {
     return item && item.text === undefined ? item.time : undefined;
   }
 
-  #expected(topic: PTopic, spots: Spots): Spot | undefined {
+  #expected(topic: PTopic, host: Spot): Spot | undefined {
     const shown = this.#shownAt(topic.guID);
-    const host = hostOf(topic);
-    return shown?.host === host ? follow(spots.get(host) ?? ORIGIN, shown.way, drawnWidth(topic)) : undefined;
+    return shown?.host === hostOf(topic) ? follow(host, shown.way, drawnWidth(topic)) : undefined;
   }
 
   /** Finds the topic's spot, and before it those of all that it hangs on. */

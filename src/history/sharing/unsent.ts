@@ -46,8 +46,8 @@ export class Unsent {
       if (this.#written.get(key)?.text === text) continue;
       this.#written.delete(key);
       const thing = readKey(key);
-      const value = readValue(text);
-      if (thing?.aspect !== ASPECT.is || !value || value.text !== undefined) continue;
+      const value = thing?.aspect === ASPECT.is ? readValue(text) : undefined;
+      if (!thing || !value || value.text !== undefined) continue;
       // Nobody misses words that whoever has deleted their item knew.
       for (const aspect of WORDS) {
         const words = keyOf({ id: thing.id, aspect });

@@ -212,6 +212,6 @@ export class SharedValues {
     this.put(thing, value);
     const isOther = value.text !== undefined && before?.text !== value.text;
     if (isOther && thing.aspect === ASPECT.is) this.madeAnew.add(thing.id);
-    return { ...thing, before };
+    return { id: thing.id, aspect: thing.aspect, before };
   }
 }

@@ -161,8 +161,8 @@ export function bothDeleted(
   thing: Thing,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
-  const now = values.get(thing);
-  if (!now || !values.isDeleted(thing.id) || thing.aspect !== ASPECT.is) return undefined;
+  const now = thing.aspect === ASPECT.is ? values.get(thing) : undefined;
+  if (!now || now.text !== undefined) return undefined;
   const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
   if (!deletions.some((value) => value?.page === page)) return undefined;
   const isKnown = ({ time }: SharedValue) => deletions.some((value) => value && wereKnown(value, time));
