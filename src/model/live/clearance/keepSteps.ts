@@ -9,6 +9,9 @@ import type { Space } from './space.ts';
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 export const AS_TYPED = 3;
 
+/** How much further out nobody asks. */
+const FURTHER_OUT = -2 * AS_TYPED;
+
 /** Calculating leaves what stays at most so far from its place. */
 export const NOISE = 0.001;
 
@@ -59,15 +62,15 @@ class Column {
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out. */
-  wayTo({ branch, step }: Standing, direction: Direction): number {
+  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out, but no less than asked. */
+  wayTo({ branch, step }: Standing, direction: Direction, least = Number.NEGATIVE_INFINITY): number {
     const last = this.last[direction] ?? this.first;
     if (!last) return this.wayBeyond(branch, direction, Number.NEGATIVE_INFINITY);
     const [box, inner] = [branch.first, last.branch.first];
     const down = heightOf(box) - heightOf(inner);
     // New ones that come together have been placed for each other.
     const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
-    return this.wayBeyond(branch, direction, apart - (direction === 'down' ? down : -down));
+    return this.wayBeyond(branch, direction, Math.max(least, apart - (direction === 'down' ? down : -down)));
   }
 
   /** The same for who only needs room, or goes further out anyway. */
@@ -104,7 +107,7 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
-    const way = column.wayTo(each, direction);
+    const way = column.wayTo(each, direction, FURTHER_OUT);
     const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
     // On others it lies by chance.
     const nearer = !hadRoom && column.isUnder(branch) ? 0 : way;
@@ -116,12 +119,14 @@ export function stepsOf(
 
 /** How far out a branch has to go for what stood as if typed to stand so again. */
 function wayBack(now: Column, standing: Standing, direction: Direction): number {
+  const { branch, step } = standing;
+  // What is new has been placed, and what stood further out than as typed has been put there by a hand.
+  const isPlaced = !step || step.nearer < -AS_TYPED;
+  if (isPlaced && now.wayBeyond(branch, direction) <= NOISE) return 0;
   const way = now.wayTo(standing, direction);
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
-  const { branch, step } = standing;
-  // What is new has been placed, and what stood further out than as typed has been put there by a hand.
-  if (!step || step.nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? way : 0;
+  if (isPlaced) return way;
   // So has what stood nearer, but what had room has room again.
   const back = way - step.nearer;
   return step.hadRoom && step.nearer > NOISE ? now.wayBeyond(branch, direction, back) : back;

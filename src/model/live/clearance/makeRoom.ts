@@ -10,7 +10,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { Crowd } from '../measures/crowd.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
-import { branchesWithCallouts, rightBelow, rootsOf, walkDown } from '../walks.ts';
+import { branchesWithCallouts, joined, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
 import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
@@ -90,20 +90,20 @@ class Arrangement {
   private lookBack(): void {
     const { past, concerned, before } = this;
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
-    const below = (topic: PTopic) => [...past.childrenOf(topic), ...past.calloutsOf(topic)];
+    const below = (topic: PTopic) => joined(past.childrenOf(topic), past.calloutsOf(topic));
+    const boxAt = (topic: PTopic) => before.of(topic).first;
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     // On most topics hangs nothing.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
-      const host = past.boxOf(topic);
-      for (const [side, across] of sidesOf(past.childrenOf(topic), host, past.boxOf)) {
-        const isLevel = isSideLevel(topic, side, past.boxOf);
+      const branch = before.of(topic);
+      for (const [side, across] of sidesOf(past.childrenOf(topic), branch.first, boxAt)) {
+        const isLevel = isSideLevel(topic, side, boxAt);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        const others = before.besides(new Space(host), across);
+        const others = before.besides(new Space(branch.first), across);
         const steps = stepsOf(topic, others, column, before.of);
         for (const [child, step] of steps) this.stood.set(child, { ...step, isLevel });
       }
-      const branch = before.of(topic);
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
       before.takeIn(topic, branch, parts);

@@ -150,13 +150,19 @@ export class Space {
     }
   }
 
+  /** Those that it may meet on its way. */
+  private inLine(others: readonly Space[], direction: Direction): Space[] {
+    const { isLevel } = DIRECTIONS[direction];
+    return others.filter(({ around }) => areInLine(around, this.around, isLevel));
+  }
+
   /** The way to the next place in that direction that is clear of all the others. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
     const { isBack, isLevel, start, end } = DIRECTIONS[direction];
     // In the order in which they are met, so that they are mostly gone through once.
-    const near = others
-      .filter(({ around }) => areInLine(around, this.around, isLevel))
-      .sort((a, b) => (isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start]));
+    const near = this.inLine(others, direction).sort((a, b) =>
+      isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start],
+    );
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
@@ -183,7 +189,10 @@ export class Space {
     apart?: number,
   ): number {
     const course = { direction, apart, isBeyond: true };
-    return others.reduceRight((way, other) => this.wayPast(other, way, course), start);
+    return this.inLine(others, direction).reduceRight(
+      (way, other) => this.wayPast(other, way, course),
+      start,
+    );
   }
 
   /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
