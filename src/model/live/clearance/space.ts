@@ -150,19 +150,13 @@ export class Space {
     }
   }
 
-  /** Those that it may meet on its way. */
-  private inLine(others: readonly Space[], direction: Direction): Space[] {
-    const { isLevel } = DIRECTIONS[direction];
-    return others.filter(({ around }) => areInLine(around, this.around, isLevel));
-  }
-
   /** The way to the next place in that direction that is clear of all the others. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
     const { isBack, isLevel, start, end } = DIRECTIONS[direction];
     // In the order in which they are met, so that they are mostly gone through once.
-    const near = this.inLine(others, direction).sort((a, b) =>
-      isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start],
-    );
+    const near = others
+      .filter(({ around }) => areInLine(around, this.around, isLevel))
+      .sort((a, b) => (isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start]));
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
@@ -189,16 +183,15 @@ export class Space {
     apart?: number,
   ): number {
     const course = { direction, apart, isBeyond: true };
-    return this.inLine(others, direction).reduceRight(
-      (way, other) => this.wayPast(other, way, course),
-      start,
-    );
+    return others.reduceRight((way, other) => this.wayPast(other, way, course), start);
   }
 
   /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
   private wayPast(other: Space, gone: number, course: Course): number {
     const { direction, apart = Math.max(this.margin, other.margin), isBeyond = false } = course;
     const { isBack, isLevel, start, end } = DIRECTIONS[direction];
+    // Most others are not in the way.
+    if (!areInLine(this.around, other.around, isLevel)) return gone;
     let way = gone;
     const past = (mine: RectF, their: RectF): number => {
       if (!areInLine(mine, their, isLevel)) return way;
@@ -207,7 +200,6 @@ export class Space {
       const behind = first[start] - second[end] - apart;
       return (isBeyond || behind < way) && way < ahead - ROUNDING ? ahead : way;
     };
-    // Most others are not in the way.
     if (past(this.around, other.around) <= way) return way;
     // Who goes beyond all meets the outermost first.
     const isFromTop = isBack === isBeyond;
