@@ -9,9 +9,6 @@ import type { Space } from './space.ts';
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 export const AS_TYPED = 3;
 
-/** How much further out nobody asks. */
-const FURTHER_OUT = -2 * AS_TYPED;
-
 /** Calculating leaves what stays at most so far from its place. */
 export const NOISE = 0.001;
 
@@ -107,7 +104,8 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
-    const way = column.wayTo(each, direction, FURTHER_OUT);
+    // By how much it stands further out doesn't matter.
+    const way = column.wayTo(each, direction, -2 * AS_TYPED);
     const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
     // On others it lies by chance.
     const nearer = !hadRoom && column.isUnder(branch) ? 0 : way;
