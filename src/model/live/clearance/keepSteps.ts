@@ -9,6 +9,9 @@ import type { Space } from './space.ts';
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 export const AS_TYPED = 3;
 
+/** Who stands so much further out has been put there by a hand, wherever that is. */
+const FURTHER_OUT = -2 * AS_TYPED;
+
 /** Calculating leaves what stays at most so far from its place. */
 export const NOISE = 0.001;
 
@@ -59,18 +62,18 @@ class Column {
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out, but no less than asked. */
-  wayTo({ branch, step }: Standing, direction: Direction, least = Number.NEGATIVE_INFINITY): number {
+  /** How far out the branch has to go to stand as if typed after the last one there; less than nothing for who stands further out. */
+  wayToTyped({ branch, step }: Standing, direction: Direction): number {
     const last = this.last[direction] ?? this.first;
-    if (!last) return this.wayBeyond(branch, direction, Number.NEGATIVE_INFINITY);
+    if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.first, last.branch.first];
     const down = heightOf(box) - heightOf(inner);
     // New ones that come together have been placed for each other.
     const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
-    return this.wayBeyond(branch, direction, Math.max(least, apart - (direction === 'down' ? down : -down)));
+    return apart - (direction === 'down' ? down : -down);
   }
 
-  /** The same for who only needs room, or goes further out anyway. */
+  /** The same to have room, for who goes so far anyway. */
   wayBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.around;
     const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
@@ -104,11 +107,12 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
-    // By how much it stands further out doesn't matter.
-    const way = column.wayTo(each, direction, -2 * AS_TYPED);
-    const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
+    const way = column.wayToTyped(each, direction);
+    const room = column.wayBeyond(branch, direction, FURTHER_OUT);
+    const hadRoom = room <= NOISE;
     // On others it lies by chance.
-    const nearer = !hadRoom && column.isUnder(branch) ? 0 : way;
+    const isUnder = !hadRoom && column.isUnder(branch);
+    const nearer = isUnder ? 0 : room > FURTHER_OUT ? Math.max(way, room) : way;
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }
@@ -121,7 +125,7 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
   // What is new has been placed, and what stood further out than as typed has been put there by a hand.
   const isPlaced = !step || step.nearer < -AS_TYPED;
   if (isPlaced && now.wayBeyond(branch, direction) <= NOISE) return 0;
-  const way = now.wayTo(standing, direction);
+  const way = now.wayBeyond(branch, direction, now.wayToTyped(standing, direction));
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
   if (isPlaced) return way;

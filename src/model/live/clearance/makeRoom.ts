@@ -53,17 +53,14 @@ export function makeRoom(
 /** Where trees that have gone aside have stood so far. */
 export type Spots = WeakMap<PTopic, readonly Point[]>;
 
-/** How a subtopic stood in its column, and whether that was level with its topic. */
-interface Stood extends Step {
-  readonly isLevel: boolean;
-}
-
 class Arrangement {
   private readonly roots: readonly PTopic[];
   /** The topics that have changed, with all that they hang on or have hung on. */
   private readonly concerned: Map<PTopic, Change>;
   private readonly before: Branches;
-  private readonly stood = new Map<PTopic, Stood>();
+  private readonly stood = new Map<PTopic, Step>();
+  /** Subtopics whose side was not level with their topic. */
+  private readonly leaning = new Set<PTopic>();
   /** Callouts that stood as if typed, and how far from there. */
   private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
@@ -101,8 +98,10 @@ class Arrangement {
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
         const others = before.besides(new Space(branch.first), across);
         const steps = stepsOf(topic, others, column, before.of);
-        for (const [child, step] of steps) this.stood.set(child, { ...step, isLevel });
+        for (const [child, step] of steps) this.stood.set(child, step);
+        if (!isLevel) for (const child of column) this.leaning.add(child);
       }
+      if (!isTopic(past.parentOf(topic)) && past.calloutsOf(topic).length === 0) continue;
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
       before.takeIn(topic, branch, parts);
@@ -226,8 +225,8 @@ class Arrangement {
   private levelOf(topic: PTopic, side: readonly PTopic[], isByMany: boolean): number | undefined {
     // Those count, too, that have another place in it now.
     const hungHere = side.filter((child) => this.past.parentOf(child) === topic);
-    const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
-    if (known) return known.isLevel || (isByMany && !isRoot(topic)) ? 0 : undefined;
+    const known = hungHere.find((child) => this.stood.has(child));
+    if (known) return !this.leaning.has(known) || (isByMany && !isRoot(topic)) ? 0 : undefined;
     // Whoever has placed a new side knows better, unless that was done one by one.
     const placed = offsetOf(topic, side, this.now.boxOf);
     return isRoot(topic) || Math.abs(placed) <= PLACED ? placed : 0;
@@ -302,8 +301,8 @@ class Arrangement {
 
 /** The subtopics on the left and on the right of their topic, each with those across. */
 function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
-  const isLeft = (child: PTopic) => isLeftOf(boxAt(child), host);
-  const [left, right] = [children.filter(isLeft), children.filter((child) => !isLeft(child))];
+  const [left, right]: [PTopic[], PTopic[]] = [[], []];
+  for (const child of children) (isLeftOf(boxAt(child), host) ? left : right).push(child);
   return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
 }
 
