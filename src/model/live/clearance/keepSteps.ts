@@ -9,9 +9,6 @@ import type { Space } from './space.ts';
 /** Places are stored in whole numbers, so what stands as typed may be off by this. */
 export const AS_TYPED = 3;
 
-/** Who stands so much further out has been put there by a hand, wherever that is. */
-const FURTHER_OUT = -2 * AS_TYPED;
-
 /** Calculating leaves what stays at most so far from its place. */
 export const NOISE = 0.001;
 
@@ -108,11 +105,11 @@ export function stepsOf(
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
     const way = column.wayToTyped(each, direction);
-    const room = column.wayBeyond(branch, direction, FURTHER_OUT);
+    // By how much it stands further out than others doesn't matter.
+    const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * AS_TYPED : way);
     const hadRoom = room <= NOISE;
     // On others it lies by chance.
-    const isUnder = !hadRoom && column.isUnder(branch);
-    const nearer = isUnder ? 0 : room > FURTHER_OUT ? Math.max(way, room) : way;
+    const nearer = !hadRoom && column.isUnder(branch) ? 0 : Math.max(way, room);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }
