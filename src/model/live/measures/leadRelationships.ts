@@ -90,6 +90,8 @@ export function leadRelationships(map: PMapDocument): void {
     const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
     changes.push(...texts.labels.takeGone(lines));
     const changedLines = texts.lines.takeGone(lines);
+    const hasNews = (place: RectF) =>
+      [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
     /** Of the lines before. */
     const labels: RectF[] = [];
     const labelsNear = (place: RectF) => labels.filter((box) => box.isIntersecting(place));
@@ -106,10 +108,7 @@ export function leadRelationships(map: PMapDocument): void {
       line.noteMiddle();
       // Others give way to its label, which has to be the same, too, where the map is opened again.
       line.reCalc(storedEnds(line));
-      line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), [
-        ...changes,
-        ...changedLines,
-      ]);
+      line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), hasNews);
       changes.push(...texts.labels.take(line, line.labelBoxes));
       changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? RectF.empty]));
       labels.push(...line.labelBoxes);
