@@ -101,7 +101,6 @@ class Arrangement {
         for (const [child, step] of steps) this.stood.set(child, step);
         if (!isLevel) for (const child of column) this.leaning.add(child);
       }
-      if (!isTopic(past.parentOf(topic)) && past.calloutsOf(topic).length === 0) continue;
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
       before.takeIn(topic, branch, parts);
