@@ -45,7 +45,7 @@ const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapI
   joined<MapItem>(callouts, joined<MapItem>(boundaries, relationships));
 
 /** Few topics carry anything but subtopics, so most lists are handed on as they are. */
-function joined<T>(first: readonly T[], second: readonly T[]): readonly T[] {
+export function joined<T>(first: readonly T[], second: readonly T[]): readonly T[] {
   if (second.length === 0) return first;
   return first.length === 0 ? second : [...first, ...second];
 }

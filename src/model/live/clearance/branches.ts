@@ -1,3 +1,4 @@
+import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
 import { rightBelow } from '../walks.ts';
@@ -46,6 +47,9 @@ export class Branches {
     this.spaces.set(topic, branch);
     return branch;
   };
+
+  /** Where the topic itself stands. */
+  readonly boxOf = (topic: PTopic): RectF => this.of(topic).first;
 
   private unopened(topic: PTopic): Unopened {
     return {

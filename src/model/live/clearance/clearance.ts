@@ -46,7 +46,7 @@ export class Clearance {
     if (!changes) return;
     const { past } = this;
     const { created, revealed, boxes, cells, changeNotes: notes } = changes;
-    past.noteTree(notes.parents, notes.lists);
+    past.noteTree(notes);
     for (const item of created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
     for (const [topic, parent] of notes.parents) {
       if (created.has(topic)) continue;

@@ -59,18 +59,18 @@ class Column {
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /** How far out the branch has to go to stand as if typed; less than nothing for who stands further out. */
-  wayTo({ branch, step }: Standing, direction: Direction): number {
+  /** How far out the branch has to go to stand as if typed after the last one there; less than nothing for who stands further out. */
+  wayToTyped({ branch, step }: Standing, direction: Direction): number {
     const last = this.last[direction] ?? this.first;
-    if (!last) return this.wayBeyond(branch, direction, Number.NEGATIVE_INFINITY);
+    if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.first, last.branch.first];
     const down = heightOf(box) - heightOf(inner);
     // New ones that come together have been placed for each other.
     const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
-    return this.wayBeyond(branch, direction, apart - (direction === 'down' ? down : -down));
+    return apart - (direction === 'down' ? down : -down);
   }
 
-  /** The same for who only needs room, or goes further out anyway. */
+  /** The same to have room, for who goes so far anyway. */
   wayBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.around;
     const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
@@ -104,10 +104,12 @@ export function stepsOf(
   const steps = new Map<PTopic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
-    const way = column.wayTo(each, direction);
-    const hadRoom = way <= NOISE || column.wayBeyond(branch, direction) <= NOISE;
+    const way = column.wayToTyped(each, direction);
+    // By how much it stands further out than others doesn't matter.
+    const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * AS_TYPED : way);
+    const hadRoom = room <= NOISE;
     // On others it lies by chance.
-    const nearer = !hadRoom && column.isUnder(branch) ? 0 : way;
+    const nearer = !hadRoom && column.isUnder(branch) ? 0 : Math.max(way, room);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
   }
@@ -116,12 +118,14 @@ export function stepsOf(
 
 /** How far out a branch has to go for what stood as if typed to stand so again. */
 function wayBack(now: Column, standing: Standing, direction: Direction): number {
-  const way = now.wayTo(standing, direction);
-  // Nothing is above or below it.
-  if (!Number.isFinite(way)) return 0;
   const { branch, step } = standing;
   // What is new has been placed, and what stood further out than as typed has been put there by a hand.
-  if (!step || step.nearer < -AS_TYPED) return now.wayBeyond(branch, direction) > NOISE ? way : 0;
+  const isPlaced = !step || step.nearer < -AS_TYPED;
+  if (isPlaced && now.wayBeyond(branch, direction) <= NOISE) return 0;
+  const way = now.wayBeyond(branch, direction, now.wayToTyped(standing, direction));
+  // Nothing is above or below it.
+  if (!Number.isFinite(way)) return 0;
+  if (isPlaced) return way;
   // So has what stood nearer, but what had room has room again.
   const back = way - step.nearer;
   return step.hadRoom && step.nearer > NOISE ? now.wayBeyond(branch, direction, back) : back;

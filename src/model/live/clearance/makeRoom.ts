@@ -10,7 +10,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { Crowd } from '../measures/crowd.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
-import { branchesWithCallouts, rightBelow, rootsOf, walkDown } from '../walks.ts';
+import { branchesWithCallouts, joined, rightBelow, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW } from './branches.ts';
 import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
@@ -53,17 +53,14 @@ export function makeRoom(
 /** Where trees that have gone aside have stood so far. */
 export type Spots = WeakMap<PTopic, readonly Point[]>;
 
-/** How a subtopic stood in its column, and whether that was level with its topic. */
-interface Stood extends Step {
-  readonly isLevel: boolean;
-}
-
 class Arrangement {
   private readonly roots: readonly PTopic[];
   /** The topics that have changed, with all that they hang on or have hung on. */
   private readonly concerned: Map<PTopic, Change>;
   private readonly before: Branches;
-  private readonly stood = new Map<PTopic, Stood>();
+  private readonly stood = new Map<PTopic, Step>();
+  /** Subtopics whose side was not level with their topic. */
+  private readonly leaning = new Set<PTopic>();
   /** Callouts that stood as if typed, and how far from there. */
   private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
@@ -90,20 +87,20 @@ class Arrangement {
   private lookBack(): void {
     const { past, concerned, before } = this;
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
-    const below = (topic: PTopic) => [...past.childrenOf(topic), ...past.calloutsOf(topic)];
+    const below = (topic: PTopic) => joined(past.childrenOf(topic), past.calloutsOf(topic));
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     // On most topics hangs nothing.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
-      const host = past.boxOf(topic);
-      for (const [side, across] of sidesOf(past.childrenOf(topic), host, past.boxOf)) {
-        const isLevel = isSideLevel(topic, side, past.boxOf);
+      const branch = before.of(topic);
+      for (const [side, across] of sidesOf(past.childrenOf(topic), branch.first, before.boxOf)) {
+        const isLevel = isSideLevel(topic, side, before.boxOf);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        const others = before.besides(new Space(host), across);
+        const others = before.besides(new Space(branch.first), across);
         const steps = stepsOf(topic, others, column, before.of);
-        for (const [child, step] of steps) this.stood.set(child, { ...step, isLevel });
+        for (const [child, step] of steps) this.stood.set(child, step);
+        if (!isLevel) for (const child of column) this.leaning.add(child);
       }
-      const branch = before.of(topic);
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
       before.takeIn(topic, branch, parts);
@@ -180,7 +177,7 @@ class Arrangement {
     const { width } = this.past.boxOf(topic);
     const isLeft = growsLeft(topic, this.ungrown);
     const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
-    const sides = sidesOf(topic.children, host, (child) => this.now.of(child).first);
+    const sides = sidesOf(topic.children, host, this.now.boxOf);
     // What stood beside the topic before it has grown goes along with its edge.
     const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
     for (const branch of topic.children.map(this.now.of))
@@ -208,9 +205,8 @@ class Arrangement {
   private keepColumn(topic: PTopic, others: Others, side: readonly PTopic[]): void {
     const { past, now } = this;
     const [own] = others;
-    const boxAt = (each: PTopic) => (each === topic ? own.first : now.of(each).first);
     const isByMany = side.some((child) => this.level.has(child));
-    const level = this.levelOf(topic, side, isByMany, offsetOf(topic, side, boxAt));
+    const level = this.levelOf(topic, side, isByMany);
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
     const hasOld = side.some(stoodOf);
     // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
@@ -221,21 +217,17 @@ class Arrangement {
       step: mustStep(child) ? TYPED : stoodOf(child),
     }));
     keepSteps(topic, others, column);
-    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, boxAt));
+    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, now.boxOf));
   }
 
   /** How far below its topic's middle a side belongs that has been placed there; nothing where a hand has arranged it. */
-  private levelOf(
-    topic: PTopic,
-    side: readonly PTopic[],
-    isByMany: boolean,
-    placed: number,
-  ): number | undefined {
+  private levelOf(topic: PTopic, side: readonly PTopic[], isByMany: boolean): number | undefined {
     // Those count, too, that have another place in it now.
     const hungHere = side.filter((child) => this.past.parentOf(child) === topic);
-    const known = hungHere.map((child) => this.stood.get(child)).find((stood) => stood !== undefined);
-    if (known) return known.isLevel || (isByMany && !isRoot(topic)) ? 0 : undefined;
+    const known = hungHere.find((child) => this.stood.has(child));
+    if (known) return !this.leaning.has(known) || (isByMany && !isRoot(topic)) ? 0 : undefined;
     // Whoever has placed a new side knows better, unless that was done one by one.
+    const placed = offsetOf(topic, side, this.now.boxOf);
     return isRoot(topic) || Math.abs(placed) <= PLACED ? placed : 0;
   }
 
@@ -267,16 +259,14 @@ class Arrangement {
 
   /** A tree that has gone aside comes back when there is room again. */
   private goBack(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
-    return (
-      spots.length > 1 &&
-      spots.some((spot) => {
-        const before = tree.first.LT;
-        tree.moveTo(spot);
-        const isFree = !trees.some((other) => other !== tree && tree.isMetBy(other));
-        if (!isFree) tree.moveTo(before);
-        return isFree;
-      })
-    );
+    if (spots.length < 2) return false;
+    const { LT } = tree.first;
+    const isBack = spots.some((spot) => {
+      tree.moveTo(spot);
+      return !trees.some((other) => other !== tree && tree.isMetBy(other));
+    });
+    if (!isBack) tree.moveTo(LT);
+    return isBack;
   }
 
   /** The lighter ones give way. */
@@ -288,10 +278,10 @@ class Arrangement {
     for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
       const tree = this.now.of(root);
       const spots = this.spotsOf(root);
-      if (
-        !this.goBack(tree, spots, trees) &&
-        standingNear(tree, standing).some((other) => tree.isMetBy(other))
-      ) {
+      const isBack = this.goBack(tree, spots, trees);
+      const area = tree.around.grownBy(MARGIN.branch);
+      const near = standing.where((run) => area.isIntersecting(run));
+      if (!isBack && near.some((other) => tree.isMetBy(other))) {
         seekers++;
         const others = trees.filter((other) => other !== tree);
         tree.moveBy(
@@ -310,15 +300,9 @@ class Arrangement {
 
 /** The subtopics on the left and on the right of their topic, each with those across. */
 function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
-  const isLeft = (child: PTopic) => isLeftOf(boxAt(child), host);
-  const [left, right] = [children.filter(isLeft), children.filter((child) => !isLeft(child))];
+  const [left, right]: [PTopic[], PTopic[]] = [[], []];
+  for (const child of children) (isLeftOf(boxAt(child), host) ? left : right).push(child);
   return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
-}
-
-/** Those that it may touch, and some more. */
-function standingNear({ around }: Space, standing: Crowd<Space>): Space[] {
-  const area = around.grownBy(MARGIN.branch);
-  return standing.where((run) => area.isIntersecting(run));
 }
 
 /** How much further out a callout would stand if typed: off its host, which comes first, and off all that stands there. */

@@ -1,5 +1,6 @@
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import type { ChangeNotes } from '../changeNotes.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -44,10 +45,7 @@ export class Past implements Look {
     this.note(topic, Change.shown);
   }
 
-  noteTree(
-    parents: ReadonlyMap<PTopic, IBalloonable | null>,
-    lists: ReadonlyMap<unknown, readonly unknown[]>,
-  ) {
+  noteTree({ parents, lists }: ChangeNotes): void {
     for (const [topic, parent] of parents) noteFirst(this.parents, topic, parent);
     for (const [list, before] of lists) noteFirst(this.lists, list, before);
   }

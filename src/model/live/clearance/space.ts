@@ -157,10 +157,11 @@ export class Space {
     const near = others
       .filter(({ around }) => areInLine(around, this.around, isLevel))
       .sort((a, b) => (isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start]));
+    const course = { direction, apart, isBeyond: false };
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
-      for (const other of near) way = this.wayPast(other, way, { direction, apart });
+      for (const other of near) way = this.wayPast(other, way, course);
     }
     const to = isBack ? -way : way;
     return isLevel ? new Point(to, 0) : new Point(0, to);
@@ -186,28 +187,36 @@ export class Space {
     return others.reduceRight((way, other) => this.wayPast(other, way, course), start);
   }
 
-  /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
+  /** How far it has to go that has gone some way already. */
   private wayPast(other: Space, gone: number, course: Course): number {
-    const { direction, apart = Math.max(this.margin, other.margin), isBeyond = false } = course;
-    const { isBack, isLevel, start, end } = DIRECTIONS[direction];
-    let way = gone;
-    const past = (mine: RectF, their: RectF): number => {
-      if (!areInLine(mine, their, isLevel)) return way;
-      const [first, second] = isBack ? [mine, their] : [their, mine];
-      const ahead = first[end] - second[start] + apart;
-      const behind = first[start] - second[end] - apart;
-      return (isBeyond || behind < way) && way < ahead - ROUNDING ? ahead : way;
-    };
+    const apart = course.apart ?? Math.max(this.margin, other.margin);
     // Most others are not in the way.
-    if (past(this.around, other.around) <= way) return way;
+    const isPast = wayOfBox(this.around, other.around, gone, apart, course) <= gone;
+    return isPast ? gone : this.wayThrough(other, gone, apart, course);
+  }
+
+  /** Only what meets there is looked at, on both sides. */
+  private wayThrough(other: Space, gone: number, apart: number, course: Course): number {
+    let way = gone;
+    const past = (mine: RectF, their: RectF) => wayOfBox(mine, their, way, apart, course);
     // Who goes beyond all meets the outermost first.
-    const isFromTop = isBack === isBeyond;
+    const isFromTop = DIRECTIONS[course.direction].isBack === course.isBeyond;
     for (const mine of this.partsWhere((around) => past(around, other.around) > way, !isFromTop))
       for (const box of mine.boxes)
         for (const their of other.partsWhere((around) => past(box, around) > way, isFromTop))
           for (const at of their.boxes) way = past(box, at);
     return way;
   }
+}
+
+/** The same for a single box. */
+function wayOfBox(mine: RectF, their: RectF, gone: number, apart: number, course: Course): number {
+  const { isBack, isLevel, start, end } = DIRECTIONS[course.direction];
+  if (!areInLine(mine, their, isLevel)) return gone;
+  const [first, second] = isBack ? [mine, their] : [their, mine];
+  const ahead = first[end] - second[start] + apart;
+  const behind = first[start] - second[end] - apart;
+  return (course.isBeyond || behind < gone) && gone < ahead - ROUNDING ? ahead : gone;
 }
 
 export function roomOf(area: RectF, change: Change): Space {
@@ -221,7 +230,7 @@ interface Course {
   /** The distance to others, if it isn't the room that both keep. */
   readonly apart?: number | undefined;
   /** Nothing else may lie further out. */
-  readonly isBeyond?: boolean;
+  readonly isBeyond: boolean;
 }
 
 export type Direction = keyof typeof DIRECTIONS;

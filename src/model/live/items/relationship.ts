@@ -104,14 +104,14 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   findLabelSpot(
     textsNear: (area: RectF) => readonly RectF[],
     before: readonly PRelationship[],
-    changed: readonly RectF[],
+    hasNews: (area: RectF) => boolean,
   ): void {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this.bezier;
     const line = [startPoint, controlPoint1, controlPoint2, endPoint];
     const around = this.hasText ? aroundLabel(this, line) : undefined;
     const seen = around && [this.relationshipShape.getValue(), this.label.measure(), ...line.map(String)];
     const isSame = this.labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
-    if (isSame && !(around && changed.some((box) => around.isIntersecting(box)))) return;
+    if (isSame && !(around && hasNews(around))) return;
     this.labelSeen = seen;
     const spot = around ? findSpot(this, textsNear(around), before) : null;
     if (!isSameSpot(spot, this.labelSpot)) {

@@ -18,12 +18,14 @@ interface Run<T> {
  */
 export class Crowd<T extends Standing> {
   private readonly runs: Run<T>[] = [];
+  size = 0;
 
   constructor(members: readonly T[] = []) {
     for (const member of members) this.add(member);
   }
 
   add(member: T): void {
+    this.size++;
     const last = this.runs.at(-1);
     if (last && last.members.length < RUN) {
       last.members.push(member);

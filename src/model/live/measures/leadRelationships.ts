@@ -16,8 +16,8 @@ import { storedBox, storedEnds } from './storedPlaces.ts';
  */
 class Texts {
   readonly #boxes = new Map<PTopic, RectF>();
-  /** The same, so that a line passes over most of them at once. Made when a line asks. */
-  #crowd: Crowd<Text> | undefined;
+  /** The same, so that a line passes over most of them at once. Those are in it, too, that have changed since it was made. */
+  #crowd = new Crowd<Text>();
   /** The labels of the lines, too: others give way to them. */
   readonly labels = new BoxesOfLines();
   /** A label can cover lines, but stands elsewhere if it can. */
@@ -32,21 +32,21 @@ class Texts {
       if (now ? before?.equals(now) : !before) continue;
       if (before) changes.push(before);
       if (now) changes.push(now);
-      if (now) this.#boxes.set(topic, now);
-      else this.#boxes.delete(topic);
+      if (now) {
+        this.#boxes.set(topic, now);
+        this.#crowd.add({ topic, around: now });
+      } else this.#boxes.delete(topic);
     }
-    if (changes.length > 0) this.#crowd = undefined;
+    if (this.#crowd.size > 2 * this.#boxes.size)
+      this.#crowd = new Crowd(Array.from(this.#boxes, ([topic, around]) => ({ topic, around })));
     return changes;
   }
 
   near(area: RectF, except?: ReadonlySet<PTopic>): RectF[] {
-    if (!this.#crowd) {
-      this.#crowd = new Crowd();
-      for (const [topic, around] of this.#boxes) this.#crowd.add({ topic, around });
-    }
     return this.#crowd
       .where((run) => area.isIntersecting(run))
-      .filter(({ topic, around }) => area.isIntersecting(around) && !except?.has(topic))
+      .filter(({ topic, around }) => area.isIntersecting(around) && this.#boxes.get(topic) === around)
+      .filter(({ topic }) => !except?.has(topic))
       .map(({ around }) => around);
   }
 }
@@ -90,6 +90,8 @@ export function leadRelationships(map: PMapDocument): void {
     const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
     changes.push(...texts.labels.takeGone(lines));
     const changedLines = texts.lines.takeGone(lines);
+    const hasNews = (place: RectF) =>
+      [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
     /** Of the lines before. */
     const labels: RectF[] = [];
     const labelsNear = (place: RectF) => labels.filter((box) => box.isIntersecting(place));
@@ -106,10 +108,7 @@ export function leadRelationships(map: PMapDocument): void {
       line.noteMiddle();
       // Others give way to its label, which has to be the same, too, where the map is opened again.
       line.reCalc(storedEnds(line));
-      line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), [
-        ...changes,
-        ...changedLines,
-      ]);
+      line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), hasNews);
       changes.push(...texts.labels.take(line, line.labelBoxes));
       changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? RectF.empty]));
       labels.push(...line.labelBoxes);
