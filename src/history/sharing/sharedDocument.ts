@@ -66,6 +66,7 @@ export class SharedDocument {
 
   /** In one piece. */
   write(values: ReadonlyMap<string, string>): void {
+    if (values.size === 0) return;
     this.doc.transact(() => {
       for (const [key, text] of values) this.#values.set(key, text);
     }, this);
