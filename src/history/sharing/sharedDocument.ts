@@ -66,7 +66,6 @@ export class SharedDocument {
 
   /** In one piece. */
   write(values: ReadonlyMap<string, string>): void {
-    if (values.size === 0) return;
     this.doc.transact(() => {
       for (const [key, text] of values) this.#values.set(key, text);
     }, this);
@@ -101,9 +100,8 @@ export class SharedDocument {
 
   /** Calls back with all that has been written at a time. */
   onWritten(listener: (update: Uint8Array) => void): void {
-    // The engine only puts an update together when somebody waits for it: not for what others have written.
-    this.doc.on('afterTransactionCleanup', ({ origin }: Transaction) => {
-      if (origin === this) this.doc.once('update', listener);
+    this.doc.on('update', (update: Uint8Array, origin: unknown) => {
+      if (origin === this) listener(update);
     });
   }
 
