@@ -9,7 +9,6 @@ import type { MapUser } from '../model/live/ports.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { PropertyChange } from '../model/properties/property.ts';
-import { exactText } from './exactPlaces.ts';
 
 interface TRBase {
   guid?: GuidD | undefined;
@@ -39,8 +38,8 @@ export interface TRMethod extends ItemAction {
   /** The method's own kind of edit. */
   alias?: number | undefined;
   values: string[];
-  /** The same with places to the fraction of a unit. */
-  exactValues?: readonly string[] | undefined;
+  /** The same as they were given: places to the fraction of a unit. */
+  exactValues?: readonly (string | Point)[] | undefined;
   /** Where a topic stood, also to the fraction: its record tells whole numbers. */
   exactPlace?: MapPoint | undefined;
 }
@@ -102,7 +101,7 @@ export function newMethod(target: IMapItem, kind: number, values: readonly (stri
     methodType: getTRMethodType(kind),
     alias: toTRMethodAliasEnum(kind),
     values: values.map(String),
-    exactValues: values.map(exactText),
+    exactValues: values,
     exactPlace: isTopic(target) ? target.box.position : undefined,
   };
 }

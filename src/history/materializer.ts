@@ -6,6 +6,7 @@ import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { invertKind } from '../model/properties/edits.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import type { SharingChannel } from './channel.ts';
+import { exactText } from './exactPlaces.ts';
 import { inverseOf } from './inversion.ts';
 import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
@@ -58,11 +59,12 @@ export class Materializer {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
-      const { alias = 0, values, exactValues = values, exactPlace } = action;
+      const { alias = 0, exactValues = action.values, exactPlace } = action;
+      const values = exactValues.map(exactText);
       if (item === this.map) applyMapMethod(this.map, alias, values);
-      else if (item) applyMethod(item, alias, exactValues, replay);
+      else if (item) applyMethod(item, alias, values, replay);
       else {
-        const made = CREATIONS[alias]?.(replay, exactValues, id);
+        const made = CREATIONS[alias]?.(replay, values, id);
         if (exactPlace && isTopic(made)) made.box.setPosition(exactPlace);
         return made;
       }
