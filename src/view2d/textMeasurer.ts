@@ -12,6 +12,7 @@ const SAME = 0.02;
 export class TextMeasurer implements IMeasureText {
   readonly #context = document.createElement('canvas').getContext('2d');
   readonly #widths = new Map<string, Map<string, number>>();
+  readonly #widenings = new Map<string, number>();
   #count = 0;
   #font = '';
 
@@ -22,6 +23,7 @@ export class TextMeasurer implements IMeasureText {
 
   #forget(): void {
     this.#widths.clear();
+    this.#widenings.clear();
     this.#count = 0;
   }
 
@@ -37,9 +39,13 @@ export class TextMeasurer implements IMeasureText {
   }
 
   wideningOf(font: string): number {
+    const known = this.#widenings.get(font);
+    if (known !== undefined) return known;
     const own = ownWidth(font);
-    const widening = own ? this.measureTextWithFont(LINE, font) / own : 1;
-    return Math.abs(widening - 1) < SAME ? 1 : widening;
+    const exact = own ? this.measureTextWithFont(LINE, font) / own : 1;
+    const widening = Math.abs(exact - 1) < SAME ? 1 : exact;
+    this.#widenings.set(font, widening);
+    return widening;
   }
 
   #measure(text: string, font: string): number {
