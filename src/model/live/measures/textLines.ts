@@ -19,28 +19,26 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
   const space = text.includes(' ') ? widthOf(' ') : 0;
   const lines: TextLine[] = [];
   for (const piece of pieces) {
-    const running = runningAs(piece);
-    let line: { start: number; end: number; width: number } | undefined;
-    const endLine = () => {
-      if (line) lines.push({ text: running(piece.slice(line.start, line.end)), width: line.width });
-    };
+    const parts: { readonly start: number; end: number; width: number }[] = [];
     let start = 0;
     for (const word of piece.split(' ')) {
-      let gap = line ? space : 0;
+      let gap = space;
       for (const { text: part, width } of partsOf(word, maxWidth, widthOf)) {
         const end = start + part.length;
-        const longer = line ? line.width + gap + width : 0;
-        if (line && longer <= maxWidth) line = { start: line.start, end, width: longer };
-        else {
-          endLine();
-          line = { start, end, width };
-        }
+        const line = parts.at(-1);
+        const longer = line ? line.width + gap + width : Number.POSITIVE_INFINITY;
+        if (line && longer <= maxWidth) {
+          line.end = end;
+          line.width = longer;
+        } else parts.push({ start, end, width });
         start = end;
         gap = 0;
       }
       start += 1;
     }
-    endLine();
+    const running = runningAs(piece);
+    for (const { start: from, end, width } of parts)
+      lines.push({ text: running(piece.slice(from, end)), width });
   }
   return lines;
 }
