@@ -62,13 +62,14 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
       lineHeight + lineStep * (lines.length - 1),
     ),
     image: imageArea(topic, imageSize),
-    icons: area(icons.length * ICON_SIZE, icons.length && ICON_SIZE + 2 * ELEMENT_MARGIN),
-    indicators: area(indicatorKinds.length * INDICATOR_SIZE, indicatorKinds.length && INDICATOR_SIZE),
+    icons: rowOf(icons.length, ICON_SIZE, ELEMENT_MARGIN),
+    indicators: rowOf(indicatorKinds.length, INDICATOR_SIZE),
   };
   const innerSize = arrange(areas, topic, innerMargin(topic, lineHeight));
   const outline = new TopicOutline(topic.shape.getValue(), innerSize, lineWidth(topic.lineWidth.getValue()));
   const { x, y } = outline.innerPosition;
-  for (const placed of Object.values(areas)) {
+  for (const placed of [areas.text, areas.image, areas.icons, areas.indicators]) {
+    if (!placed) continue;
     placed.x += x;
     placed.y += y;
   }
@@ -79,16 +80,18 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
     lineStep,
     lines,
     text: areas.text,
-    image: areas.image.width > 0 ? areas.image : undefined,
-    icons: icons.length > 0 ? areas.icons : undefined,
-    indicators: indicatorKinds.length > 0 ? areas.indicators : undefined,
+    image: areas.image,
+    icons: areas.icons,
+    indicators: areas.indicators,
     indicatorKinds,
   };
 }
 
-type Areas = Record<'text' | 'image' | 'icons' | 'indicators', RectF>;
+type Areas = Pick<TopicMeasures, 'text' | 'image' | 'icons' | 'indicators'>;
 
 const area = (width: number, height: number) => new RectF(0, 0, width, height);
+const rowOf = (count: number, size: number, margin = 0) =>
+  count > 0 ? area(count * size, size + 2 * margin) : undefined;
 
 const NONE: readonly PIndicatorTypeEnum[] = [];
 
@@ -100,10 +103,10 @@ function indicatorsOf(topic: PTopic): readonly PIndicatorTypeEnum[] {
   return kinds.length > 0 ? kinds : NONE;
 }
 
-function imageArea(topic: PTopic, naturalSize: Size | undefined): RectF {
+function imageArea(topic: PTopic, naturalSize: Size | undefined): RectF | undefined {
   const chosen = Size.tryParseN(topic.imageSize.getNullableValue());
   const size = naturalSize ? (chosen ?? fitTopicImage(naturalSize)) : sizeOfImage(topic);
-  return size ? RectF.at(new Point(), size.grownBy(ELEMENT_MARGIN)) : area(0, 0);
+  return size && RectF.at(new Point(), size.grownBy(ELEMENT_MARGIN));
 }
 
 function sizeOfImage({ myIImage: image, imageSize }: PTopic): Size | undefined {
@@ -141,17 +144,23 @@ const sideOf = (position: EImagePosition) => SIDES[position] ?? SIDES[EImagePosi
 
 /** Image and icons stand beside the text; on the same side, the icons stand outside. Answers the size with the margin. */
 function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: Thickness): Size {
+  const { text, image, icons, indicators } = areas;
+  // Most topics show nothing but their text.
+  if (!image && !icons && !indicators) {
+    text.setPosition(new Point(margin.left, margin.top));
+    return text.getSize().plus(margin.size);
+  }
   const [iconSide, acrossIcons] = sideOf(iconPosition.getValue());
   const [imageSide] = sideOf(imagePosition.getValue());
   const sameSide = imageSide === iconSide;
   const textCell = sameSide ? acrossIcons : MIDDLE;
-  const cells: readonly (readonly [Cell, RectF])[] = [
-    [[3, 1], areas.indicators],
-    [iconSide, areas.icons],
-    [sameSide ? MIDDLE : imageSide, areas.image],
-    [textCell, areas.text],
+  const cells: readonly (readonly [Cell, RectF | undefined])[] = [
+    [[3, 1], indicators],
+    [iconSide, icons],
+    [sameSide ? MIDDLE : imageSide, image],
+    [textCell, text],
   ];
-  const grid: RectF[][] = [[], [], [], []];
+  const grid: (RectF | undefined)[][] = [[], [], [], []];
   for (const [[column, row], placed] of cells) {
     const inColumn = grid[column];
     if (inColumn) inColumn[row] = placed;
@@ -159,6 +168,7 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: 
   const size = Grid.getSizeAndSetPositions(grid, margin).plus(margin.size);
   // So that texts in a column begin and end alike, whatever else their topics show.
   for (const [[column, row], placed] of cells) {
+    if (!placed) continue;
     placed.x += BESIDE_TEXT * Math.sign(column - textCell[0]);
     placed.y += BESIDE_TEXT * Math.sign(row - textCell[1]);
   }
