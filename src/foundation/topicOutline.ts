@@ -24,7 +24,6 @@ export class TopicOutline {
   readonly lineThick: number;
   readonly padding: Thickness;
   readonly shape: TopicShape;
-  private readonly rect: RectF;
   private drawn: BBPath | undefined;
   private edge: ((angle: number) => Point) | undefined;
   /** Points of the edge by direction, in steps of 3 degrees, each filled in when first asked for. */
@@ -39,9 +38,12 @@ export class TopicOutline {
     this.lineThick = this.shape.unlined ? 0 : penWidth;
     this.padding = this.shape.padding(inner);
     const size = inner.plus(this.padding.size).grownBy(this.lineThick);
-    const [width, height] = [toGrid(size.width, SIZE_GRID), toGrid(size.height, SIZE_GRID)];
-    this.size = new Size(width, height);
-    this.rect = new RectF(-width / 2, -height / 2, width, height);
+    this.size = new Size(toGrid(size.width, SIZE_GRID), toGrid(size.height, SIZE_GRID));
+  }
+
+  private get rect(): RectF {
+    const { width, height } = this.size;
+    return new RectF(-width / 2, -height / 2, width, height);
   }
 
   /** Where the inner box starts, from the left top corner of the shape rectangle. */

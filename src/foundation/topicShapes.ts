@@ -58,9 +58,10 @@ const polygonal = (polygon: Polygon): Pick<TopicShape, 'figure' | 'edge'> => ({
   edge: edgeOf(polygon),
 });
 
-const padded = (left: number, top: number, right = left, bottom = top) => ({
-  padding: () => new Thickness(left, top, right, bottom),
-});
+const padded = (left: number, top: number, right = left, bottom = top) => {
+  const padding = new Thickness(left, top, right, bottom);
+  return { padding: () => padding };
+};
 
 const rectangular: Pick<TopicShape, 'figure' | 'edge'> = {
   figure: rectPath,
