@@ -190,9 +190,10 @@ export class Space {
   /** How far it has to go that has gone some way already. */
   private wayPast(other: Space, gone: number, course: Course): number {
     const apart = course.apart ?? Math.max(this.margin, other.margin);
-    // Most others are not in the way.
-    const isPast = wayOfBox(this.around, other.around, gone, apart, course) <= gone;
-    return isPast ? gone : this.wayThrough(other, gone, apart, course);
+    const way = wayOfBox(this.around, other.around, gone, apart, course);
+    // Most others are not in the way, or single boxes.
+    const isExact = way <= gone || (this.around === this.first && other.around === other.first);
+    return isExact ? way : this.wayThrough(other, gone, apart, course);
   }
 
   /** Only what meets there is looked at, on both sides. */
