@@ -10,12 +10,8 @@ import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { PropertyChange } from '../model/properties/property.ts';
 
-interface TRBase {
-  guid?: GuidD | undefined;
-}
-
 /** A changed property: its values as texts, and whether each followed the map's style. */
-export interface TRPropertyValue extends TRBase {
+export interface TRPropertyValue {
   trType: TRTypeEnum.trPropertyValue;
   propertyName?: number | undefined;
   propertyType?: number | undefined;
@@ -25,7 +21,7 @@ export interface TRPropertyValue extends TRBase {
   value?: string | undefined;
 }
 
-interface ItemAction extends TRBase {
+interface ItemAction {
   itemGuid?: GuidD | undefined;
   /** A `TRItemTypeEnum`. */
   itemType?: number | undefined;
@@ -52,8 +48,9 @@ export interface TRProperty extends ItemAction {
 export type TRAction = TRMethod | TRProperty;
 
 /** One edit as the user made it. */
-export interface TRMain extends TRBase {
+export interface TRMain {
   trType: TRTypeEnum.trMain;
+  guid?: GuidD | undefined;
   userGuid?: GuidD | undefined;
   userName?: string | undefined;
   userColor?: string | undefined;
@@ -86,12 +83,6 @@ export function newMain(mainName: number, user: MapUser): TRMain {
   };
 }
 
-/** There may be thousands, whose identifiers count on from that of the record. */
-export function addAction({ guid: id = GuidD.create(), actions }: TRMain, action: TRAction): void {
-  action.guid = GuidD.after(id, actions.length + 1);
-  actions.push(action);
-}
-
 /** Fails for a kind that changes a property. */
 export function newMethod(target: IMapItem, kind: number, values: readonly (string | Point)[]): TRMethod {
   return {
@@ -111,6 +102,6 @@ export function newProperty(target: Pick<IMapItem, 'guID' | 'itemType'>, change:
     trType: TRTypeEnum.trProperty,
     itemGuid: target.guID,
     itemType: target.itemType,
-    value: { guid: GuidD.create(), trType: TRTypeEnum.trPropertyValue, ...change },
+    value: { trType: TRTypeEnum.trPropertyValue, ...change },
   };
 }

@@ -2,15 +2,7 @@ import { IMapItem } from '../model/live/item.ts';
 import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
 import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
-import {
-  addAction,
-  isMethod,
-  newMain,
-  newMethod,
-  newProperty,
-  type TRAction,
-  type TRMain,
-} from './changeRecords.ts';
+import { isMethod, newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import { notShared, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
@@ -180,7 +172,7 @@ export class UndoRedoStack implements EditStack {
       this.#parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
       return;
     }
-    addAction(record, action);
+    record.actions.push(action);
     stampItem(item, record, action, this.channel);
   }
 
