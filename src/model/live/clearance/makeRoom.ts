@@ -148,17 +148,11 @@ class Arrangement {
     return new Point();
   }
 
-  /** As it was, if it has only grown there. */
-  private readonly ungrown = (topic: PTopic): RectF => {
-    const [before, now] = [this.past.boxOf(topic), boxOf(topic)];
-    return before.LT.equals(now.LT) ? before : now;
-  };
-
   private readonly boxNow = (topic: PTopic): RectF => {
     const box = boxOf(topic);
     // A topic grows away from its parent.
-    if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.ungrown))
-      box.x += this.ungrown(topic).right - box.right;
+    if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.past.ungrown))
+      box.x += this.past.ungrown(topic).right - box.right;
     return box;
   };
 
@@ -175,7 +169,7 @@ class Arrangement {
   private partSubtopics(topic: PTopic, own: Space): void {
     const { first: box } = own;
     const { width } = this.past.boxOf(topic);
-    const isLeft = growsLeft(topic, this.ungrown);
+    const isLeft = growsLeft(topic, this.past.ungrown);
     const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
     const sides = sidesOf(topic.children, host, this.now.boxOf);
     // What stood beside the topic before it has grown goes along with its edge.

@@ -100,6 +100,12 @@ export class Past implements Look {
 
   readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
+  /** As it was, if it has only grown there. To be read only. */
+  readonly ungrown = (topic: PTopic): RectF => {
+    const before = this.boxes.get(topic);
+    return before?.LT.equals(topic.box.position) ? before : boxOf(topic);
+  };
+
   /** Where its middle was before it got another size where it stands now. */
   centerOf(topic: PTopic): Point {
     return RectF.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
