@@ -45,6 +45,12 @@ describe('GuidD', () => {
       expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/);
   });
 
+  it('counts on from any identifier', () => {
+    const start = GuidD.from('1a2b3c4d-0000-4111-8222-fffffffffffe');
+    expect(GuidD.after(start, 1)).toBe('1a2b3c4d-0000-4111-8222-ffffffffffff');
+    expect(GuidD.after(start, 3)).toBe('1a2b3c4d-0000-4111-8222-000000000001');
+  });
+
   it('reads optional identifiers and lists', () => {
     expect(GuidD.parseN(undefined)).toBeUndefined();
     expect(GuidD.parseN('')).toBe(GuidD.empty);

@@ -42,6 +42,12 @@ export const GuidD = {
     return fromBytes(drawn.subarray(used - 16, used), 4);
   },
 
+  /** The one that many steps after a random one: as good as another random one, and much quicker to have. */
+  after(id: GuidD, steps: number): GuidD {
+    const end = (Number.parseInt(id.slice(24), 16) + steps) % 2 ** 48;
+    return (id.slice(0, 24) + end.toString(16).padStart(12, '0')) as GuidD;
+  },
+
   /**
    * Reads any spelling of a GUID (upper case, braces, no hyphens); an empty text is the empty identifier. Any
    * other text becomes a GUID of its own, always the same one: hand-written identifiers stay distinct, and

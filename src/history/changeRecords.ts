@@ -10,8 +10,12 @@ import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { PropertyChange } from '../model/properties/property.ts';
 
+interface TRBase {
+  guid?: GuidD | undefined;
+}
+
 /** A changed property: its values as texts, and whether each followed the map's style. */
-export interface TRPropertyValue {
+export interface TRPropertyValue extends TRBase {
   trType: TRTypeEnum.trPropertyValue;
   propertyName?: number | undefined;
   propertyType?: number | undefined;
@@ -21,7 +25,7 @@ export interface TRPropertyValue {
   value?: string | undefined;
 }
 
-interface ItemAction {
+interface ItemAction extends TRBase {
   itemGuid?: GuidD | undefined;
   /** A `TRItemTypeEnum`. */
   itemType?: number | undefined;
@@ -48,9 +52,8 @@ export interface TRProperty extends ItemAction {
 export type TRAction = TRMethod | TRProperty;
 
 /** One edit as the user made it. */
-export interface TRMain {
+export interface TRMain extends TRBase {
   trType: TRTypeEnum.trMain;
-  guid?: GuidD | undefined;
   userGuid?: GuidD | undefined;
   userName?: string | undefined;
   userColor?: string | undefined;
@@ -83,6 +86,12 @@ export function newMain(mainName: number, user: MapUser): TRMain {
   };
 }
 
+/** There may be thousands, whose identifiers count on from that of the record. */
+export function addAction({ guid: id = GuidD.create(), actions }: TRMain, action: TRAction): void {
+  action.guid = GuidD.after(id, actions.length + 1);
+  actions.push(action);
+}
+
 /** Fails for a kind that changes a property. */
 export function newMethod(target: IMapItem, kind: number, values: readonly (string | Point)[]): TRMethod {
   return {
@@ -102,6 +111,6 @@ export function newProperty(target: Pick<IMapItem, 'guID' | 'itemType'>, change:
     trType: TRTypeEnum.trProperty,
     itemGuid: target.guID,
     itemType: target.itemType,
-    value: { trType: TRTypeEnum.trPropertyValue, ...change },
+    value: { guid: GuidD.create(), trType: TRTypeEnum.trPropertyValue, ...change },
   };
 }

@@ -1,4 +1,5 @@
 /** The way back of an edit: applying the inverse of its record undoes it. */
+import { GuidD } from '../foundation/guid.ts';
 import { TRMethodTypeEnum } from '../model/properties/editEnums.ts';
 import {
   invertKind,
@@ -52,6 +53,7 @@ function invertProperty(action: TRProperty): TRProperty {
     ...action,
     value: {
       ...change,
+      guid: GuidD.create(),
       oldValue: change.value,
       value: change.oldValue,
       oldIsAuto: change.isAuto,

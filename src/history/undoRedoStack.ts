@@ -2,7 +2,15 @@ import { IMapItem } from '../model/live/item.ts';
 import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
 import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
-import { isMethod, newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
+import {
+  addAction,
+  isMethod,
+  newMain,
+  newMethod,
+  newProperty,
+  type TRAction,
+  type TRMain,
+} from './changeRecords.ts';
 import { notShared, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
@@ -172,7 +180,7 @@ export class UndoRedoStack implements EditStack {
       this.#parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
       return;
     }
-    record.actions.push(action);
+    addAction(record, action);
     stampItem(item, record, action, this.channel);
   }
 

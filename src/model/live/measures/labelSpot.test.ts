@@ -224,7 +224,7 @@ test('labels keep clear of each other, and take the room of one that is gone', (
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
   const relate = (from: string, to: string, text: string) => {
     // They give way to each other in the order of their identifiers.
-    const id = GuidD.from(String(1 + map.relationships.length).padStart(32, '0'));
+    const id = GuidD.after(GuidD.empty, 1 + map.relationships.length);
     const line = new PRelationship(map, topic(from), topic(to), id);
     write(line, text);
     return line;
