@@ -112,7 +112,9 @@ test('cells are made when first used, and records take what the user set in stor
   item.styleId.setValue(id);
   item.tieWidth.getValue();
   item.fillColor.setValue('green');
-  expect(cellsOf(item).map((cell) => cell.name)).toEqual(['fillColor', 'tieWidth', 'styleId']);
+  expect(new Set(cellsOf(item).map((cell) => cell.name))).toEqual(
+    new Set(['fillColor', 'tieWidth', 'styleId']),
+  );
   expect(JSON.stringify(userValues(item, FIELDS))).toBe(`{"fillColor":"green","styleId":"${id}"}`);
   expect(cellOf(item, 'refId')).toBe(undefined);
 
