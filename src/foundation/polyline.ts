@@ -20,13 +20,25 @@ export function closestPoint(polyline: readonly Point[], point: Point, minDist: 
 export function area(points: readonly Point[]): RectF | null {
   const [first] = points;
   if (!first) return null;
-  const rect = RectF.around(first);
-  for (const p of points) rect.union(p);
-  return rect;
+  let { x: left, y: top } = first;
+  let { x: right, y: bottom } = first;
+  for (const { x, y } of points) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x);
+    bottom = Math.max(bottom, y);
+  }
+  return RectF.ofEdges(left, top, right, bottom);
 }
 
 export function lengthOf(line: readonly Point[]): number {
-  return line.reduce((length, point, i) => length + point.distanceTo(line[i - 1] ?? point), 0);
+  let length = 0;
+  let from: Point | undefined;
+  for (const to of line) {
+    if (from) length += to.distanceTo(from);
+    from = to;
+  }
+  return length;
 }
 
 /** The piece of an open line that lies that long around its middle; all of a shorter line. */
@@ -46,27 +58,39 @@ export function middleOf(line: readonly Point[], length: number): Point[] {
   return middle;
 }
 
-/** Whether an open line runs through the inside of the rectangle. */
-export function isThrough(line: readonly Point[], rect: RectF): boolean {
-  return line.some((to, i) => {
-    const from = line[i - 1];
-    return from !== undefined && isPieceThrough(from, to, rect);
-  });
+/** Whether an open line runs through the inside of the rectangle, or so near to it. */
+export function isThrough(line: readonly Point[], rect: RectF, distance = 0): boolean {
+  const left = rect.left - distance;
+  const top = rect.top - distance;
+  const right = rect.right + distance;
+  const bottom = rect.bottom + distance;
+  let from: Point | undefined;
+  for (const to of line) {
+    if (from && isPieceThrough(from, to, left, top, right, bottom)) return true;
+    from = to;
+  }
+  return false;
 }
 
-function isPieceThrough(from: Point, to: Point, { left, top, right, bottom }: RectF): boolean {
+/** It is asked very often, so it makes no objects. */
+function isPieceThrough(
+  from: Point,
+  to: Point,
+  left: number,
+  top: number,
+  right: number,
+  bottom: number,
+): boolean {
   // Most pieces lie to one side of it.
-  if (Math.max(from.x, to.x) <= left || Math.min(from.x, to.x) >= right) return false;
-  if (Math.max(from.y, to.y) <= top || Math.min(from.y, to.y) >= bottom) return false;
-  const [dx, dy] = [to.x - from.x, to.y - from.y];
-  // The part of the piece that lies between the sides, and between top and bottom.
-  const [x1, x2] = partBetween(from.x, dx, left, right);
-  const [y1, y2] = partBetween(from.y, dy, top, bottom);
-  return Math.max(0, x1, y1) < Math.min(1, x2, y2);
-}
-
-function partBetween(from: number, way: number, low: number, high: number): [number, number] {
-  if (way === 0) return from > low && from < high ? [0, 1] : [1, 0];
-  const [a, b] = [(low - from) / way, (high - from) / way];
-  return a < b ? [a, b] : [b, a];
+  if ((from.x <= left && to.x <= left) || (from.x >= right && to.x >= right)) return false;
+  if ((from.y <= top && to.y <= top) || (from.y >= bottom && to.y >= bottom)) return false;
+  // The parts of the piece after which it meets the sides, and top and bottom.
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
+  const x1 = (left - from.x) / dx;
+  const x2 = (right - from.x) / dx;
+  const y1 = (top - from.y) / dy;
+  const y2 = (bottom - from.y) / dy;
+  const enters = Math.max(0, Math.min(x1, x2), Math.min(y1, y2));
+  return enters < Math.min(1, Math.max(x1, x2), Math.max(y1, y2));
 }

@@ -82,9 +82,7 @@ export function findSpot(
   const { label } = relationship;
   const line = relationship.getPolyLine();
   const isFree = (ring: readonly MapPoint[], distance: number) =>
-    !texts.some(
-      (text) => isThrough(ring, text.grownBy(distance)) || isPointInPolygon(ring, text.getCenter()),
-    );
+    !texts.some((text) => isThrough(ring, text, distance) || isPointInPolygon(ring, text.getCenter()));
   if (label.hasRoomOnLine) {
     let overTie: LabelSpot | null | undefined;
     for (const spot of spotsOnLine(label)) {
@@ -106,7 +104,7 @@ export function findSpot(
   for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
     const box = RectF.around(...(area as [Point]));
-    if (!isFree(area, NEAR.beside) || isThrough(line, box.grownBy(NEAR_ITSELF))) continue;
+    if (!isFree(area, NEAR.beside) || isThrough(line, box, NEAR_ITSELF)) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
       OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
@@ -140,7 +138,7 @@ function comesBack(
     return TextRect.vectorPlusAngle(x, y, -angle);
   };
   const box = RectF.around(...(ring.map(asTextSees) as [Point]));
-  return isThrough(line.map(asTextSees), box.grownBy(NEAR_ITSELF));
+  return isThrough(line.map(asTextSees), box, NEAR_ITSELF);
 }
 
 /** The middle of the line comes first, and is nothing special. */

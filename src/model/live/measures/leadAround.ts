@@ -6,7 +6,7 @@ import { ERelationshipShape } from '../../properties/enums.ts';
 import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { Ends } from './relationshipLine.ts';
-import { lineOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
+import { linesOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
 import { storedEnds } from './storedPlaces.ts';
 
 /** No line runs further from its ends than this, in map units. */
@@ -111,22 +111,22 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
   /** Of the line. Most lines run through some text, and are out of the question with the first one: `most` is enough. */
   const covering = (line: readonly MapPoint[], apart: number, most = Number.POSITIVE_INFINITY) => {
-    const around = area(line)?.grownBy(LABEL) ?? near;
+    const around = area(line)?.grownBy(labelWidth > 0 ? LABEL : apart) ?? near;
     const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
     let untidy = 0;
     for (const [i, text] of others.entries()) {
       if (!around.isIntersecting(text)) continue;
-      untidy +=
-        untidyAt(line, text, apart) + (isThrough(middle, text.grownBy(LABEL)) ? UNTIDY.labelOnText : 0);
+      untidy += untidyAt(line, text, apart) + (isThrough(middle, text, LABEL) ? UNTIDY.labelOnText : 0);
       if (untidy < most) continue;
       // The next line that is tried often runs through the same text.
       [others[0], others[i]] = [text, others[0] ?? text];
       return untidy;
     }
-    return untidy + UNTIDY.throughLabel * textsOn(line, labels, 0).length;
+    const crossed = labels.filter((label) => around.isIntersecting(label) && isThrough(line, label));
+    return untidy + UNTIDY.throughLabel * crossed.length;
   };
 
-  const direct = lineOn(null, ends, shape);
+  const direct = linesOn(null, ends, shape)();
   const isShort = lengthOf(direct) < Math.max(SHORT, labelWidth);
   const untidyDirect = covering(direct, TOUCH) + (isShort ? UNTIDY.tooShort : 0);
   if (untidyDirect === 0) return { way: null, within: area(direct)?.grownBy(LABEL) ?? near };
@@ -134,26 +134,30 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
   const most = MOST.times * distance + MOST.more;
   let best: { way: Way | null; line: readonly MapPoint[] } = { way: null, line: direct };
   let least = lengthOf(direct) + untidyDirect;
-  const tryOut = (row: Outs[number], { from, to, untidy }: OpenSides) => {
-    for (const [outFrom, outTo] of row) {
-      const way = { from, to, outFrom, outTo };
-      const line = lineOn(way, ends, shape);
-      const length = lengthOf(line);
-      if (length > most || length + untidy >= least) return;
-      if (!line.every((point) => near.contains(point)) || turnsBack(line, shape)) continue;
-      if (textsOn(line, own, INSIDE).length > 0) continue;
-      const effort = length + untidy + covering(line, CLEAR, least - length - untidy);
-      if (effort > least - NOISE) continue;
-      best = { way, line };
-      least = effort;
+  const inside = own.map((box) => box.grownBy(INSIDE));
+  const tryOut = ({ from, to, untidy }: OpenSides, outs: Outs) => {
+    const lineWith = linesOn({ from, to, outFrom: 0, outTo: 0 }, ends, shape);
+    for (const row of outs) {
+      for (const [outFrom, outTo] of row) {
+        const line = lineWith(outFrom, outTo);
+        const length = lengthOf(line);
+        if (length > most || length + untidy >= least) break;
+        // What is out of the question most often comes first.
+        const effort = length + untidy + covering(line, CLEAR, least - length - untidy);
+        if (effort > least - NOISE || turnsBack(line, shape)) continue;
+        if (!line.every((point) => near.contains(point))) continue;
+        if (inside.some((box) => isThrough(line, box))) continue;
+        best = { way: { from, to, outFrom, outTo }, line };
+        least = effort;
+      }
     }
   };
   for (const { sides, apart, outs, enough } of SEARCHES) {
     for (const open of openSides(ends, others, sides, apart)) {
       if (open.untidy >= least) break;
-      for (const row of outs) tryOut(row, open);
+      tryOut(open, outs);
     }
-    if (lengthOf(best.line) < LONG * distance && textsOn(best.line, others, enough).length === 0) break;
+    if (lengthOf(best.line) < LONG * distance && isFree(best.line, others, enough)) break;
   }
   return { way: best.way, within: near };
 }
@@ -170,34 +174,33 @@ function openSides(
   apart: number,
 ): OpenSides[] {
   const isOpen = (point: MapPoint, side: number) =>
-    textsOn([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart).length === 0;
+    isFree([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart);
   const between = ref2.getRef2Center().minus(ref1.getRef1Center());
   const areFacing = (from: number, to: number) =>
     Math.cos(from - to) < -0.99 && between.x * Math.cos(from) + between.y * Math.sin(from) > 0;
-  const sidesOfEnd = sides.filter((side) => isOpen(ref2.getRef2Point(side), side));
-  return sides
-    .filter((side) => isOpen(ref1.getRef1Point(side), side))
-    .flatMap((from) =>
-      sidesOfEnd.map((to) => {
+  const openOf = (end: IConnectable, pointAt: (side: number) => MapPoint) =>
+    sides
+      .filter((side) => isOpen(pointAt(side), side))
+      .map((side) => ({ side, untidy: crossing(end, side) }));
+  const ends = openOf(ref2, (side) => ref2.getRef2Point(side));
+  return openOf(ref1, (side) => ref1.getRef1Point(side))
+    .flatMap(({ side: from, untidy }) =>
+      ends.map(({ side: to, untidy: untidyEnd }) => {
         const turn = from === to || areFacing(from, to) ? 0 : UNTIDY.otherSide;
-        return { from, to, untidy: turn + crossing(ref1, from) + crossing(ref2, to) };
+        return { from, to, untidy: turn + untidy + untidyEnd };
       }),
     )
     .sort((a, b) => a.untidy - b.untidy);
 }
 
 function untidyAt(line: readonly MapPoint[], text: RectF, apart: number): number {
-  if (!isThrough(line, text.grownBy(apart))) return 0;
-  if (!isThrough(line, text.grownBy(TOUCH))) return UNTIDY.nearText;
-  return isThrough(line, text) ? UNTIDY.throughText : UNTIDY.alongText;
+  if (!isThrough(line, text, apart)) return 0;
+  if (isThrough(line, text)) return UNTIDY.throughText;
+  return isThrough(line, text, TOUCH) ? UNTIDY.alongText : UNTIDY.nearText;
 }
 
-function textsOn(line: readonly MapPoint[], texts: readonly RectF[], distance: number): readonly RectF[] {
-  if (texts.length === 0) return texts;
-  const around = area(line)?.grownBy(Math.max(0, distance));
-  const isInTheWay = (text: RectF) => around?.isIntersecting(text) && isThrough(line, text.grownBy(distance));
-  return texts.filter(isInTheWay);
-}
+const isFree = (line: readonly MapPoint[], texts: readonly RectF[], distance: number) =>
+  !texts.some((text) => isThrough(line, text, distance));
 
 /** On some sides of a topic run the lines to its parent and its subtopics. */
 function crossing(end: IConnectable, side: number): number {

@@ -48,15 +48,26 @@ export const pointAhead = ({ x, y }: Point, side: number, distance: number): Poi
 /** A curve is taken as straight between these parts of it. The first and the last tell in which direction it leaves its ends. */
 const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0.99, 1];
 
-export function lineOn(way: Way | null, ends: Ends, shape: ERelationshipShape): readonly MapPoint[] {
+/** Gives lines that leave their ends on the same sides as the way. Only how much further they go out there is to be told. */
+export function linesOn(
+  way: Way | null,
+  ends: Ends,
+  shape: ERelationshipShape,
+): (further1?: number, further2?: number) => readonly MapPoint[] {
   const { ref1, ref2 } = ends;
   const bezier = new Bezier(...offsetsOn(way, ends, shape));
+  const { controlPPoint1: offset1, controlPPoint2: offset2 } = bezier;
+  const [least1, least2] = [offset1.distance, offset2.distance];
   const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
   placeAtOutlines(bezier, ends, angle);
-  bezier.reCalc(angle);
-  if (shape === ERelationshipShape.elbowLineShape) calmElbow(bezier);
-  const corners = cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect());
-  return corners ?? PARTS.map((part) => bezier.pointOnBezier(part));
+  const [slope1, slope2] = [ref1.getYaspect(), ref2.getYaspect()];
+  return (further1 = 0, further2 = 0) => {
+    offset1.distance = least1 + further1;
+    offset2.distance = least2 + further2;
+    bezier.reCalc(angle);
+    if (shape === ERelationshipShape.elbowLineShape) calmElbow(bezier);
+    return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));
+  };
 }
 
 /** The cosines of the sharpest turns that still look calm: at a corner, and from one straight part of a curve to the next. */
