@@ -70,19 +70,12 @@ export class ShownPlaces {
    * another size. What hangs on a topic that has to move goes along.
    */
   place(changed: Iterable<PTopic>, others: Iterable<PTopic> = []): void {
-    const turned = new Set<PTopic>();
-    const waiting = new Set<PTopic>();
     const news = new Set(changed);
-    for (const topic of new Set([...news, ...others])) {
-      if (!isAlive(topic)) continue;
-      waiting.add(topic);
-      const before = this.#shownAt(topic.guID);
-      if (!news.has(topic) && before?.host === hostOf(topic)) continue;
-      const now = this.#known(topic);
-      this.#placed.set(topic.guID, now);
-      if (before?.way.isBack !== now.way.isBack || before.way.isFar !== now.way.isFar) turned.add(topic);
-    }
-    // A replayed step may have moved a topic without what hangs on it.
+    const waiting = new Set([...news, ...others].filter(isAlive));
+    for (const topic of waiting)
+      if (news.has(topic) || this.#shownAt(topic.guID)?.host !== hostOf(topic))
+        this.#placed.set(topic.guID, this.#known(topic));
+    // They may have turned round, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
     const spots: Spots = new Map();
     // A set goes on to what is added while it is gone through.
@@ -95,9 +88,9 @@ export class ShownPlaces {
       const place = cornerOf(topic, spot);
       const { x, y } = topic.box.position;
       // Not only nearly: of 599.9997, the map stores 599.
-      const isThere = x === place.x && y === place.y;
-      if (!isThere) topic.box.setPosition(place);
-      if (!isThere || turned.has(topic)) addBelow(topic, waiting);
+      if (x === place.x && y === place.y) continue;
+      topic.box.setPosition(place);
+      addBelow(topic, waiting);
     }
   }
 
