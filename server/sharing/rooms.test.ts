@@ -2,11 +2,19 @@ import { existsSync } from 'node:fs';
 import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
+import { deflateSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
-import { answer, people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
+import {
+  answer,
+  MOST_MESSAGE_BYTES,
+  people,
+  question,
+  readMessage,
+  update,
+} from '../../src/history/sharing/messages.ts';
 import { SharedDocument, textOfPlace } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
@@ -152,8 +160,11 @@ test('what one page writes reaches the others, and whoever opens the map later, 
   await Promise.all([ada.catchUp(), ben.catchUp()]);
   ada.document.write(new Map([[KEY, textFor('new')]]));
   await ada.catchUp();
+  ben.say(deflateSync(update(written((values) => values.set(MAP_ID, textFor('packed'))))));
   await ben.catchUp();
+  await ada.catchUp();
   expect(ben.text).toBe(textFor('new'));
+  expect(new Map(ada.document.values).get(MAP_ID)).toBe(textFor('packed'));
   const before = { text: 'first', room: ids.room, value: textFor('new') };
   expect(await opened(ids)).toEqual(before);
 
@@ -266,6 +277,9 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
     update(written((values) => values.set(KEY, textFor('late', Date.UTC(10_000, 0))))),
     update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
+    deflateSync(Buffer.from('no message')),
+    deflateSync(question(new SharedDocument().doc)).subarray(0, 5),
+    deflateSync(Buffer.alloc(MOST_MESSAGE_BYTES + 1)),
   ];
   for (const message of bad) {
     const visitor = await new Visitor(ids).catchUp();

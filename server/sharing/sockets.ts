@@ -1,7 +1,8 @@
 // Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>.
+import { inflateSync } from 'node:zlib';
 import type { FastifyInstance } from 'fastify';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/messages.ts';
+import { MOST_MESSAGE_BYTES, PACKED } from '../../src/history/sharing/messages.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';
@@ -88,7 +89,8 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, visit: Visit): void
     });
   socket.on('message', async (data, isBinary) => {
     const room = await entering;
-    if (isBinary && data instanceof Buffer) await room?.hear(member, data);
+    const message = isBinary && data instanceof Buffer ? unpacked(data) : undefined;
+    if (message) await room?.hear(member, message);
     else socket.close(UNREADABLE);
   });
   socket.on('close', async (code) => {
@@ -97,6 +99,16 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, visit: Visit): void
   });
   // It ends by itself, and tells the page why.
   socket.on('error', () => {});
+}
+
+/** Nothing for what is damaged, or longer than a message may be. */
+function unpacked(message: Buffer): Buffer | undefined {
+  if (message[0] !== PACKED) return message;
+  try {
+    return inflateSync(message, { maxOutputLength: MOST_MESSAGE_BYTES });
+  } catch {
+    return undefined;
+  }
 }
 
 /** Ends the connections of pages that have gone without a word. */

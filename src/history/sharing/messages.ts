@@ -1,7 +1,4 @@
-/**
- * What pages and the service say to each other about a shared map: the messages of the engine's own protocols, so that
- * any relay that knows these can stand between them.
- */
+/** What pages and the service say to each other about a shared map: the messages of the engine's own protocols, and a few more. */
 import { createDecoder, readVarString, readVarUint, readVarUint8Array } from 'lib0/decoding';
 import {
   createEncoder,
@@ -25,10 +22,12 @@ export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
 
 const VALUES = 0;
 const PEOPLE = 1;
-/** Our own, far from the numbers of the engine's protocols: relays and pages that don't know them leave them out. */
+/** Our own, far from the numbers of the engine's protocols: pages that don't know them leave them out. */
 const KEEPING = 100;
 const CLOCK = 101;
 const NEWS = 102;
+/** So begins whatever is packed by `deflate`, and no other message: pages pack long ones on the way to the service. */
+export const PACKED = 0x78;
 
 export type Message =
   /** What the sender has; it wants to have the rest. */

@@ -5,8 +5,11 @@ import type { Happening, Life } from './life.ts';
 /** What the end of a line tells, by its code. 1009 is the browser's own, for a message that is too long. */
 const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
 
-/** To hand a longer message to the browser may hold up the page; as a file the browser takes it in the background. */
-const LONG = 100_000;
+/**
+ * In bytes. The browser takes a longer message in pieces between the page's frames, and most people send slowly. Packed, it
+ * is ten times as short.
+ */
+const LONG = 50_000;
 
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
@@ -25,6 +28,8 @@ export class Line {
   /** Until the next attempt. */
   #timer: ReturnType<typeof setTimeout> | undefined;
   #pause = FIRST_PAUSE;
+  /** Until all long messages are packed and sent. What is said meanwhile waits for them. */
+  #packing: Promise<void> | undefined;
   readonly #tryNow = () => {
     if (!this.#socket) this.#lay();
   };
@@ -67,7 +72,16 @@ export class Line {
     const socket = this.#socket;
     if (socket?.readyState !== this.parts.browser.WebSocket.OPEN) return;
     const bytes = message as Uint8Array<ArrayBuffer>;
-    socket.send(bytes.length > LONG ? new Blob([bytes]) : bytes);
+    const isLong = bytes.length > LONG;
+    if (!isLong && !this.#packing) {
+      socket.send(bytes);
+      return;
+    }
+    const packing = Promise.all([isLong ? packed(bytes) : bytes, this.#packing]).then(([ready]) => {
+      socket.send(ready);
+      if (this.#packing === packing) this.#packing = undefined;
+    });
+    this.#packing = packing;
   }
 
   /** It looks open, but nothing has come through for long, or the browser knows that there is no network. */
@@ -86,4 +100,14 @@ export class Line {
     this.#socket?.close(1000);
     this.#socket = undefined;
   }
+}
+
+/** The page shows first what it has to say. */
+async function packed(bytes: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> {
+  await new Promise((next) => setTimeout(next));
+  const packing = new CompressionStream('deflate');
+  const writer = packing.writable.getWriter();
+  void writer.write(bytes);
+  void writer.close();
+  return new Response(packing.readable).arrayBuffer();
 }

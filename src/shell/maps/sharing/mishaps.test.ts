@@ -6,8 +6,11 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Gate } from '../../../../server/sharing/gate.ts';
 import { type RunningService, runService } from '../../../../server/testing/service.ts';
+import { pasteText } from '../../../exchange/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import { selectOnly } from '../../../model/live/selection.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { toJson } from '../../../model/records/schema.ts';
@@ -273,6 +276,23 @@ async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<u
   await scene.leave('cara');
   scene.setLines('open');
 }
+
+test.concurrent('whoever saves while others paste a thousand topics saves them, too', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  const ada = scene.pages.get('ada') as Page;
+  const map = ada.controller.activeMap as PMapDocument;
+  const pasted = Array.from({ length: 1000 }, (_, line) => `line ${line}`);
+  selectOnly(map, map.central);
+  pasteText(map, pasted.join('\n'));
+  scene.written.push(...pasted);
+  await vi.waitFor(() => expect(sessionOn(ada).isInRoom).toBe(true), PATIENCE);
+  await scene.save('ben');
+  await scene.settle();
+  const file = await readFile(join(scene.mapFolder, 'map.jsonl'), 'utf8');
+  expect(pasted.filter((text) => !file.includes(`"${text}"`))).toEqual([]);
+  await scene.end();
+});
 
 test.concurrent('who has written what somebody else then saves has nothing left to save', async () => {
   const scene = await Scene.begin();

@@ -1,5 +1,6 @@
+import { inflateSync } from 'node:zlib';
 import { afterEach, expect, test, vi } from 'vitest';
-import { answer, question, readMessage } from '../../../history/sharing/messages.ts';
+import { answer, PACKED, question, readMessage } from '../../../history/sharing/messages.ts';
 import { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
@@ -21,7 +22,10 @@ function openExchange() {
       lines.push(this as unknown as WebSocket);
     }
     send(bytes: Uint8Array) {
-      said.push(readMessage(bytes)?.kind);
+      const [first] = new Uint8Array(bytes);
+      said.push(
+        first === PACKED ? `packed ${readMessage(inflateSync(bytes))?.kind}` : readMessage(bytes)?.kind,
+      );
     }
     close() {}
   }
@@ -48,6 +52,7 @@ function openExchange() {
   leftBehind.note(new Map([['key', 'text']]));
   const hear = (bytes: Uint8Array) => lines.at(-1)?.onmessage?.({ data: bytes } as MessageEvent);
   return {
+    document,
     exchange,
     events,
     lines,
@@ -90,4 +95,14 @@ test('a new line is laid at once when the network is back', () => {
   expect(lines).toHaveLength(1);
   events.dispatchEvent(new Event('online'));
   expect(lines).toHaveLength(2);
+});
+
+test('long messages go packed, and what is said meanwhile waits for them', async () => {
+  const { document, exchange, said } = openExchange();
+  document.write(new Map([['key', 'long '.repeat(100_000)]]));
+  document.write(new Map([['key', 'short']]));
+  void exchange.catchUp();
+  await expect.poll(() => said).toEqual(['packed update', 'update', 'question']);
+  document.write(new Map([['key', 'later']]));
+  expect(said.at(-1)).toBe('update');
 });

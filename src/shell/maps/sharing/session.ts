@@ -25,6 +25,9 @@ import { Recovery } from './recovery.ts';
 import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 
+/** So many values of others show in a turn of their own: to read them takes as long as several frames. */
+const MANY = 1000;
+
 interface SessionParts extends SharingParts {
   /** The room is no more. */
   onGone(): void;
@@ -55,6 +58,8 @@ export class SharingSession implements Session {
   readonly #people: People;
   readonly #shared: SharedMap;
   #exchange: RoomExchange | undefined;
+  /** Others have just changed much, and the map shows it in the next turn. */
+  #hasMuchToShow = false;
   #leftBehind: LeftBehind | undefined;
   /** Written while the service was being given the map. */
   readonly #early = new Unsent();
@@ -92,15 +97,21 @@ export class SharingSession implements Session {
         },
       },
     );
-    this.#shared = new SharedMap(map, this, parts.hand);
+    const isBusy = () => this.#hasMuchToShow || parts.hand.isBusy();
+    this.#shared = new SharedMap(map, this, { ...parts.hand, isBusy });
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a drag, and deletions for that of typing.
-    this.#forgetHand = parts.handNotice.follow(() => this.#shared.showArrived());
+    this.#forgetHand = parts.handNotice.follow(() => {
+      this.#hasMuchToShow = false;
+      this.#shared.showArrived();
+    });
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#leftBehind?.giveWay(values);
+      // Whoever opens the map sees it with all of them.
+      this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
       this.#shared.receive(values, outdone);
-      this.#shared.showArrived();
+      if (this.#hasMuchToShow) parts.handNotice.tellSoon();
       this.#tell();
     });
   }
