@@ -141,7 +141,9 @@ export class MapBringer {
     const { journal } = this.map;
     return journal.during(kind, 'others', () => {
       this.#bring(changed, besides);
-      return journal.open ? placedBy(journal.open) : new Set();
+      // It is put together each time that somebody asks.
+      const { open } = journal;
+      return open ? placedBy(open) : new Set();
     });
   }
 

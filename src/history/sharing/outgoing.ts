@@ -46,11 +46,12 @@ export class Outgoing {
 
   #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
     const things: Thing[] = [];
+    const now = this.writer.now();
     for (const draft of drafts) {
       const before = this.values.get(draft);
       // What others hang on it floats there only if that was told after the deletion.
       if (before && isSame(before, draft) && draft.aspect !== ASPECT.stood) continue;
-      const value = this.#sign(draft, draft.kind ?? kind);
+      const value = this.#sign(draft, draft.kind ?? kind, now);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));
       things.push(draft);
@@ -59,8 +60,8 @@ export class Outgoing {
       if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
   }
 
-  #sign(draft: Draft, kind: number): SharedValue {
-    const time = this.values.nextTime(this.writer.now());
+  #sign(draft: Draft, kind: number, now: number): SharedValue {
+    const time = this.values.nextTime(now);
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
     const knownWords = isDeletion(draft) ? timesOfWords(this.values, draft.id) : undefined;
     return { time, page: this.writer.page, kind, made, knownWords, ...draft.content };

@@ -69,24 +69,23 @@ const outFrom = (present: number | undefined, { out, reach }: Way) =>
 export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
   new Point(toGrid(isRightEdge ? x - width : x), toGrid(y));
 
-const BACK = 'back';
-const FAR = 'far';
-
 export function textOfWay({ out, down, isBack, isFar, reach }: Way): string {
-  const besides = [isBack && BACK, isFar && FAR, reach !== undefined && toGrid(reach)];
+  const besides = [isBack && 'back', isFar && 'far', reach !== undefined && toGrid(reach)];
   return [toGrid(out), toGrid(down), ...besides.filter((part) => part !== false)].join(',');
 }
 
+/** The same text, of which earlier versions have told no reach. Thousands come at once, and cutting each into words takes longer. */
+const WAY = /^([^,]+),([^,]+)(,back)?(,far)?(?:,(\d+\.?\d*))?/;
+
 /** Nothing for what cannot be read. */
 export function readWay(text = ''): Way | undefined {
-  const [out = '', down = '', ...words] = text.split(',');
+  const [, out = '', down = '', back, far, reach] = WAY.exec(text) ?? [];
   const way = {
     out: Number.parseFloat(out),
     down: Number.parseFloat(down),
-    isBack: words.includes(BACK),
-    isFar: words.includes(FAR),
-    // Earlier versions have told none.
-    reach: words.map(Number.parseFloat).find(Number.isFinite),
+    isBack: back !== undefined,
+    isFar: far !== undefined,
+    reach: reach === undefined ? undefined : Number(reach),
   };
   return Number.isFinite(way.out + way.down) ? way : undefined;
 }

@@ -5,6 +5,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { cellByNumber } from '../propertyCells.ts';
+import { isList } from './lists.ts';
 import { ASPECT, idsText, keyOf, MAP_ID, type Thing } from './values.ts';
 
 /** Nothing for a value that the map finds by itself. */
@@ -65,7 +66,7 @@ export function readReplaced(
     const before = cell && changes.find(({ cells }) => cells.has(cell))?.cells.get(cell);
     if (before) add(id, aspect, textOf(before.value, before.isAutomatic));
   }
-  for (const { id, aspect } of written) {
+  for (const { id, aspect } of written.filter(isList)) {
     const before = listBefore(map.getMapItemByUID(id), aspect, changes);
     if (before !== undefined) add(id, aspect, before);
   }

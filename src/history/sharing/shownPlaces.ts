@@ -58,7 +58,9 @@ export class ShownPlaces {
       this.#opened.delete(guID);
       this.#placed.delete(guID);
     }
-    for (const topic of topics) this.#spotOf(topic, this.#opened, openedAt);
+    const spots = new Map<PTopic, Opened>();
+    for (const topic of topics) spotOf(topic, spots, openedAt);
+    for (const [{ guID }, spot] of spots) this.#opened.set(guID, spot);
   }
 
   #shownAt(id: GuidD): Standing | undefined {
@@ -70,24 +72,17 @@ export class ShownPlaces {
    * another size. What hangs on a topic that has to move goes along.
    */
   place(changed: Iterable<PTopic>, others: Iterable<PTopic> = []): void {
-    const turned = new Set<PTopic>();
-    const waiting = new Set<PTopic>();
     const news = new Set(changed);
-    for (const topic of new Set([...news, ...others])) {
-      if (!isAlive(topic)) continue;
-      waiting.add(topic);
-      const before = this.#shownAt(topic.guID);
-      if (!news.has(topic) && before?.host === hostOf(topic)) continue;
-      const now = this.#known(topic);
-      this.#placed.set(topic.guID, now);
-      if (before?.way.isBack !== now.way.isBack || before.way.isFar !== now.way.isFar) turned.add(topic);
-    }
-    // A replayed step may have moved a topic without what hangs on it.
+    const waiting = new Set([...news, ...others].filter(isAlive));
+    for (const topic of waiting)
+      if (news.has(topic) || this.#shownAt(topic.guID)?.host !== hostOf(topic))
+        this.#placed.set(topic.guID, this.#known(topic));
+    // They may have turned round, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
-    const spots: Spots = new Map();
+    const spots = new Map<PTopic, Spot>();
     // A set goes on to what is added while it is gone through.
     for (const topic of waiting) {
-      const spot = this.#spotOf(
+      const spot = spotOf(
         topic,
         spots,
         (each, host) => this.#expected(each, host) ?? spotOfBox(each, ORIGIN),
@@ -95,9 +90,9 @@ export class ShownPlaces {
       const place = cornerOf(topic, spot);
       const { x, y } = topic.box.position;
       // Not only nearly: of 599.9997, the map stores 599.
-      const isThere = x === place.x && y === place.y;
-      if (!isThere) topic.box.setPosition(place);
-      if (!isThere || turned.has(topic)) addBelow(topic, waiting);
+      if (x === place.x && y === place.y) continue;
+      topic.box.setPosition(place);
+      addBelow(topic, waiting);
     }
   }
 
@@ -114,7 +109,7 @@ export class ShownPlaces {
     const drafts: ToldPlace[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
-    const spots: Spots = new Map();
+    const spots = new Map<PTopic, Spot>();
     const spotAfter = (topic: PTopic, host: Spot) => {
       const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
@@ -122,7 +117,7 @@ export class ShownPlaces {
       drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
       return spot;
     };
-    for (const topic of concerned) this.#spotOf(topic, spots, spotAfter);
+    for (const topic of concerned) spotOf(topic, spots, spotAfter);
     return drafts;
   }
 
@@ -243,19 +238,22 @@ export class ShownPlaces {
     const shown = this.#shownAt(topic.guID);
     return shown?.host === hostOf(topic) ? follow(host, shown.way, drawnWidth(topic)) : undefined;
   }
-
-  /** Finds the topic's spot, and before it those of all that it hangs on. */
-  #spotOf<T extends Spot>(topic: PTopic, spots: Map<GuidD, T>, find: (topic: PTopic, host: Spot) => T): Spot {
-    const above: PTopic[] = [];
-    for (let each: PTopic | null = topic; each && !spots.has(each.guID); each = each.pTarent)
-      above.push(each);
-    for (const each of above.reverse()) spots.set(each.guID, find(each, spots.get(hostOf(each)) ?? ORIGIN));
-    return spots.get(topic.guID) ?? ORIGIN;
-  }
 }
 
-/** Those that have been found so far. Trees may be deeper than calls can nest. */
-type Spots = Map<GuidD, Spot>;
+/**
+ * Finds the topic's spot, and before it those of all that it hangs on: trees may be deeper than calls can nest. `spots` are those
+ * that have been found so far.
+ */
+function spotOf<T extends Spot>(
+  topic: PTopic,
+  spots: Map<PTopic | null, T>,
+  find: (topic: PTopic, host: Spot) => T,
+): Spot {
+  const above: PTopic[] = [];
+  for (let each: PTopic | null = topic; each && !spots.has(each); each = each.pTarent) above.push(each);
+  for (const each of above.reverse()) spots.set(each, find(each, spots.get(each.pTarent) ?? ORIGIN));
+  return spots.get(topic) ?? ORIGIN;
+}
 
 function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
   for (const below of [children, callouts]) for (const topic of below) to.add(topic);

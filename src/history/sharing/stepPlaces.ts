@@ -35,7 +35,7 @@ const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
 export class StepPlaces {
   readonly #steps = new Map<GuidD | undefined, Step>();
-  readonly #byPlace = new Map<string, Exchange[]>();
+  readonly #byTopic = new Map<GuidD, Exchange[]>();
   /** By column, how many steps there were when room was last made in it. */
   readonly #rooms = new Map<string, number>();
   /** Those of steps that are still open. */
@@ -47,10 +47,10 @@ export class StepPlaces {
   note(records: readonly TRMain[], exchanges: readonly Exchange[]): void {
     this.#open.push(...exchanges);
     for (const exchange of exchanges) {
-      const key = keyOf(exchange.place);
-      const earlier = this.#byPlace.get(key);
+      const { id } = exchange.place;
+      const earlier = this.#byTopic.get(id);
       if (earlier) earlier.push(exchange);
-      else this.#byPlace.set(key, [exchange]);
+      else this.#byTopic.set(id, [exchange]);
     }
     // All of them are undone together.
     for (const { guid } of records) {
@@ -66,8 +66,8 @@ export class StepPlaces {
   hear(place: Arrived, isMet: () => boolean): void {
     const now = this.values.get(place);
     if (now?.home !== undefined) this.noteRoom(place);
-    const exchanges = this.#byPlace.get(keyOf(place));
-    if (!exchanges) return;
+    const exchanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
+    if (!exchanges?.length) return;
     const areMet = isMet();
     const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
     for (const exchange of exchanges) {

@@ -5,7 +5,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { always, flag, guid, text, wholeNumber } from '../../model/records/members.ts';
-import { schemaOf, toJsonText } from '../../model/records/schema.ts';
+import { schemaOf } from '../../model/records/schema.ts';
 import { readStored } from '../readStored.ts';
 
 export interface SharedValue {
@@ -60,7 +60,10 @@ const valueSchema = schemaOf<SharedValue>('', {
   owner: guid,
 });
 
-export const textOfValue = (value: SharedValue): string => toJsonText(valueSchema, value);
+/** All members, in the order in which they are written. */
+const ORDER = Object.fromEntries(valueSchema.members.map(([name]) => [name, undefined]));
+
+export const textOfValue = (value: SharedValue): string => JSON.stringify({ ...ORDER, ...value });
 
 export function readValue(written: unknown): SharedValue | undefined {
   if (typeof written !== 'string' || written.length > MOST_CHARACTERS) return undefined;
