@@ -55,6 +55,8 @@ export class MindMapView {
   #pane: Pane;
   #map: PMapDocument | null = null;
   readonly #picture = new CurrentPicture();
+  /** Since the elements of the page have followed. */
+  #looksNew = false;
   #isBlurred = false;
   #veil: TourVeil | undefined;
 
@@ -146,7 +148,7 @@ export class MindMapView {
     const scale = this.viewportOf(map).scaleXY;
     const display = this.displayOf(map);
     const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map, scale) : undefined;
-    if (!known) this.#twins?.follow(map);
+    this.#looksNew ||= !known;
     let isDrawn = false;
     display.draw((shown) => {
       const renewed = known ?? this.#picture.of(map, shown, scale);
@@ -156,6 +158,11 @@ export class MindMapView {
       if (isDrawn) drawOverlays(pen, map, view, this.toolTip);
     });
     frames.isUnfinished = this.#items.isUnfinished;
+    // Thousands of elements take longer than a frame, so that the picture comes first.
+    if (isDrawn && this.#looksNew) {
+      this.#twins?.follow(map);
+      this.#looksNew = false;
+    }
     if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
   }
 

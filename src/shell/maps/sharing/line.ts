@@ -10,6 +10,8 @@ const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refu
  * is ten times as short.
  */
 const LONG = 50_000;
+/** So much is packed in ten milliseconds. */
+const PIECE = 1_000_000;
 
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
@@ -102,12 +104,15 @@ export class Line {
   }
 }
 
-/** The page shows first what it has to say. */
+/** A piece after the other, and the page goes on in between. */
 async function packed(bytes: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> {
-  await new Promise((next) => setTimeout(next));
   const packing = new CompressionStream('deflate');
   const writer = packing.writable.getWriter();
-  void writer.write(bytes);
+  const result = new Response(packing.readable).arrayBuffer();
+  for (let at = 0; at < bytes.length; at += PIECE) {
+    await new Promise((next) => setTimeout(next));
+    void writer.write(bytes.subarray(at, at + PIECE));
+  }
   void writer.close();
-  return new Response(packing.readable).arrayBuffer();
+  return result;
 }
