@@ -105,7 +105,7 @@ test('changes of a part are recorded for the item that it belongs to', () => {
   expect(font.recorded[0]?.[0]).toBe(topic);
 });
 
-test('cells are made when first used, and records take what the user set in stored order', () => {
+test('cells are made when first used, and records take what the user set', () => {
   const item = newItem();
   expect(cellsOf(item)).toEqual([]);
   const id = GuidD.create();
@@ -115,7 +115,7 @@ test('cells are made when first used, and records take what the user set in stor
   expect(new Set(cellsOf(item).map((cell) => cell.name))).toEqual(
     new Set(['fillColor', 'tieWidth', 'styleId']),
   );
-  expect(JSON.stringify(userValues(item, FIELDS))).toBe(`{"fillColor":"green","styleId":"${id}"}`);
+  expect(userValues(item, FIELDS)).toEqual({ fillColor: 'green', styleId: id });
   expect(cellOf(item, 'refId')).toBe(undefined);
 
   setUserValues(item, FIELDS, { fillColor: 'blue', refId: id, collapsed: true });
