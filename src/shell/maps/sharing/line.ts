@@ -104,15 +104,14 @@ export class Line {
   }
 }
 
-/** A piece after the other, and the page goes on in between. */
+/** A piece after the other, as the browser reads a file: the page goes on in between, and hidden pages need not wait for timers. */
 async function packed(bytes: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> {
   const packing = new CompressionStream('deflate');
   const writer = packing.writable.getWriter();
   const result = new Response(packing.readable).arrayBuffer();
-  for (let at = 0; at < bytes.length; at += PIECE) {
-    await new Promise((next) => setTimeout(next));
-    void writer.write(bytes.subarray(at, at + PIECE));
-  }
+  const file = new Blob([bytes]);
+  for (let at = 0; at < file.size; at += PIECE)
+    void writer.write(new Uint8Array(await file.slice(at, at + PIECE).arrayBuffer()));
   void writer.close();
   return result;
 }
