@@ -1,4 +1,5 @@
 import { GuidD } from '../../../foundation/guid.ts';
+import { Math2 } from '../../../foundation/numbers.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { copyOf, fromJson, newRecord } from '../../records/schema.ts';
 import { type DMapStyle, mapStyleSchema, styleLibrarySchema } from '../../records/styleRecords.ts';
@@ -25,6 +26,11 @@ export class GlobalStyleLibrary {
     return style && copyOf(mapStyleSchema, style);
   }
 
+  /** For hosts and other programs that let chance choose. */
+  randomStyle(): DMapStyle | undefined {
+    return this.getStyle(Math2.randomLTInt(this.styles.length));
+  }
+
   /** A number that no style has is put right in the settings too. */
   startStyle(): DMapStyle {
     const { settings } = this;
@@ -36,6 +42,11 @@ export class GlobalStyleLibrary {
   nameToGuid(name: string): GuidD {
     const lower = name.toLowerCase();
     return this.styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? GuidD.empty;
+  }
+
+  /** As other programs number the styles: the first one is 1. */
+  intToGuid(number: number): GuidD {
+    return this.styles[number - 1]?.guid ?? GuidD.empty;
   }
 
   /** For the page's panel, in the order of their numbers. */
