@@ -94,6 +94,24 @@ export class Importing {
     }
   }
 
+  /** For hosts: what a native file of the user has and the open map lacks comes into the open map. */
+  async webMergeMap(mapKey: string, file: string, afterLoad?: () => void): Promise<void> {
+    const { answers, controller, frontEnd, service } = this.parts;
+    const reply = await service.call('openFile', { mapKey }, file);
+    const record = answers.accept('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    if (!record) return;
+    try {
+      const { theirAdds } = await import('../../model/live/storage/merge.ts');
+      if (controller.activeMap) theirAdds(controller.activeMap, record);
+      afterLoad?.();
+    } catch (error) {
+      console.error(error);
+      frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
+    } finally {
+      frontEnd.onProgressFinishing('loading', true);
+    }
+  }
+
   async #load(): Promise<boolean> {
     try {
       await this.parts.formats.load();

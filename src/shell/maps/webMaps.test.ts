@@ -98,6 +98,19 @@ test('a native file that cannot be read leaves the open map as it is; another is
   expect(shell.released).toEqual([{ mapKey: 'k1', mapInstanceId: 'i1' }]);
 });
 
+test('what another file has besides comes into the open map, as one step', async () => {
+  const replies = { Load: stored('Plan'), OpenAsAnonymous: stored('Other') };
+  const shell = openShell(EDIT, replies);
+  await shell.web.beginFromQuery();
+  const { activeMap } = shell.controller;
+  const before = activeMap?.topics.length ?? 0;
+  const after: boolean[] = [];
+  await shell.importing.webMergeMap('k1', '{"base64":""}', () => after.push(shell.controller.hasChanges));
+  expect(activeMap?.topics.length).toBeGreaterThan(before);
+  expect(shell.controller.activeMap).toBe(activeMap);
+  expect([after, shell.progress.at(-1)]).toEqual([[true], 'end']);
+});
+
 test('a new map is stored at once, and takes the name that the service has given it', async () => {
   const shell = openShell(CREATE, { FirstSave: { mapKey: 'k 2&a=b', mapInstanceId: 'i2', name: 'Plan' } });
   await shell.web.beginFromQuery();
