@@ -81,6 +81,7 @@ export function createScene(parts: SceneParts) {
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
+    debug: (message) => host.send('debugWrite', message),
     needsRender: () => view.redraw(),
   });
 
