@@ -60,6 +60,8 @@ export function createScene(parts: SceneParts) {
     draw() {
       view.draw();
       tellOfHistory();
+      settings.debugs[0] = String(frames.FPS);
+      settings.debugOnTitle();
     },
     report: (error) => errors.report(error),
   });

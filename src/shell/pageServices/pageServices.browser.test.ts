@@ -85,6 +85,8 @@ test('downloads hand on what is there, and nothing of an error page', async () =
   const blob = dataURItoBlob('data:image/png;base64,bWFw');
   expect([blob.type, await blob.text()]).toEqual(['image/png', 'map']);
   expect(await dataURItoBlob('data:text/plain,a%20č%C4%8D').text()).toBe('a čč');
+  const noText = await dataURItoBlob('data:image/png,%89PNG%FF').arrayBuffer();
+  expect([...new Uint8Array(noText)]).toEqual([0x89, 0x50, 0x4e, 0x47, 0xff]);
 });
 
 test('a picture and other files that are dropped together all reach the core, the picture first', async () => {
