@@ -165,8 +165,13 @@ export function createProfile(
 ): Record<string, unknown> {
   const all: Readonly<Record<string, unknown>> = changes;
   const values = keys.map(([name, row]) => [row.key ?? name, name in all ? all[name] : row[host]]);
-  // The hook for pointer events; the map view puts its own in place.
-  return { thor: () => {}, ...Object.fromEntries(values) };
+  return {
+    /** The hook for pointer events; the map view puts its own in place. */
+    thor: () => {},
+    /** The page's services. What a host puts here before the document is ready stands in for the editor's own. */
+    core: { manipulator: {}, research: {}, simulate: {}, Aviary: {} },
+    ...Object.fromEntries(values),
+  };
 }
 
 /**

@@ -120,7 +120,14 @@ export interface MapInputHooks {
 }
 
 /** The page object: its hooks, and the few values that the core or a host reads or sets. */
-export interface FrontEnd extends PageHooks, MapInputHooks {
+export interface ImportSettings {
+  /** The word of the importer: "opml", "free", "mind" or "txt". */
+  importFileType: string;
+  /** Else as a data address. */
+  importFileReadAsText: boolean;
+}
+
+export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. */

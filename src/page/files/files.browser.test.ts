@@ -48,6 +48,10 @@ test('the menu tells the format of an imported file', async () => {
   expect(opening).toHaveBeenCalledOnce();
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
   await lastCall('coreImport txt key Plan Plan\n\tFirst');
+  // A host may have a button of its own.
+  Object.assign(frontEnd, { importFileType: 'free', importFileReadAsText: false });
+  choose('emImportFile', 'Plan.mm', '<map/>');
+  await lastCall('coreImport free key Plan data:application/octet-stream;base64,PG1hcC8+');
 });
 
 test('unsaved changes are saved before a file takes their place, and a failed save keeps them', async () => {

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const servicesOf = (useSystemClipboard: boolean) =>
+const servicesOf = (useSystemClipboard: boolean, ofHost?: Record<string, unknown>) =>
   createPageServices(
     { ...createSettings(), useSystemClipboard },
     {
@@ -16,6 +16,7 @@ const servicesOf = (useSystemClipboard: boolean) =>
       quit() {},
       frontEnd: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
     },
+    ofHost,
   );
 
 let last: Manipulator | undefined;
@@ -65,6 +66,13 @@ test('other fields of the page keep their own clipboard, and settings can leave 
   off.manipulator.onPasteFromClipboard = () => true;
   off.manipulator.focusHiddenArea();
   expect(off.raise('paste').isTaken).toBe(false);
+});
+
+test('what a host has put there before stays, beside the rest', () => {
+  const [launchEditor, downloadBlob] = [vi.fn(), vi.fn()];
+  const services = servicesOf(true, { Aviary: { launchEditor }, research: {}, downloadBlob, own: 5 });
+  expect(services).toMatchObject({ Aviary: { launchEditor }, downloadBlob, own: 5 });
+  expect(services.research.start).toBeTypeOf('function');
 });
 
 test('downloads hand on what is there, and nothing of an error page', async () => {
