@@ -25,9 +25,7 @@ async function run(settings: ServiceSettings): Promise<void> {
     );
   });
   const unlock = await lockFolder(dataFolder, () => {
-    console.error(
-      `Tessaly ends: another one has taken the folder "${dataFolder}" while this one stood still.`,
-    );
+    console.error(`Tessaly ends: another one has got the folder "${dataFolder}".`);
     process.exit(1);
   });
   if (!unlock) {
@@ -42,16 +40,12 @@ async function run(settings: ServiceSettings): Promise<void> {
   console.log(`Tessaly listens on ${address}/`);
   const others = EVERY_ADDRESS.has(host) ? addressesForOthers(address) : [];
   if (others.length > 0) console.log(`Others reach it at ${others.join(' or ')}`);
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.once(
-      signal,
-      () =>
-        void app
-          .close()
-          .then(unlock)
-          .then(() => process.exit()),
-    );
-  }
+  const end = async () => {
+    await app.close();
+    await unlock();
+    process.exit();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void end());
 }
 
 /** Those of this machine in its networks. */

@@ -70,7 +70,8 @@ export async function lockFolder(
   void watch();
   return async () => {
     isLocked = false;
-    if ((await read()) === name) await rm(place, { force: true });
+    // A lock that stays costs the next service only its patience.
+    if ((await read()) === name) await rm(place).catch(() => {});
   };
 }
 
