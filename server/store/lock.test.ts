@@ -27,7 +27,7 @@ test('a folder belongs to one service at a time', async () => {
 test.each(['an empty folder', 'what a killed service has left'])(
   'of several services that start at the same moment on %s, one gets it',
   async (left) => {
-    if (left !== 'an empty folder') await writeFile(place, `${new Date(0).toISOString()} somebody`);
+    if (left !== 'an empty folder') await writeFile(place, 'somebody '.repeat(10));
     const onLost = vi.fn();
     const locks = await Promise.all(Array.from({ length: 5 }, () => lock(onLost)));
     expect(locks.filter(Boolean)).toHaveLength(1);

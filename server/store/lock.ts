@@ -30,7 +30,8 @@ export async function lockFolder(
   const place = join(folder, 'service.lock');
   // Of two names, the later service has the greater one.
   const name = `${new Date().toISOString()} ${randomUUID()}`;
-  const read = () => readFile(place, 'utf8').catch(() => '');
+  // Something longer may have stood there.
+  const read = async () => (await readFile(place, 'utf8').catch(() => '')).slice(0, name.length);
   const write = () => writeFile(place, name, { flag: OVER_THE_OLD });
 
   /** Answers whether nobody objects. */
