@@ -198,6 +198,7 @@ test('questions about the selection, the map and its user have their answers', a
     getCollaborators: null,
     getNewGuid: expect.stringMatching(/^[\da-f-]{36}$/),
     stackIsOnZero: true,
+    keepsUnsaved: true,
     isDemoUser: false,
     isAnonymousUser: false,
     coreSaveMap: expect.stringContaining('"name":"Plan"'),

@@ -140,6 +140,14 @@ test('"Export To" gives a whole copy of the map', async () => {
   await expect.poll(() => overlay('loaderFrame')).toBeNull();
 });
 
+test('where a proxy refuses long messages, people hear of that, not of their connection', async () => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('<html>', { status: 413 }));
+  await click('icon_hamburger');
+  await click('hamb_export');
+  await click('exportMap');
+  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('refuses messages of this size');
+});
+
 test('a user without an account downloads the native file and stays', async () => {
   ({ core, frontEnd } = openPage({ user: 'anonymous' }));
   const names = watchDownloads();

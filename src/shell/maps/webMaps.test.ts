@@ -1,5 +1,6 @@
 import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
+import { NETWORK_LIMIT } from '../../foundation/networkLimit.ts';
 import { SharedDocument } from '../../history/sharing/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
@@ -209,10 +210,12 @@ test.each([
   ['FirstSave', { error: 9 }, notSaved('The server answered with error 9.')],
   ['FirstSave', {}, notSaved('The server did not say where the map is.')],
   ['FirstSave', 'lost', { noconnection: true }],
+  ['FirstSave', 'tooLong', notSaved(NETWORK_LIMIT)],
   // The page has words for these, and leaves by itself.
   ...[1, 2, 3, 4].map((error) => ['Save', { error }, { error }] as const),
   ['Save', { error: 5 }, notSaved('The server answered with error 5.')],
   ['Save', 507, notSaved('No room left.')],
+  ['Save', 'tooLong', notSaved(NETWORK_LIMIT)],
   ['Save', 'lost', { noconnection: true }],
   ['Save', 'loggedOut', { unauthorized: true }],
 ] as const)('%s answered by %o', async (call, reply, warning, place?: string) => {
