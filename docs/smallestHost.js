@@ -23,6 +23,8 @@ const answers = {
     text.focus();
     if (selectsAll) text.select();
   },
+  /** The editor has ended the text without asking for it. */
+  onInputTextDismissed: () => closeText(text.value),
 };
 // The editor calls each notice of `src/shell/hostNotifier.ts`; this host has no use for the others.
 const host = new Proxy(answers, { get: (all, name) => all[name] ?? (() => {}) });
@@ -56,4 +58,6 @@ fetch('/host.html')
     contentDocument.open();
     contentDocument.write(page);
     contentDocument.close();
+    // What is touched there may act before the text field loses the keyboard.
+    frame.contentWindow.addEventListener('pointerdown', () => closeText(text.value), true);
   });
