@@ -38,6 +38,7 @@ test('items go to other programs as text, and come back with all their links', (
   const links = 'file://notes.txt;mailto:ada@example.org;http://example.org;';
   topic('A').link.setValue(links);
   select(map, 'A');
+  const { guID } = topic('A');
   const copied = onPopulateClipboard(true, false);
   expect(copied?.text).toBe('A\r\n\tB');
   // Other editions read all of it as XML.
@@ -47,6 +48,8 @@ test('items go to other programs as text, and come back with all their links', (
   expect(onPasteFromClipboard({ text: 'other', html }, false)).toBe(true);
   const [pasted] = topic('F').children;
   expect(pasted?.link.getValue()).toBe(links);
+  // It was only moved: what others write on it meanwhile belongs to it.
+  expect(pasted?.guID).toBe(guID);
   expect(stack.last?.kind).toBe(181);
 
   // Another page has only what is on the clipboard.
@@ -132,4 +135,9 @@ test('what was cut is still the same when the map has been opened anew, until it
   select(map, 'F');
   onPasteFromClipboard({ html }, false);
   expect(texts()).toHaveLength(6);
+  // Nor does the next page take it for a cut that still waits.
+  Object.assign(clipboard, { object: null, cut: undefined });
+  select(map, 'F');
+  onPasteFromClipboard({ html }, false);
+  expect(texts()).toHaveLength(8);
 });
