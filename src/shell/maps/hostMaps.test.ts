@@ -13,7 +13,7 @@ function open() {
   const { controller, settings } = openShell('/');
   const heard: string[] = [];
   const host = {
-    send: (name: string) => void heard.push(name),
+    send: (name: string, ..._values: unknown[]) => void heard.push(name),
     sendNewMap: (json: string) => void heard.push(`new: ${JSON.parse(json).name}`),
   };
   const { ports } = fakePorts({ settings });
