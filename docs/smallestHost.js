@@ -13,6 +13,9 @@ const answers = {
     const id = editor('getNewGuid');
     if (kept) editor('coreLoadMap', '{}', id, '', encoded(kept));
     else editor('coreNewMap', '{}', id, 'My map');
+    save.addEventListener('click', keep);
+    // Systems end paused apps without a word.
+    document.addEventListener('visibilitychange', keep);
   },
   /** The editor asks for a text. The host's own text field stands over the topic, whose middle comes to x and y. */
   doShowUserInputMenu(x, y, value, selectsAll) {
@@ -23,7 +26,7 @@ const answers = {
     text.focus();
     if (selectsAll) text.select();
   },
-  /** The editor has ended the text without asking for it. */
+  /** The editor has ended the input, and takes the text now. */
   onInputTextDismissed: () => closeText(text.value),
 };
 // The editor calls each notice of `src/shell/hostNotifier.ts`; this host has no use for the others.
@@ -44,10 +47,10 @@ text.addEventListener('keydown', (event) => {
   closeText(text.value);
 });
 
-save.addEventListener('click', () => {
+function keep() {
   closeText(text.value);
   localStorage.setItem('map', editor('coreSaveMap', 'false'));
-});
+}
 
 // The host's object has to be there before the editor's own scripts.
 fetch('/host.html')
