@@ -111,8 +111,10 @@ export class UserInputMenuState extends AState {
   }
 
   #takeLate(text: string | undefined): void {
+    // Another map may have been opened.
+    if (this.item.map !== this.map) return;
     if (text === undefined) this.#giveUp();
-    else if (this.item.map === this.map) this.#handIn(text);
+    else this.#handIn(text);
   }
 
   #giveUp(): void {
