@@ -65,7 +65,7 @@ const KEYS = {
   gettingStartedUrl: text('/Help'),
   onlineHelpUrl: text('/Help'),
   /** The picture that stands for "some picture from the web". */
-  sampleWebPicture: text('/global/backgroundImages/Cloud/sky-1.jpg'),
+  sampleWebImageUrl: text('/global/backgroundImages/Cloud/sky-1.jpg'),
 
   // What the page offers
   hideUpload: truthy(false, true),

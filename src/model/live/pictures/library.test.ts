@@ -33,7 +33,7 @@ test('built-in pictures become resources of a map, each time anew', () => {
   expect([upload.name.getValue(), upload.guID]).toEqual(
     Array(2).fill('a1b2c3d4-0000-4000-8000-00000000000f'),
   );
-  expect(library.someWebImage(map).getUrlForResource()).toBe(createSettings().sampleWebPicture);
+  expect(library.someWebImage(map).getUrlForResource()).toBe(createSettings().sampleWebImageUrl);
 });
 
 test('hosts and other programs make pictures by name, by address and by chance', () => {

@@ -186,7 +186,7 @@ export class GlobalLibrary {
 
   someWebImage(map: PMapDocument): PImage {
     const guid = GuidD.create();
-    const link = this.settings.sampleWebPicture;
+    const link = this.settings.sampleWebImageUrl;
     return new PImage(map, { guid, name: guid, link, imageType: EImageType.jpegImage });
   }
 
