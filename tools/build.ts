@@ -51,7 +51,7 @@ const STEPS: readonly Step[] = [
   {
     name: 'libraries',
     sources: ['src/model', 'tools/libraries.ts'],
-    output: 'dist/libraries',
+    output: 'dist/Libraries',
     run: buildLibraries,
   },
   { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
