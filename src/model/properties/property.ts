@@ -137,6 +137,7 @@ export class Property<T> {
     if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
   }
 
+  /** For programs that write many cells and look at their item once. */
   blockNotifications(block: boolean): void {
     this.blocked = block;
   }

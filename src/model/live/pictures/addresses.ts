@@ -19,6 +19,7 @@ export function pictureAddress(image: IImage, folder: UploadFolder, path: () => 
   return ports.library.addressOf(image.guID) ?? addressOfUpload(ports, folder, image.guID, path());
 }
 
+/** For hosts that bring uploaded pictures themselves. */
 export const isDownloadImage = (image: IImage): boolean => image.getUrlForResource().startsWith(DOWNLOAD);
 
 /** Links to the web, to files, to people and for other programs pass. The prefix also takes the edge off addresses that would run a script. */
