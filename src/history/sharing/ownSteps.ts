@@ -10,11 +10,11 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
 import { isMethod, isProperty, type TRMain } from '../changeRecords.ts';
-import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
+import { idsOf } from './placed.ts';
 import { placesBack } from './placesBack.ts';
 import {
   type Draft,

@@ -12,7 +12,6 @@ import { branchWithCallouts, isMapItem, topicsAbove } from '../../model/live/wal
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { idsOf, placedBy } from './apart.ts';
 import { MapBringer } from './bringMap.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { EarlierWork } from './earlierWork.ts';
@@ -22,6 +21,7 @@ import { missedEverywhere, missedHere } from './missed.ts';
 import { Outgoing } from './outgoing.ts';
 import { OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
+import { idsOf, placedBy } from './placed.ts';
 import type { Draft } from './readStep.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';

@@ -2,13 +2,13 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { idsOf, placedBy } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { isList } from './lists.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 import type { Parting } from './parting.ts';
+import { idsOf, placedBy } from './placed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
 import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';

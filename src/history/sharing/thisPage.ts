@@ -1,8 +1,16 @@
 /** What a shared map knows of its page: who is there, what the hand does, and where news go that people must hear of. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { IsInHand } from './bringMap.ts';
-import type { Writer } from './outgoing.ts';
+import type { Replaced } from './replaced.ts';
+
+export interface Writer {
+  /** Names this page among all that have the map open: the person, a space, and a word for the page. */
+  readonly page: string;
+  /** Milliseconds since 1970. */
+  now(): number;
+  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
+  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
+}
 
 /** Everybody who has the map open. */
 export interface Company extends Pick<Writer, 'page'> {
@@ -41,6 +49,9 @@ export interface News {
   /** Others have deleted or cut what was selected here. */
   onTakenAway(items: readonly MapItem[]): void;
 }
+
+/** Items of which nothing may be taken away at the moment, since somebody works on them. */
+export type IsInHand = (item: IMapItem) => boolean;
 
 export interface Hand {
   /** Something is being dragged: what others do has to wait. */
