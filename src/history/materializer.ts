@@ -58,6 +58,7 @@ export class Materializer {
   #applyAction(action: TRAction, replay: Replay): IMapItem | null | undefined {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
+    if (item && this.channel().leavesToOthers?.(item, action)) return undefined;
     if (isMethod(action)) {
       const { alias = 0, exactValues = action.values, exactPlace } = action;
       const values = exactValues.map(exactText);

@@ -76,8 +76,7 @@ export class EarlierWork {
       bringer.bring(UNCHOSEN, work.joined);
     }
     if (work.givenWay.length > 0) session.news.onGivenWay(work.givenWay);
-    const twice = map.getTopicsByUID(work.twice);
-    if (twice.length > 0) session.news.onTwice(twice);
+    if (work.twice.length > 0) session.news.onTwice(work.twice);
   }
 
   /** Topics that others than these pages have changed. */

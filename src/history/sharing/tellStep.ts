@@ -28,7 +28,8 @@ export interface TellingParts {
 export function tellStep(step: OwnStep, parts: TellingParts): void {
   const { bringer, deleted, outgoing, parting, session } = parts;
   const { kind, changes, moved, returning } = step;
-  const fresh = step.fresh.map((draft) => overUnseen(draft, parts));
+  const own = step.fresh.map((draft) => overUnseen(draft, parts));
+  const fresh = [...own, ...deleted.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
   parting.notePlaced(new Set([...idsOf(moved), ...returning]));
@@ -41,7 +42,9 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   const present = [...fresh, ...step.stale].filter(
     ({ aspect, content }) => aspect === ASPECT.is && content.text,
   );
-  if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
+  const kept = new Set(step.kept.map(({ guID }) => guID));
+  if (step.isWayBack) session.news.onUndeleted(present.flatMap(({ id }) => (kept.has(id) ? [] : id)));
+  if (kept.size > 0) session.news.onKept(step.kept);
   // New items have their age only now, and an order is told only where it differs from that.
   outgoing.write(ordersOf(lists, step, bringer), kind);
   // These places count from the deletion on, so they come after it.

@@ -1,6 +1,7 @@
 /** What a shared map knows of its page: who is there, what the hand does, and where news go that people must hear of. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
+import type { TwoVersions } from './notes.ts';
 import type { Replaced } from './replaced.ts';
 
 export interface Writer {
@@ -33,10 +34,12 @@ export interface News {
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
   onReplaced(text: string): void;
-  /** The notes of these topics hold some lines twice: two people have changed them at the same time. */
-  onTwice(topics: readonly MapItem[]): void;
+  /** Two people have changed the same lines of notes at the same time. */
+  onTwice(lines: readonly TwoVersions[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
+  /** One has taken back here what had made these, or deleted them again, but others have worked there since. */
+  onKept(items: readonly MapItem[]): void;
   /** One has undone here what had deleted these. */
   onUndeleted(items: readonly GuidD[]): void;
   /** Others have deleted the topics on which an earlier page had written this: it stands on new ones. */

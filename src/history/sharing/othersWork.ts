@@ -1,0 +1,125 @@
+/**
+ * What others have put on an item since the step that an undo or redo takes back. One's own later steps have been taken back by
+ * then, so whatever differs from what the step had left there is theirs.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { linesOf } from '../../foundation/noteLines.ts';
+import { recordOf } from '../../model/live/commands/itemRecords.ts';
+import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
+import {
+  BOUNDARY_FIELDS,
+  FONT_FIELDS,
+  NOTE_FIELDS,
+  RELATIONSHIP_FIELDS,
+  TEXT_NODE_FIELDS,
+  TOPIC_FIELDS,
+} from '../../model/properties/fields.ts';
+import { boundarySchema, relationshipSchema } from '../../model/records/lineRecords.ts';
+import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
+import { isMethod, isProperty, type TRAction, type TRPropertyValue } from '../changeRecords.ts';
+import { DELETES } from '../itemMethods.ts';
+import { cellByNumber } from '../propertyCells.ts';
+import { readStored } from '../readStored.ts';
+import { isList } from './lists.ts';
+import { NOTE } from './notes.ts';
+import { ASPECT, type SharedValues, type Thing } from './values.ts';
+import { isHandle } from './writeProperty.ts';
+
+/** How an item is shown is nobody's work. */
+const VIEWS: ReadonlySet<number> = new Set([
+  Properties.property_Change_Topic_IsCollapsed,
+  Properties.property_Change_Topic_LayoutStructure,
+]);
+
+/** These give colours to topics of which nobody may have thought. */
+const ABOUT_ALL: ReadonlySet<number> = new Set([
+  Kinds.property_Change_Map_mapStyles,
+  Kinds.property_Change_Map_hasRainbowStyle,
+]);
+
+const KINDS = {
+  topic: { schema: topicSchema, fields: TOPIC_FIELDS },
+  relationship: { schema: relationshipSchema, fields: RELATIONSHIP_FIELDS },
+  boundary: { schema: boundarySchema, fields: BOUNDARY_FIELDS },
+} as const;
+
+const PARTS: Readonly<Record<string, FieldTable>> = {
+  font: FONT_FIELDS,
+  note: NOTE_FIELDS,
+  textNode: TEXT_NODE_FIELDS,
+};
+
+/** What can be written or chosen on an item, by the numbers of its properties. */
+function chosenIn(record: object, fields: FieldTable): Map<number, string> {
+  const chosen = new Map<number, string>();
+  for (const [name, value = ''] of Object.entries(record)) {
+    const part = PARTS[name];
+    const id = fields[name]?.id ?? NO_PROPERTY_ID;
+    if (part) for (const [number, text] of chosenIn(Object(value), part)) chosen.set(number, text);
+    else if (id !== NO_PROPERTY_ID && value !== GuidD.empty) chosen.set(id, String(value));
+  }
+  return chosen;
+}
+
+/** Icons and custom properties. Undo may have brought these back under other identifiers. */
+const entriesOf = ({ iconIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
+  ...iconIds,
+  ...customProperties.map(({ name, data }) => `${name} ${data}`),
+];
+
+const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
+
+/** Most items are as they were made, and there may be thousands. */
+const isTouched = (id: GuidD, values: SharedValues): boolean =>
+  values.aspectsOf(id).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
+  [...values.propertiesOf(id)].length > 0;
+
+/** `recorded` are texts that may tell how the step had made or deleted the item: the first one that can be read. */
+function hasMore(item: MapItem, recorded: readonly (string | undefined)[], values: SharedValues): boolean {
+  const now = recordOf(item);
+  const { schema, fields } = KINDS[now.kind];
+  const [then = {}] = recorded.map((text) => readStored<object>(schema, text)).filter(Boolean);
+  const before = chosenIn(then, fields);
+  const isNews = ([id, text]: [number, string]) => {
+    const told = values.get({ id: item.guID, aspect: String(id) });
+    if (!told || text === '' || VIEWS.has(id) || isHandle(id) || ABOUT_ALL.has(told.kind)) return false;
+    return comparable(id, text) !== comparable(id, before.get(id));
+  };
+  if ([...chosenIn(now.record, fields)].some(isNews)) return true;
+  const entries = new Set(entriesOf(then));
+  return now.kind === 'topic' && entriesOf(now.record).some((entry) => !entries.has(entry));
+}
+
+/** The step's own items have gone before what they hang on. */
+function carriesAny(item: MapItem): boolean {
+  if (item.callouts.length > 0 || item.relationships.length > 0) return true;
+  if (!isTopic(item)) return false;
+  return item.children.length > 0 || item.boundaries.some(({ parents }) => parents.length === 1);
+}
+
+/** Of links and notes only the step's own ones go, and of handles others know the rounded place. */
+const isWhole = (thing: Thing): boolean => !isList(thing) && !isHandle(Number(thing.aspect));
+
+/** Somebody else has changed it since, and may have been replaced by a step that has been taken back already. */
+function isReplaced(item: IMapItem, { propertyName = 0, oldIsAuto, oldValue }: TRPropertyValue): boolean {
+  const cell = cellByNumber(item, propertyName);
+  if (!cell || !isWhole({ id: item.guID, aspect: String(propertyName) })) return false;
+  if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
+  const isImage = propertyName === Properties.property_Change_Topic_image;
+  return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
+}
+
+/** Whether an undo or redo leaves out this part of its step. */
+export function isOthersWork(item: IMapItem, action: TRAction, values: SharedValues): boolean {
+  if (isProperty(action)) return action.value !== undefined && isReplaced(item, action.value);
+  if (!isMethod(action) || !DELETES.has(action.alias ?? 0) || !isMapItem(item)) return false;
+  // The step tells how it had made or deleted the item, unless that was new: then the others were told.
+  const told = values.get({ id: item.guID, aspect: ASPECT.is })?.text;
+  return (
+    carriesAny(item) || (isTouched(item.guID, values) && hasMore(item, [action.values[0], told], values))
+  );
+}
