@@ -49,8 +49,10 @@ export class DeletedHere {
       ({ aspect, content }) => aspect === ASPECT.is && content.text !== undefined,
     );
     const back = new Set(present.map(({ id }) => id));
-    const gone = new Set([...back].flatMap((id) => [...(this.#together.get(id) ?? [])]));
-    return [...gone].flatMap((id) => {
+    // Thousands may have gone in one step.
+    const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
+    const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
+    return gone.flatMap((id) => {
       const content = { itemType: TRItemTypeEnum.relation, text: this.#records.get(id) };
       const ends = back.has(id) ? [] : endsOf(content);
       const isWaiting =
@@ -62,8 +64,11 @@ export class DeletedHere {
   /** A step of one's own. To be called before its values are written. */
   note(drafts: readonly Draft[], records: readonly TRMain[]): void {
     // What has been taken back or pasted is not missing any more: whoever moves it later brings nothing back.
-    for (const { id, aspect, content } of drafts)
-      if (aspect === ASPECT.is && content.text !== undefined) this.#records.delete(id);
+    for (const { id, aspect, content } of drafts) {
+      if (aspect !== ASPECT.is || content.text === undefined) continue;
+      this.#records.delete(id);
+      this.#together.delete(id);
+    }
     const deleted = new Set(drafts.filter(isDeletion).map(({ id }) => id));
     if (deleted.size === 0) return;
     const actions = records.flatMap((record) => record.actions).filter(isMethod);

@@ -6,6 +6,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import { linesOf } from '../../foundation/noteLines.ts';
 import { recordOf } from '../../model/live/commands/itemRecords.ts';
 import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
@@ -65,18 +66,24 @@ function chosenIn(record: object, fields: FieldTable): Map<number, string> {
   return chosen;
 }
 
-/** Icons and custom properties. Undo may have brought these back under other identifiers. */
-const entriesOf = ({ iconIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
+/** Undo may have brought custom properties back under other identifiers. */
+const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
   ...iconIds,
+  ...boundaryIds,
   ...customProperties.map(({ name, data }) => `${name} ${data}`),
 ];
 
 const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
 
+/** Those around a topic alone. */
+const boundariesAround = (item: MapItem): PBoundary[] =>
+  isTopic(item) ? item.boundaries.filter(({ parents }) => parents.length === 1) : [];
+
 /** Most items are as they were made, and there may be thousands. */
-const isTouched = (id: GuidD, values: SharedValues): boolean =>
-  values.aspectsOf(id).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
-  [...values.propertiesOf(id)].length > 0;
+const isTouched = (item: MapItem, values: SharedValues): boolean =>
+  boundariesAround(item).length > 0 ||
+  values.aspectsOf(item.guID).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
+  [...values.propertiesOf(item.guID)].length > 0;
 
 /** `recorded` are texts that may tell how the step had made or deleted the item: the first one that can be read. */
 function hasMore(item: MapItem, recorded: readonly (string | undefined)[], values: SharedValues): boolean {
@@ -90,16 +97,16 @@ function hasMore(item: MapItem, recorded: readonly (string | undefined)[], value
     return comparable(id, text) !== comparable(id, before.get(id));
   };
   if ([...chosenIn(now.record, fields)].some(isNews)) return true;
+  if (now.kind !== 'topic') return false;
   const entries = new Set(entriesOf(then));
-  return now.kind === 'topic' && entriesOf(now.record).some((entry) => !entries.has(entry));
+  // Any other boundary does without it.
+  const boundaryIds = boundariesAround(item).map(({ guID }) => guID);
+  return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
 }
 
 /** The step's own items have gone before what they hang on. */
-function carriesAny(item: MapItem): boolean {
-  if (item.callouts.length > 0 || item.relationships.length > 0) return true;
-  if (!isTopic(item)) return false;
-  return item.children.length > 0 || item.boundaries.some(({ parents }) => parents.length === 1);
-}
+const carriesAny = (item: MapItem): boolean =>
+  item.callouts.length > 0 || item.relationships.length > 0 || (isTopic(item) && item.children.length > 0);
 
 /** Of links and notes only the step's own ones go, and of handles others know the rounded place. */
 const isWhole = (thing: Thing): boolean => !isList(thing) && !isHandle(Number(thing.aspect));
@@ -119,7 +126,5 @@ export function isOthersWork(item: IMapItem, action: TRAction, values: SharedVal
   if (!isMethod(action) || !DELETES.has(action.alias ?? 0) || !isMapItem(item)) return false;
   // The step tells how it had made or deleted the item, unless that was new: then the others were told.
   const told = values.get({ id: item.guID, aspect: ASPECT.is })?.text;
-  return (
-    carriesAny(item) || (isTouched(item.guID, values) && hasMore(item, [action.values[0], told], values))
-  );
+  return carriesAny(item) || (isTouched(item, values) && hasMore(item, [action.values[0], told], values));
 }

@@ -42,9 +42,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   const present = [...fresh, ...step.stale].filter(
     ({ aspect, content }) => aspect === ASPECT.is && content.text,
   );
-  const kept = new Set(step.kept.map(({ guID }) => guID));
-  if (step.isWayBack) session.news.onUndeleted(present.flatMap(({ id }) => (kept.has(id) ? [] : id)));
-  if (kept.size > 0) session.news.onKept(step.kept);
+  if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
   // New items have their age only now, and an order is told only where it differs from that.
   outgoing.write(ordersOf(lists, step, bringer), kind);
   // These places count from the deletion on, so they come after it.
@@ -61,6 +59,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // These come back to where others may have put theirs.
   const placed = step.isWayBack ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   parting.afterWayBack(new Set([...placed, ...returning]));
+  if (step.kept.length > 0) session.news.onKept(step.kept);
 }
 
 /** Whoever has written takes the place of words that came meanwhile: both writers are told. */

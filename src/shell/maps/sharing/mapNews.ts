@@ -111,7 +111,9 @@ export class MapNews implements News {
 
   onUndeleted(items: readonly GuidD[]): void {
     const back = new Set(items);
-    this.#keepTrue(({ items, areThere }) => !areThere || !items.some((id) => back.has(id)));
+    this.#keepTrue(
+      ({ items, areThere, lines }) => !areThere || lines !== undefined || !items.some((id) => back.has(id)),
+    );
   }
 
   onSavedWords(topics: readonly MapItem[]): void {
