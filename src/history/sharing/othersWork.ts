@@ -75,13 +75,16 @@ const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Pa
 
 const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
 
-/** Those around a topic alone. */
-const boundariesAround = (item: MapItem): PBoundary[] =>
-  isTopic(item) ? item.boundaries.filter(({ parents }) => parents.length === 1) : [];
+/** Those around a topic alone, but for the ones that were there when the map was opened. */
+function newBoundariesAround(item: MapItem, values: SharedValues): PBoundary[] {
+  const isNew = ({ guID: id, parents }: PBoundary) =>
+    parents.length === 1 && values.get({ id, aspect: ASPECT.is });
+  return isTopic(item) ? item.boundaries.filter(isNew) : [];
+}
 
 /** Most items are as they were made, and there may be thousands. */
 const isTouched = (item: MapItem, values: SharedValues): boolean =>
-  boundariesAround(item).length > 0 ||
+  newBoundariesAround(item, values).length > 0 ||
   values.aspectsOf(item.guID).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
   [...values.propertiesOf(item.guID)].length > 0;
 
@@ -100,7 +103,7 @@ function hasMore(item: MapItem, recorded: readonly (string | undefined)[], value
   if (now.kind !== 'topic') return false;
   const entries = new Set(entriesOf(then));
   // Any other boundary does without it.
-  const boundaryIds = boundariesAround(item).map(({ guID }) => guID);
+  const boundaryIds = newBoundariesAround(item, values).map(({ guID }) => guID);
   return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
 }
 
