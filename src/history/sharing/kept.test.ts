@@ -155,6 +155,18 @@ test('all that one has done oneself can be taken back, and made again', () => {
   }
 });
 
+test('a custom property stays when somebody else has given it its value', () => {
+  const { party, ada, ben } = meet();
+  const property = ada.opened.topic('A').customizeProperties.createNew('cost');
+  party.settle();
+  const theirs = ben.opened.topic('A').customizeProperties;
+  theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
+  party.settle();
+  take('undo', 1, party, ada);
+  expect(ada.kept).toEqual(['A']);
+  for (const { opened } of party.guests) expect(opened.topic('A').customProperties).toHaveLength(1);
+});
+
 test('a text stays that somebody else has written between two of one’s own, when both are taken back', () => {
   const { party, ada, ben } = meet();
   const write = (guest: Guest, text: string) => {

@@ -4,6 +4,7 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -75,8 +76,9 @@ export class OwnSteps {
 
   /** As the history's channel asks. */
   leavesToOthers(item: IMapItem, action: TRAction): boolean {
-    const isTheirs = isOthersWork(item, action, this.values);
-    if (isTheirs && isMethod(action) && isMapItem(item)) this.#kept.push(item);
+    const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page });
+    const kept = item instanceof PCustomProperty ? item.container.topic : item;
+    if (isTheirs && isMethod(action) && isMapItem(kept)) this.#kept.push(kept);
     return isTheirs;
   }
 
