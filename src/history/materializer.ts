@@ -37,7 +37,7 @@ export class Materializer {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
     this.showAsOne(mode, record, () => {
-      const touched = this.#applyActions(applied);
+      const touched = this.#applyActions(applied, mode);
       // Records don't tell the order of siblings. Of one's own steps it is remembered, all others go by what one sees.
       if (mode === UndoRedoEnum.replay) followHeights(touched.filter(isTopic).filter(isAlive));
       else this.order.restore(record, isUndo ? 'undo' : 'redo');
@@ -46,10 +46,11 @@ export class Materializer {
   }
 
   /** Gives the items that were created, moved or deleted, or have got other icons. */
-  #applyActions(record: TRMain): IMapItem[] {
+  #applyActions(record: TRMain, mode: UndoRedoEnum): IMapItem[] {
     const replay = new Replay(this.map);
     const touched: IMapItem[] = [];
     for (const action of record.actions) {
+      if (mode !== UndoRedoEnum.replay && this.#isLeftToOthers(action)) continue;
       const item = this.#applyAction(action, replay);
       if (!item) continue;
       stampItem(item, record, action, this.channel());
@@ -63,6 +64,11 @@ export class Materializer {
   showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
     return this.map.journal.during(kind, CAUSES[mode], work);
+  }
+
+  #isLeftToOthers(action: TRAction): boolean {
+    const item = this.#find(action.itemType, action.itemGuid ?? GuidD.empty);
+    return item !== null && this.channel().leavesToOthers?.(item, action) === true;
   }
 
   /** Gives the item that the action touched. */
