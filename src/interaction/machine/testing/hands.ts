@@ -137,10 +137,11 @@ export function createHands(
     machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
   };
   const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
-  /** Presses keys that stand in the table; true when the browser is kept from acting on them. */
-  const type = (keys: (typeof KEY_TABLE)[number]['keys']): boolean => {
+  /** Presses keys that stand in the table, now or at another time; true when the browser is kept from acting on them. */
+  const type = (keys: (typeof KEY_TABLE)[number]['keys'], timeStamp?: number): boolean => {
     const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
     const event = cancelable('keydown');
+    if (timeStamp !== undefined) Object.defineProperty(event, 'timeStamp', { value: timeStamp });
     machina.process('shortcut', new ShortcutArgs(shortcut, event));
     return event.defaultPrevented;
   };
