@@ -127,7 +127,7 @@ test('with Ctrl, the wheel does not enlarge the page over the box', () => {
 });
 
 test('on a phone the keyboard of the screen goes with the box', async () => {
-  ({ core, frontEnd } = openPage({ device: { isApple: false, isMobile: true } }));
+  ({ core, frontEnd } = openPage({ device: { isMobile: true } }));
   show('Design');
   expect(document.activeElement).toBe(area());
   frontEnd.touchDown(true);
