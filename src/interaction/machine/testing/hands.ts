@@ -106,6 +106,7 @@ export function createHands(
       },
       kbEnter: () => log.push('enter'),
       triggerStartNotes: () => log.push('notes'),
+      triggerStartLinks: () => log.push('links'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
       moveTextBox: (middle) => log.push(`text box goes to ${middle}`),
