@@ -181,7 +181,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     doStartLinks: () => parts?.panels.openBy('icon_link'),
   };
 
-  return Object.assign(inputHooks, {
+  const frontEnd = Object.assign(inputHooks, {
+    ...page.importing,
     ReSearch: search,
     quickTourLibrary: tour,
     async loadTour() {
@@ -285,4 +286,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
   } satisfies Omit<FrontEnd, keyof MapInputHooks>);
+  page.importing = frontEnd;
+  return frontEnd;
 }
