@@ -151,6 +151,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isListening,
     showingNew: (paste) => hands().mapVC.showingNew(paste),
     saying: (paste) => void sayingFirst(frontEnd, 'pasting', paste),
+    tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
   Object.assign(services.manipulator, clipboard);
   const formats = new FileFormats(ports.library);

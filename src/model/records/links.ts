@@ -9,6 +9,10 @@ function keepWhole(link: string): string {
   return link.replace(/;|%3B/g, '%3b');
 }
 
+/** Calls, messages and places: whoever opens one is asked by the program that the device has for it. */
+export const isForOtherProgram = (address: string): boolean =>
+  /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
+
 interface LinkText {
   readonly address: string;
   readonly description: string;
