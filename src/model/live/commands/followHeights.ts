@@ -17,8 +17,19 @@ export function sideOf({ pTarent, isNormalTopic, box }: PTopic): PTopic[] {
   return pTarent.children.filter((other) => other.isVisible && isLeftOf(other.box.rect, rect) === isLeft);
 }
 
+/** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
+export function asShown(siblings: readonly PTopic[]): readonly PTopic[] {
+  const host = siblings[0]?.pTarent?.box.rect;
+  if (!host) return siblings;
+  const isLeft = (topic: PTopic) => isLeftOf(topic.box.rect, host);
+  const left = siblings.filter(isLeft);
+  const right = siblings.filter((topic) => !left.includes(topic));
+  return [left, right].reduce((all, side) => withSide(all, byHeight(side)), siblings);
+}
+
 /** From top to bottom. Those that stand side by side keep their order. */
 export function byHeight(topics: readonly PTopic[]): PTopic[] {
+  if (isByHeight(topics)) return [...topics];
   const waiting = topics.map((topic) => ({ topic, y: topic.box.center.y }));
   const ordered: PTopic[] = [];
   while (waiting.length > 0) {
@@ -27,6 +38,15 @@ export function byHeight(topics: readonly PTopic[]): PTopic[] {
     for (const { topic } of waiting.splice(next, 1)) ordered.push(topic);
   }
   return ordered;
+}
+
+function isByHeight(topics: readonly PTopic[]): boolean {
+  let top = Number.POSITIVE_INFINITY;
+  return topics.every((_, at) => {
+    const { y } = topics[topics.length - 1 - at]?.box.center ?? { y: top };
+    top = Math.min(top, y);
+    return y <= top + LEVEL;
+  });
 }
 
 /** The siblings on the other side keep their places in the list, which both sides share. */
