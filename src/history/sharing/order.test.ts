@@ -104,3 +104,43 @@ test.each(Object.entries(STEPS))(
     expectAsTheyStand();
   },
 );
+
+test('siblings that one has moved in turn keep their order through undo, redo and what others write there', () => {
+  const party = new Party(mapOf('C\n  P'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic, stack } = ada.opened;
+  const orderOn = ({ opened }: Guest) =>
+    opened
+      .topic('P')
+      .children.map(({ text }) => text.getValue())
+      .join('');
+  const write = (guest: Guest, beside: string, text: string) => {
+    const above = guest.opened.topic('P').children.find((each) => each.text.getValue() === beside);
+    select(guest.map, above ?? 'P');
+    const kind = above ? PUserWantedTopicType.sibling : PUserWantedTopicType.child;
+    changeText(createTopicByUser(guest.map, kind) ?? topic('P'), text);
+  };
+  for (const text of 'ABD') write(ada, '', text);
+  party.settle();
+  const seen: string[] = [];
+  const look = () => {
+    party.settle();
+    const orders = new Set([...party.guests, party.join()].map(orderOn));
+    seen.push([...orders].join(' or '));
+  };
+  for (const name of 'DBD') {
+    select(map, topic('P').children.find(({ text }) => text.getValue() === name) ?? 'P');
+    passSiblings(map, 'up');
+    look();
+  }
+  for (const step of ['undo', 'redo'] as const) {
+    stack[step]();
+    look();
+  }
+  for (const guest of party.guests) guest.breakLine();
+  write(ada, 'A', 'x');
+  write(ben, 'A', 'y');
+  look();
+  expect(seen.slice(0, 5)).toEqual(['ADB', 'ABD', 'ADB', 'ABD', 'ADB']);
+  expect(seen[5]).toMatch(/^A(xy|yx)DB$/);
+});

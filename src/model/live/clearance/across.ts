@@ -46,7 +46,7 @@ export class Across {
   }
 }
 
-/** What hangs on subtopics of the host, and stands wholly beyond it, seen from there. */
+/** What stands wholly beyond the host, seen from the subtopic on whose branch it hangs. */
 function beyond(host: PTopic, boxAt: (topic: PTopic) => RectF): PTopic[] {
   const { left, right } = boxAt(host);
   const found: PTopic[] = [];
@@ -55,13 +55,13 @@ function beyond(host: PTopic, boxAt: (topic: PTopic) => RectF): PTopic[] {
     // Hardly any branch reaches round it.
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;
-    const isWithin = (topic: PTopic) => {
-      const box = boxAt(topic);
-      const isBeyond = isOnLeft ? box.left >= right : box.right <= left;
-      if (isBeyond) found.push(topic);
-      return !isBeyond;
+    const goesOn = (topic: PTopic) => {
+      const [box, before] = [boxAt(topic), boxAt(topic.pTarent ?? host)];
+      if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
+      // What comes back to the host and goes on beyond it was not turned with its branch, and stays in one piece.
+      return isOnLeft ? box.right <= before.left : box.left >= before.right;
     };
-    walkDown([child], ({ children }) => children, isWithin);
+    walkDown([child], ({ children }) => children, goesOn);
   }
   return found;
 }
