@@ -1,7 +1,9 @@
 /**
- * Puts siblings into the order in which they were made, those of the stored map first, unless somebody has given them
- * another one. It is the order that they have when the map is opened the next time, whoever has saved it. A topic that is
- * made between others has a place of its own: people who do so at the same time would replace each other's lists.
+ * Subtopics are listed as they stand on each side of their topic, from top to bottom, so everybody finds the same order by the
+ * places alone. All other siblings, and subtopics side by side, have the order in which they were made, those of the stored map
+ * first, unless somebody has given them another one. What people tell of it also says who is to stand above whom where the work of
+ * several comes together. A topic that is made between others has a place of its own there: people who do so at the same time would
+ * replace each other's lists.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { asShown } from '../../model/live/commands/followHeights.ts';

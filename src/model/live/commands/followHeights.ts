@@ -21,15 +21,16 @@ export function sideOf({ pTarent, isNormalTopic, box }: PTopic): PTopic[] {
 export function asShown(siblings: readonly PTopic[]): readonly PTopic[] {
   const host = siblings[0]?.pTarent?.box.rect;
   if (!host) return siblings;
-  const isLeft = (topic: PTopic) => isLeftOf(topic.box.rect, host);
-  const left = siblings.filter(isLeft);
-  const right = siblings.filter((topic) => !left.includes(topic));
-  return [left, right].reduce((all, side) => withSide(all, byHeight(side)), siblings);
+  const [left, right]: [PTopic[], PTopic[]] = [[], []];
+  for (const topic of siblings) (isLeftOf(topic.box.rect, host) ? left : right).push(topic);
+  return [left, right].reduce(
+    (order: readonly PTopic[], side) => (isByHeight(side) ? order : withSide(order, byHeight(side))),
+    siblings,
+  );
 }
 
 /** From top to bottom. Those that stand side by side keep their order. */
 export function byHeight(topics: readonly PTopic[]): PTopic[] {
-  if (isByHeight(topics)) return [...topics];
   const waiting = topics.map((topic) => ({ topic, y: topic.box.center.y }));
   const ordered: PTopic[] = [];
   while (waiting.length > 0) {
@@ -40,6 +41,7 @@ export function byHeight(topics: readonly PTopic[]): PTopic[] {
   return ordered;
 }
 
+/** Quick also where thousands stand in one column. */
 function isByHeight(topics: readonly PTopic[]): boolean {
   let top = Number.POSITIVE_INFINITY;
   return topics.every((_, at) => {
