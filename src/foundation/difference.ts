@@ -5,6 +5,12 @@ export interface Difference {
   readonly ends: readonly [number, number];
 }
 
+/** Compares two pairs, for programs that look one up in a list. */
+export const areEqual =
+  <A, B>() =>
+  ([a, b]: readonly [A, B], [otherA, otherB]: readonly [A, B]): boolean =>
+    a === otherA && b === otherB;
+
 export function differenceOf<T>(one: readonly T[], other: readonly T[]): Difference {
   const shorter = Math.min(one.length, other.length);
   let start = 0;
