@@ -42,6 +42,8 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
     ({ aspect, content }) => aspect === ASPECT.is && content.text,
   );
   if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
+  // New items have their age only now, and an order is told only where it differs from that.
+  outgoing.write(bringer.untoldOrders(lists), kind);
   // These places count from the deletion on, so they come after it.
   outgoing.write(whereDeletedStood(changes, bringer), UNCHOSEN);
 
@@ -49,7 +51,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // Others will have the map as the values say: so does this page, where its step has left it otherwise.
   const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
   const shown = bringer.bring(kind, otherwise, { ...step, lists });
-  // Everybody lists subtopics as they stand. This tells who is to stand above whom where the work of several people meets.
+  // An undo lists subtopics as it had found them, but now they are listed as they stand among those that others have moved.
   outgoing.write(bringer.untoldOrders(lists), kind);
   // Only now it is known where these have come to hang. In a circle, one of them will float.
   const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
