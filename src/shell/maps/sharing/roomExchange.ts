@@ -15,8 +15,9 @@ import type { Browser } from './browser.ts';
 import type { LeftBehind } from './leftBehind.ts';
 import type { Life } from './life.ts';
 import { Line } from './line.ts';
+import { canPack } from './packing.ts';
 
-/** Milliseconds between questions when nobody writes, and the time that an answer may take. */
+/** Milliseconds between questions when nobody writes, and how long a line may be silent that owes an answer. */
 const PULSE = 15_000;
 const PATIENCE = 8000;
 /** What is written is asked about a moment later, with all that follows at once. */
@@ -24,11 +25,6 @@ const PAUSE = 300;
 
 /** By its answer to a call. */
 const REFUSED = 2;
-
-interface Question {
-  readonly patience: ReturnType<typeof setTimeout>;
-  close(isAnswered: boolean): void;
-}
 
 interface ExchangeParts {
   readonly life: Life;
@@ -52,13 +48,20 @@ export class RoomExchange {
   readonly #line: Line;
   /** How often the room was told what it lacked. */
   #answers = 0;
-  /** Answers come in the order of the questions. */
-  readonly #questions: Question[] = [];
+  /** Told whether there was an answer. These come in the order of the questions. */
+  readonly #questions: ((isAnswered: boolean) => void)[] = [];
+  #patience: ReturnType<typeof setTimeout> | undefined;
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
     const { browser, document, leftBehind, life, room } = parts;
-    const query = new URLSearchParams({ page: room.page, version, ...(!leftBehind && { read: 'true' }) });
+    const query = new URLSearchParams({
+      page: room.page,
+      version,
+      // How the service may send long messages.
+      pieces: canPack() ? 'packed' : 'plain',
+      ...(!leftBehind && { read: 'true' }),
+    });
     const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
     const say: Say = (message) => this.#line.send(message);
@@ -67,7 +70,9 @@ export class RoomExchange {
       address: address.href,
       life,
       onMessage: (message) => {
-        if (this.#hear(message, say)?.kind === 'answer') this.#closeQuestion(true);
+        this.#hear(message, say);
+        if (message?.kind === 'answer') this.#questions.shift()?.(true);
+        this.#watch();
       },
     });
     document.onWritten((written) => {
@@ -79,7 +84,7 @@ export class RoomExchange {
   /** Does what the state asks for. */
   turn(): void {
     const { life } = this.parts;
-    if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
+    if (life.asks.typing !== 'byLine') for (const close of this.#questions.splice(0)) close(false);
     if (life.asks.typing === 'later') {
       this.#line.close();
       clearTimeout(this.#next);
@@ -96,9 +101,8 @@ export class RoomExchange {
   }
 
   /** Takes what the room says, and answers its questions. */
-  #hear(bytes: Uint8Array, say: Say): Message | undefined {
+  #hear(message: Message | undefined, say: Say): void {
     const { document, leftBehind, life, onClock, onNews, onPeople } = this.parts;
-    const message = readMessage(bytes);
     // Calls tell who is there, but not who leaves.
     if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
@@ -109,13 +113,12 @@ export class RoomExchange {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
-    return message;
   }
 
-  #closeQuestion(isAnswered: boolean): void {
-    const question = this.#questions.shift();
-    clearTimeout(question?.patience);
-    question?.close(isAnswered);
+  /** Gives the line up when nothing moves on it any more. How long an answer takes depends on all that is on its way. */
+  #watch(): void {
+    clearTimeout(this.#patience);
+    if (this.#questions.length > 0) this.#patience = setTimeout(this.#line.giveUp, PATIENCE);
   }
 
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
@@ -135,7 +138,8 @@ export class RoomExchange {
     if (this.parts.life.asks.typing !== 'byLine') return false;
     const answers = this.#answers;
     const answered = new Promise<boolean>((close) => {
-      this.#questions.push({ close, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
+      // Whoever goes on typing into a dead line must not keep it.
+      if (this.#questions.push(close) === 1) this.#watch();
     });
     this.#line.send(question(this.parts.document.doc));
     // When the room has asked meanwhile, what it was told then is sure to be there after another question.
@@ -150,7 +154,7 @@ export class RoomExchange {
       if (messages.length === 0) break;
       const heard = await this.#call(messages);
       if (!heard) return false;
-      for (const bytes of heard) this.#hear(bytes, (reply) => replies.push(reply));
+      for (const bytes of heard) this.#hear(readMessage(bytes), (reply) => replies.push(reply));
     }
     this.parts.life.meet('reach');
     return true;
