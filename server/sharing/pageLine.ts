@@ -3,22 +3,41 @@ import type { Socket } from 'node:net';
 import { promisify } from 'node:util';
 import { deflate, type InputType, inflate, type ZlibOptions } from 'node:zlib';
 import type { WebSocket } from 'ws';
-import { MOST_MESSAGE_BYTES, PACKED, readMessage, ready } from '../../src/history/sharing/messages.ts';
-import { MOST_PIECES, Outbox } from '../../src/history/sharing/outbox.ts';
+import {
+  MOST_MESSAGE_BYTES,
+  mostUnpacked,
+  PACKED,
+  readMessage,
+  ready,
+} from '../../src/history/sharing/messages.ts';
+import { MOST_PIECES, Outbox, PIECE } from '../../src/history/sharing/outbox.ts';
 import { Turns } from '../store/files.ts';
 
 /** In milliseconds. Where nothing comes from one pulse to the next, although the page was asked, the line is lost. */
 const PULSE = 10_000;
 
+/** By the code that the protocol has for it. */
+const TOO_LONG = 1009;
+
 /** In bytes: what all lines together may have brought of messages that are not taken yet. */
 const MOST_BEGUN = 256 * 1024 * 1024;
-let begun = 0;
+let allBegun = 0;
+const lines = new Set<PageLine>();
 
 /** One message at a time is unpacked and taken: a few thousand bytes may become as many as a message can have. */
 const unpacking = new Turns();
 
 const pack = promisify<InputType, Buffer>(deflate);
-const unpack = promisify<InputType, ZlibOptions, Buffer>(inflate);
+const inflated = promisify<InputType, ZlibOptions, Buffer>(inflate);
+
+/** Bytes that are unpacked in one step; after each the service may have other things to do first. */
+const STEP = 1024 * 1024;
+
+/** Nothing for what is damaged, or too long. */
+const unpacked = (message: Buffer): Promise<Buffer | undefined> =>
+  inflated(message, { maxOutputLength: mostUnpacked(message.length), chunkSize: STEP }).catch(
+    () => undefined,
+  );
 
 const packedBefore = new WeakMap<Uint8Array, Promise<Uint8Array>>();
 
@@ -47,7 +66,7 @@ export class PageLine {
   /** Messages that have come and are not taken yet, and the last of them. */
   #waiting = 0;
   #last = Promise.resolve();
-  /** How much of `begun` is this line's. */
+  /** How much of `allBegun` is this line's. */
   #begun = 0;
   /** Nothing has come since the last pulse. */
   #isSilent = false;
@@ -61,6 +80,7 @@ export class PageLine {
     });
     // Pages of earlier versions leave it out.
     socket.send(ready(MOST_PIECES));
+    lines.add(this);
     const pulse = setInterval(() => this.#beat(), PULSE).unref();
     wire.prependListener('data', ({ length }: Buffer) => this.#count(length));
     socket.on('message', (data, isBinary) =>
@@ -68,6 +88,7 @@ export class PageLine {
     );
     socket.on('close', (code) => {
       clearInterval(pulse);
+      lines.delete(this);
       this.#forgetBegun();
       void this.#last.then(() => parts.leave(code));
     });
@@ -76,30 +97,47 @@ export class PageLine {
   }
 
   say(message: Uint8Array): void {
-    this.#outbox.say(message);
+    // What the clock shows must not wait behind something long.
+    if (readMessage(message)?.kind === 'clock') this.parts.socket.send(message);
+    else this.#outbox.say(message);
   }
 
   #count(bytes: number): void {
     this.#isSilent = false;
     this.#begun += bytes;
-    begun += bytes;
-    // The page comes back by itself.
-    if (begun > MOST_BEGUN) this.parts.socket.terminate();
+    allBegun += bytes;
+    if (allBegun <= MOST_BEGUN) return;
+    const [longest] = [...lines].sort((a, b) => b.#begun - a.#begun);
+    if (longest) longest.#drop();
+  }
+
+  /** The page comes back by itself. */
+  #drop(): void {
+    this.#forgetBegun();
+    this.parts.socket.terminate();
   }
 
   #forgetBegun(): void {
-    begun -= this.#begun;
+    allBegun -= this.#begun;
     this.#begun = 0;
   }
 
   #read(bytes: Buffer | undefined): void {
     const message = bytes && readMessage(bytes);
     if (message?.kind === 'ready') this.#outbox.makeRoom(message.pieces);
-    else if (message?.kind === 'piece') {
-      this.parts.socket.send(ready(1));
-      this.#pieces.push(message.bytes);
-      if (message.isLast) this.#takeInTurn(Buffer.concat(this.#pieces.splice(0)));
-    } else this.#takeInTurn(bytes);
+    else if (message?.kind === 'piece') this.#gather(message.bytes, message.isLast);
+    else this.#takeInTurn(bytes);
+  }
+
+  #gather(piece: Uint8Array, isLast: boolean): void {
+    const { socket } = this.parts;
+    if (piece.length > PIECE || this.#pieces.length * PIECE >= MOST_MESSAGE_BYTES) {
+      socket.close(TOO_LONG);
+      return;
+    }
+    socket.send(ready(1));
+    this.#pieces.push(piece);
+    if (isLast) this.#takeInTurn(Buffer.concat(this.#pieces.splice(0)));
   }
 
   /** Some more may have been read already. */
@@ -121,8 +159,7 @@ export class PageLine {
   #take(bytes: Buffer | undefined): Promise<void> {
     const { hear } = this.parts;
     if (bytes?.[0] !== PACKED) return hear(bytes);
-    const unpacked = () => unpack(bytes, { maxOutputLength: MOST_MESSAGE_BYTES }).catch(() => undefined);
-    return unpacking.take('', async () => hear(await unpacked()));
+    return unpacking.take('', async () => hear(await unpacked(bytes)));
   }
 
   /** Ends the connection of a page that has gone without a word. */

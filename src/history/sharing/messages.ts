@@ -20,6 +20,13 @@ import type { Doc } from 'yjs';
 /** A page that was away may bring 20,000 new topics at once; a thousand of them take 0.9 MB without their notes. */
 export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
 
+/**
+ * How long a packed message may become, by its bytes: a small one must not fill the memory of the service. Maps are ten times
+ * as long as when they are packed; what packs far better than that goes as it is.
+ */
+export const mostUnpacked = (bytes: number): number =>
+  Math.min(Math.max(4 * 1024 * 1024, 100 * bytes), MOST_MESSAGE_BYTES);
+
 const VALUES = 0;
 const PEOPLE = 1;
 /** Our own, far from the numbers of the engine's protocols: pages that don't know them leave them out. */
@@ -44,7 +51,7 @@ export type Message =
    * keep what they have written.
    */
   | { readonly kind: 'keeping'; readonly isKept: boolean }
-  /** What the room's clock shows, in milliseconds since 1970. It comes right before each answer: everybody signs by it. */
+  /** What the room's clock shows, in milliseconds since 1970. It comes before each answer: everybody signs by it. */
   | { readonly kind: 'clock'; readonly now: number }
   /** What people should know of the map's files, in words. */
   | { readonly kind: 'news'; readonly text: string }

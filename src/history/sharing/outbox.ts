@@ -2,11 +2,12 @@
  * What one side of a line says, in its order. Long messages go packed, and in pieces of which only a few are on their way at a
  * time: whoever waits at the end of a slow line hears that it still moves, and a dead one is noticed soon.
  */
-import { piece } from './messages.ts';
+import { mostUnpacked, piece } from './messages.ts';
 
 /** In bytes. Packed, a longer message is ten times as short. */
 const LONG = 50_000;
-const PIECE = 16 * 1024;
+/** The service takes no longer pieces. */
+export const PIECE = 16 * 1024;
 
 /** So many pieces may be on their way. A line that takes 64 KB a second has them through in one. */
 export const MOST_PIECES = 4;
@@ -46,9 +47,9 @@ export class Outbox {
   }
 
   async #sayAfter(before: Promise<void> | undefined, message: Uint8Array): Promise<void> {
-    const { pack, send } = this.parts;
+    const { send } = this.parts;
     const isLong = message.length > LONG;
-    const [ready] = await Promise.all([isLong ? pack(message) : message, before]);
+    const [ready] = await Promise.all([isLong ? this.#pack(message) : message, before]);
     if (!isLong || this.#room === undefined) {
       send(ready);
       return;
@@ -62,5 +63,10 @@ export class Outbox {
       this.#room -= 1;
       send(piece(ready.subarray(at, at + PIECE), at + PIECE >= ready.length));
     }
+  }
+
+  async #pack(message: Uint8Array): Promise<Uint8Array> {
+    const packed = await this.parts.pack(message);
+    return message.length > mostUnpacked(packed.length) ? message : packed;
   }
 }

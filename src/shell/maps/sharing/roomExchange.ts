@@ -20,6 +20,8 @@ import { canPack } from './packing.ts';
 /** Milliseconds between questions when nobody writes, and how long a line may be silent that owes an answer. */
 const PULSE = 15_000;
 const PATIENCE = 8000;
+/** The last part of that: a page that was busy itself has to hear first what has come meanwhile. */
+const GRACE = 1000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
 
@@ -51,6 +53,9 @@ export class RoomExchange {
   /** Told whether there was an answer. These come in the order of the questions. */
   readonly #questions: ((isAnswered: boolean) => void)[] = [];
   #patience: ReturnType<typeof setTimeout> | undefined;
+  #lastCall: Promise<unknown> = Promise.resolve();
+  /** It waits for the last one. */
+  #nextCall: Promise<boolean> | undefined;
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
@@ -118,7 +123,10 @@ export class RoomExchange {
   /** Gives the line up when nothing moves on it any more. How long an answer takes depends on all that is on its way. */
   #watch(): void {
     clearTimeout(this.#patience);
-    if (this.#questions.length > 0) this.#patience = setTimeout(this.#line.giveUp, PATIENCE);
+    if (this.#questions.length === 0) return;
+    this.#patience = setTimeout(() => {
+      this.#patience = setTimeout(this.#line.giveUp, GRACE);
+    }, PATIENCE - GRACE);
   }
 
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
@@ -146,17 +154,32 @@ export class RoomExchange {
     return (await answered) && (answers === this.#answers || this.#ask());
   }
 
-  /** While the line is broken, or when some network on the way does not let it through. */
-  async #askByCalls(): Promise<boolean> {
+  /**
+   * While the line is broken, or when some network on the way does not let it through. These calls go one at a time: what
+   * is asked for meanwhile goes with the next one, and nothing is said again that is still on its way.
+   */
+  #askByCalls(): Promise<boolean> {
+    this.#nextCall ??= this.#lastCall.then(() => {
+      this.#nextCall = undefined;
+      return this.#exchangeByCalls();
+    });
+    this.#lastCall = this.#nextCall;
+    return this.#nextCall;
+  }
+
+  async #exchangeByCalls(): Promise<boolean> {
+    const { document, life } = this.parts;
     const replies: Uint8Array[] = [];
     // The room answers, and asks for what it lacks itself.
-    for (const messages of [[question(this.parts.document.doc)], replies]) {
+    for (const messages of [[question(document.doc)], replies]) {
       if (messages.length === 0) break;
+      // The line is back, and says the same.
+      if (life.asks.typing === 'byLine') return this.#ask();
       const heard = await this.#call(messages);
       if (!heard) return false;
       for (const bytes of heard) this.#hear(readMessage(bytes), (reply) => replies.push(reply));
     }
-    this.parts.life.meet('reach');
+    life.meet('reach');
     return true;
   }
 
