@@ -25,7 +25,7 @@ export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
  * as long as when they are packed; what packs far better than that goes as it is.
  */
 export const mostUnpacked = (bytes: number): number =>
-  Math.min(Math.max(4 * 1024 * 1024, 100 * bytes), MOST_MESSAGE_BYTES);
+  Math.min(Math.max(1024 * 1024, 50 * bytes), MOST_MESSAGE_BYTES);
 
 const VALUES = 0;
 const PEOPLE = 1;
