@@ -84,17 +84,22 @@ test('half of a long message is held only as long as its line is there, and all 
   expect(areEnded()).toEqual([true, true, false]);
 });
 
-test('a dead line ends with the second pulse, also while a long message is on its way; a slow or busy one stays', () => {
+test('a dead line ends with the second pulse, also while a long message is on its way; a slow or busy one stays', async () => {
   vi.useFakeTimers();
   const [dead, slow, busy] = [openLine(), openLine(), openLine()];
   for (const { line } of [dead, slow, busy]) line.say(news('x'.repeat(1_000_000)));
-  busy.come(news('takes long'));
+  busy.come(deflateSync(news('takes long')));
   for (let seconds = 0; seconds < 60; seconds += 5) {
     slow.wire.emit('data', { length: 1 });
-    vi.advanceTimersByTime(5000);
+    await vi.advanceTimersByTimeAsync(5000);
     expect(dead.state.isEnded).toBe(seconds >= 15);
   }
   expect([slow.state.isEnded, busy.state.isEnded]).toEqual([false, false]);
+  // Pages give up a service that says nothing.
+  expect(busy.sent.filter((bytes) => readMessage(bytes)?.kind === 'ready').length).toBeGreaterThan(20);
+  vi.useRealTimers();
+  await expect.poll(() => busy.heard).toEqual(['takes']);
+  busy.take();
 });
 
 test('what the clock shows does not wait behind a long message', () => {

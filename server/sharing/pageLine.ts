@@ -16,6 +16,9 @@ import { Turns } from '../store/files.ts';
 /** In milliseconds. Where nothing comes from one pulse to the next, although the page was asked, the line is lost. */
 const PULSE = 10_000;
 
+/** Milliseconds after which a page hears again that the service is still busy with something long: it gives up silent lines. */
+const SIGN = 2000;
+
 /** By the code that the protocol has for it. */
 const TOO_LONG = 1009;
 
@@ -159,7 +162,9 @@ export class PageLine {
   #take(bytes: Buffer | undefined): Promise<void> {
     const { hear } = this.parts;
     if (bytes?.[0] !== PACKED) return hear(bytes);
-    return unpacking.take('', async () => hear(await unpacked(bytes)));
+    const signs = setInterval(() => this.parts.socket.send(ready(0)), SIGN);
+    const taken = unpacking.take('', async () => hear(await unpacked(bytes)));
+    return taken.finally(() => clearInterval(signs));
   }
 
   /** Ends the connection of a page that has gone without a word. */

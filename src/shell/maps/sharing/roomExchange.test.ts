@@ -134,6 +134,11 @@ test('a line is given up when it is silent, however much is typed, and not while
     return seconds;
   };
   expect([await secondsUntilGivenUp(0), await secondsUntilGivenUp(60)]).toEqual([8, 67]);
+  // What the last line owed is no reason to give up the next one.
+  void exchange.catchUp();
+  for (const happening of ['break', 'open'] as const) life.meet(happening);
+  await vi.advanceTimersByTimeAsync(7500);
+  expect(life.asks.typing).toBe('byLine');
 });
 
 test('calls that stand in for the line go one at a time', async () => {

@@ -89,7 +89,10 @@ export class RoomExchange {
   /** Does what the state asks for. */
   turn(): void {
     const { life } = this.parts;
-    if (life.asks.typing !== 'byLine') for (const close of this.#questions.splice(0)) close(false);
+    if (life.asks.typing !== 'byLine') {
+      for (const close of this.#questions.splice(0)) close(false);
+      this.#watch();
+    }
     if (life.asks.typing === 'later') {
       this.#line.close();
       clearTimeout(this.#next);
