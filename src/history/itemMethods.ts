@@ -21,7 +21,7 @@ import type { Replay } from './replay.ts';
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
 
 /** Hangs a topic where an action says. When it hangs there already it still goes last, as it did in the first place. */
-function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
+export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
   const host = replay.map.getMapItemByUID(parent);
   // Somebody else may have hung the parent on the topic meanwhile.
   if (host && !canHangOn(topic, host)) return;
@@ -43,7 +43,7 @@ const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay)
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
 /** The topic may have another size by now than when its centre was recorded, so the way between the two places counts. */
-const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
+export const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
   const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
   moveTo(topic, topic.box.center.plus(after.minus(before)), readWhole(moveType));

@@ -180,7 +180,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     doStartCustomProperties: null,
   };
 
-  return Object.assign(inputHooks, {
+  const frontEnd = Object.assign(inputHooks, {
+    ...page.importing,
     ReSearch: search,
     quickTourLibrary: tour,
     async loadTour() {
@@ -284,4 +285,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
   } satisfies Omit<FrontEnd, keyof MapInputHooks>);
+  page.importing = frontEnd;
+  return frontEnd;
 }
