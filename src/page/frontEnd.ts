@@ -178,6 +178,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onChangedLinks: null,
     onChangedCustomProperties: null,
     doStartCustomProperties: null,
+    doStartLinks: () => parts?.panels.openBy('icon_link'),
   };
 
   const frontEnd = Object.assign(inputHooks, {

@@ -70,6 +70,8 @@ export interface PageEvents {
   onChangedLinks: string;
   onChangedCustomProperties: readonly object[];
   doStartCustomProperties: readonly object[];
+  /** A reader has pressed the links of a topic that has several; it is selected. */
+  doStartLinks: null;
 }
 
 export interface PageHooks {

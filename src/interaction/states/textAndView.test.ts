@@ -177,6 +177,16 @@ describe('keys', () => {
     expect([map.topics.length, map.lastSelectedTopic?.box.center]).toEqual([5, NOWHERE]);
   });
 
+  it.each([
+    ['pressed one after the other', ['Tab', 'Tab'], 150],
+    ['pressed fast, but on another topic', ['Tab', 'Left', 'Tab'], 30],
+  ] as const)('make two topics also where a busy page handles them at once: %s', (_, keys, pause) => {
+    const { click, type, map } = openIdle('C\n  A');
+    click('A');
+    keys.forEach((key, index) => void type(key, 1000 + index * pause));
+    expect(map.topics).toHaveLength(4);
+  });
+
   it('go on where the user was last while nothing is selected, but delete nothing there', () => {
     const { click, type, topic, map, selected, comeToRest, stack } = openIdle('C\n  A\n  B\n  D');
     const press = (keys: Parameters<typeof type>[0]) => {

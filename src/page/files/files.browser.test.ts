@@ -168,7 +168,10 @@ test.each([
   const names = watchDownloads(reply);
   const message = document.createElement('div');
   message.innerHTML = `<p>${ALL_LOST}</p>`;
-  await rescueMap(new Page(createSettings(), { isApple: false, isMobile: false }), message);
+  await rescueMap(
+    new Page(createSettings(), { isApple: false, isMobile: false, takesTouches: false }),
+    message,
+  );
   expect(names).toHaveLength(files);
   expect(message.textContent).toMatch(told);
 });
