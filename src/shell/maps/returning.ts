@@ -4,6 +4,7 @@
  */
 import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import type { InHand } from './handover.ts';
 import { leaveForNextPage } from './nextPage.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
@@ -86,16 +87,28 @@ export class Returning {
       // Somebody may have gone on while the service was asked.
       if (reply.kind !== 'done' || !this.#areHandsResting()) continue;
       const inHand = handover.putDown();
-      if (session.keepUnsent()) {
-        leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
-        navigator.goToAddress(String(reply.record.result));
-      } else {
+      if (!(await session.keepUnsent())) {
         // The browser has no room for what was written, but a new map has.
         session.life.meet('refuse');
         handover.takeUp(inHand);
+        return;
       }
-      return;
+      leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
+      navigator.goToAddress(String(reply.record.result));
+      await this.#untilGoingOn(inHand);
     }
+  }
+
+  /** Whoever goes on before the next page is there does so on this one, until the next pause. */
+  #untilGoingOn(inHand: InHand | undefined): Promise<void> {
+    const { handover, navigator } = this.parts;
+    return new Promise((resolve) => {
+      handover.whenTouched(() => {
+        navigator.stay();
+        handover.takeUp(inHand);
+        resolve();
+      });
+    });
   }
 
   #areHandsResting(): boolean {
@@ -120,6 +133,6 @@ export class Returning {
     controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
     await saved.webSaveMap(false);
-    if (controller.identity.isStored) session.giveUp();
+    if (controller.identity.isStored) await session.giveUp();
   }
 }
