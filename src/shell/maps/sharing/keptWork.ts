@@ -10,7 +10,7 @@ export type Work = ReadonlyMap<string, Written>;
 type Stores = Pick<Browser, 'disk' | 'storage'>;
 
 /** So many values are written at once: thousands would hold up the page. */
-const PIECE = 1000;
+const PIECE = 500;
 /** When `localStorage` is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
 
@@ -129,8 +129,10 @@ function read(text: string): Entry[] {
 /** Of the same value, the last one counts. */
 function lastOf(entries: readonly Entry[]): Work {
   const last = new Map<string, Written | number>();
-  for (const [key, written] of entries)
-    if (timeIn(written) >= timeIn(last.get(key) ?? 0)) last.set(key, written);
+  for (const [key, written] of entries) {
+    const other = last.get(key);
+    if (other === undefined || timeIn(written) >= timeIn(other)) last.set(key, written);
+  }
   const isLeft = (entry: Entry): entry is [string, Written] => typeof entry[1] !== 'number';
   return new Map([...last].filter(isLeft));
 }
