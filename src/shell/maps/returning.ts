@@ -84,15 +84,13 @@ export class Returning {
     for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
       if (!this.#areHandsResting()) continue;
       const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
-      // Somebody may have gone on while the service was asked.
-      if (reply.kind !== 'done' || !this.#areHandsResting()) continue;
+      if (reply.kind !== 'done') continue;
+      frontEnd.onBackendEvent('doHandIn', null);
+      // Where the browser has no room for what was written, a new map has.
+      if (!(await session.keepUnsent())) return session.life.meet('refuse');
+      // Somebody may have gone on meanwhile.
+      if (!this.#areHandsResting()) continue;
       const inHand = handover.putDown();
-      if (!(await session.keepUnsent())) {
-        // The browser has no room for what was written, but a new map has.
-        session.life.meet('refuse');
-        handover.takeUp(inHand);
-        return;
-      }
       leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
       navigator.goToAddress(String(reply.record.result));
       await this.#untilGoingOn(inHand);

@@ -145,10 +145,10 @@ export async function readLeft(
   const onDisk = (await disk?.read(start)) ?? [];
   const found = new Map<string, { entries: Entry[]; pieces: string[] }>();
   const add = (page: string, text: string, pieces: readonly string[]) => {
-    const of = found.get(page) ?? { entries: [], pieces: [] };
-    found.set(page, of);
-    of.entries.push(...read(text));
-    of.pieces.push(...pieces);
+    const left = found.get(page) ?? { entries: [], pieces: [] };
+    found.set(page, left);
+    left.entries.push(...read(text));
+    left.pieces.push(...pieces);
   };
   for (const [name, text] of onDisk) add(name.slice(0, name.lastIndexOf(' ')), text, [name]);
   for (const name of Object.keys(storage).filter((name) => name.startsWith(start)))
