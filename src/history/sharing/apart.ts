@@ -9,32 +9,12 @@ import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';
-import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
-import type { Property } from '../../model/properties/property.ts';
-import type { IsInHand } from './bringMap.ts';
 import { columnsOf, gapIn, isLevel } from './columns.ts';
-
-export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
-  new Set(Array.from(topics, ({ guID }) => guID));
-
-/** Its picture may come later, and the topic grows then. */
-const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
-
-/** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
-export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
-  const placed = new Set<GuidD>();
-  const note = (item: unknown) => {
-    if (item instanceof IMapItem && isTopic(item)) placed.add(item.guID);
-  };
-  for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
-  for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);
-  return placed;
-}
+import { idsOf } from './placed.ts';
+import type { IsInHand } from './thisPage.ts';
 
 /** Two sides, of which neither knew what the other one did. */
 export interface Sides {
@@ -59,6 +39,8 @@ interface Rules extends Before {
   isGiven(topic: PTopic): boolean;
   /** This one stays even when hands have put both topics there. */
   isInHand: IsInHand;
+  /** They are listed as they stand, and that may be what has to change. */
+  inToldOrder(column: readonly PTopic[]): readonly PTopic[];
   /** Other pairs are left to others. Some lie on each other, of others only the column is not level any more. */
   isMine?: IsMine;
 }
@@ -67,7 +49,7 @@ interface Rules extends Before {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true, level = new Set(), closed = new Set() }: Rules,
+  { isGiven, isInHand, inToldOrder, isMine = () => true, level = new Set(), closed = new Set() }: Rules,
 ): Set<PTopic> {
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
@@ -86,7 +68,7 @@ export function partSides(
   const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
   const ordered = columnsOf(yielding)
     .filter((column) => column.some((topic) => covering.has(topic)))
-    .flatMap((column) => keepOrder(column.filter((each) => !isGiven(each))));
+    .flatMap((column) => keepOrder(inToldOrder(column.filter((each) => !isGiven(each)))));
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // The map makes room for them as if they were new there: where they stood before counts no more.
@@ -113,7 +95,7 @@ export function partSides(
 
 /**
  * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
- * stand as in the list again.
+ * stand as they were put again.
  */
 function keepOrder(column: readonly PTopic[]): PTopic[] {
   if (!isUpset(column)) return [];

@@ -2,16 +2,16 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { idsOf, placedBy } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { isList } from './lists.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 import type { Parting } from './parting.ts';
+import { idsOf, placedBy } from './placed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
-import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 import { TEXTS, unreadWords, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -28,7 +28,8 @@ export interface TellingParts {
 export function tellStep(step: OwnStep, parts: TellingParts): void {
   const { bringer, deleted, outgoing, parting, session } = parts;
   const { kind, changes, moved, returning } = step;
-  const fresh = step.fresh.map((draft) => overUnseen(draft, parts));
+  const own = step.fresh.map((draft) => overUnseen(draft, parts));
+  const fresh = [...own, ...deleted.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
   parting.notePlaced(new Set([...idsOf(moved), ...returning]));
@@ -43,7 +44,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   );
   if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
   // New items have their age only now, and an order is told only where it differs from that.
-  outgoing.write(ordersOf(lists, step, bringer), kind);
+  outgoing.write(bringer.untoldOrders(lists), kind);
   // These places count from the deletion on, so they come after it.
   outgoing.write(whereDeletedStood(changes, bringer), UNCHOSEN);
 
@@ -51,6 +52,8 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // Others will have the map as the values say: so does this page, where its step has left it otherwise.
   const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
   const shown = bringer.bring(kind, otherwise, { ...step, lists });
+  // An undo lists subtopics as it had found them, but now they are listed as they stand among those that others have moved.
+  outgoing.write(bringer.untoldOrders(lists), kind);
   // Only now it is known where these have come to hang. In a circle, one of them will float.
   const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
@@ -58,6 +61,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // These come back to where others may have put theirs.
   const placed = step.isWayBack ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   parting.afterWayBack(new Set([...placed, ...returning]));
+  if (step.kept.length > 0) session.news.onKept(step.kept);
 }
 
 /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
@@ -74,13 +78,6 @@ function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts):
   const deleted = fresh.filter(isDeletion).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
-}
-
-/** The order goes with the places: where those of somebody else stay, theirs does, too. */
-function ordersOf(lists: ReadonlySet<unknown>, { stale }: OwnStep, bringer: MapBringer): Draft[] {
-  const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
-  const orders = bringer.untoldOrders(lists);
-  return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
 }
 
 /** What others are just hanging on them will float there. */

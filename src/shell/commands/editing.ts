@@ -34,12 +34,6 @@ export const editingCommands = ({ hands }: Editor) => {
     ['1', adders.addSibling],
     ['3', adders.addCallout],
   ]);
-  /** A host that sends no text has given up the input. */
-  const submitText = (text: string | undefined) => {
-    const { machina } = hands();
-    if (text !== undefined) machina.invoke('doChangeTopicText', text);
-    else if (machina.isIt('UserInputMenuState')) machina.quit();
-  };
   return {
     ...adders,
     addRelationship: () => hands().mapVC.startRelation(),
@@ -52,7 +46,7 @@ export const editingCommands = ({ hands }: Editor) => {
     undo: () => hands().mapVC.undo(),
     redo: () => hands().mapVC.redo(),
 
-    submitText: (_map, text) => submitText(text),
+    submitText: (_map, text) => hands().machina.submitText(text),
     changeText(map, text) {
       const item = map.lastSelected;
       if (text !== undefined && (isTopic(item) || isRelationship(item)))
@@ -60,7 +54,7 @@ export const editingCommands = ({ hands }: Editor) => {
     },
     enterUserInputMenuState: () => hands().editText(),
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
-      submitText(text);
+      hands().machina.submitText(text);
       const add = adderOf.get(kind) ?? adders.addTopic;
       add(map);
       hands().editText();
