@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { RealKeys } from '../../interaction/input/testing/realHands.ts';
 import { make } from '../dom.ts';
 import '../styles/notes.css';
@@ -163,6 +163,56 @@ test.each([
     '{Home}{Backspace}{Backspace}x',
     '<ul><li>axb</li></ul>',
   ],
+  [
+    'a new item above an inner list',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    `${TOP}{End}{Enter}x`,
+    '<ul><li>a</li><li>x<br><ul><li>b</li></ul></li></ul>',
+  ],
+  [
+    'other words above an inner list',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    `${TOP}{Shift>}{End}{/Shift}{Delete}x`,
+    '<ul><li>x<br><ul><li>b</li></ul></li></ul>',
+  ],
+  [
+    'an inner item that the next outer one joins',
+    '<ul><li>a<ul><li>bc</li></ul></li><li>de</li></ul>',
+    '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}x',
+    '<ul><li>a<ul><li>bxe</li></ul></li></ul>',
+  ],
+  [
+    'a list below a heading that goes',
+    '<h1>One</h1><ul><li>a</li></ul>',
+    `${TOP}{Shift>}{ArrowDown}{/Shift}{Delete}x`,
+    '<ul><li>xa</li></ul>',
+  ],
+  [
+    'the text below a ruler, when it is selected from below',
+    '<hr><p>One</p><p>two</p>',
+    '{Home}{Shift>}{ArrowUp}{ArrowUp}{/Shift}x',
+    '<hr><p>xtwo</p>',
+  ],
+  [
+    'the end of a list above a table',
+    `<ul><li>a</li><li>b</li></ul>${ROW}`,
+    `${TOP}{ArrowDown}{End}{Delete}x`,
+    `<ul><li>a</li><li>bx</li></ul>${ROW}`,
+  ],
+  [
+    'the end of a quotation above a ruler, which goes',
+    '<blockquote><p>a</p><p>b</p></blockquote><hr><p>c</p>',
+    `${TOP}{ArrowDown}{End}{Delete}x`,
+    '<blockquote><p>a</p><p>bx</p></blockquote><p>c</p>',
+  ],
+  [
+    'a line in a table that stands in a list',
+    `<ul><li>a</li><li>b${ROW}</li></ul>`,
+    `{ArrowLeft}{Enter}x${BACK}y`,
+    `<ul><li>a</li><li>b${ROW.replace('1', 'y').replace('2', '2<br>x')}</li></ul>`,
+  ],
+  ['a note that ends with a table', ROW, 'x', `${ROW}<p>x</p>`],
+  ['a note that ends with a ruler', '<hr>', 'x', '<hr><p>x</p>'],
   ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
   [
     'a text over the gap above a table',
@@ -183,7 +233,7 @@ test.each([
     '{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}x',
     '<p>One x</p>',
   ],
-  ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
+  ['the lines of a cell', LINES, '{ArrowLeft}{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
   ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
   [
     'redo, which goes on where it was',
@@ -340,6 +390,16 @@ test.each([
   (trigger ?? button)?.focus();
   await userEvent.keyboard(`{Enter}${keys}`);
   await expect.poll(text).toMatch(after);
+});
+
+test('a row that is added leaves what stands beside a merged cell in its columns', async () => {
+  const rows = '<tr><td rowspan="2">1</td><td>2</td></tr><tr><td>3</td></tr>';
+  write(`<table><tbody>${rows}</tbody></table>`);
+  await userEvent.click(document.querySelector('tr:last-child td') as Element);
+  await press('addrow');
+  await userEvent.click(page.getByText('Insert row above'));
+  const [first, second] = rows.replace('"2"', '"3"').split(/(?<=<\/tr>)/);
+  expect(text()).toBe(`<table><tbody>${first}<tr><td><br></td></tr>${second}</tbody></table>`);
 });
 
 test('who writes on beside an open list writes into the note, and an address goes into its field', async () => {

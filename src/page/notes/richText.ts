@@ -26,6 +26,9 @@ import { separateSteps } from './writing/undoSteps.ts';
 /** Where somebody is writing in a text that the editor is about to take over. */
 export const cursorIn = (text: HTMLElement): CursorPlace | undefined => selectedIn(text)?.[1];
 
+/** Whoever goes on behind them doesn't mean the last cell. */
+const WORDLESS = 'hr, table';
+
 interface RichTextSettings {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
@@ -106,7 +109,10 @@ export class RichText {
     // Otherwise the browser seeks a first place for the cursor, for minutes where a note has thousands of empty elements.
     getSelection()?.collapse(editor, editor.childNodes.length);
     s.focus({ preventScroll: true });
-    s.setCursorIn(editor.lastElementChild ?? editor);
+    let last: Element = editor;
+    while (last.lastElementChild && !last.matches(WORDLESS)) last = last.lastElementChild;
+    if (last.matches(WORDLESS)) getSelection()?.collapse(last.parentNode, last.parentNode?.childNodes.length);
+    else s.setCursorIn(editor.lastElementChild ?? editor);
   }
 
   get cursor(): CursorPlace | undefined {

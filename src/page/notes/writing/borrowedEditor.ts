@@ -29,6 +29,8 @@ const HEADINGS = { p: 'Paragraph', h1: 'Heading 1', h2: 'Heading 2', h3: 'Headin
 interface Tables {
   getAllSelectedCells(): HTMLTableCellElement[];
   addSelection(cell: HTMLTableCellElement): void;
+  /** For each row the cells that stand in it or reach into it, column by column. */
+  formalMatrix(table: HTMLTableElement): HTMLTableCellElement[][];
   appendRow(table: HTMLTableElement, line: HTMLTableRowElement | false, isBelow: boolean): void;
 }
 
@@ -39,9 +41,9 @@ export interface Editor {
   readonly container: HTMLElement;
   readonly workplace: HTMLElement;
   getMode(): number;
-  execCommand(command: string, shows?: boolean, value?: string): void;
+  execCommand(command: string, shows?: boolean, value?: string | object): void;
   /** The settings; most of them are looked at whenever they count. */
-  readonly o: object;
+  readonly o: { readonly tab: object };
   getInstance(name: 'Table', options: object): Tables;
   readonly history: object;
   readonly s: {
@@ -114,8 +116,8 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
     indentMargin: 40,
     // Pictures come in their own size. What is wider than the note is made narrower by its styles.
     imageDefaultWidth: null,
-    // The panel decides how large the editor is.
-    disablePlugins: ['size'],
+    // The panel decides how large the editor is, and `takeAway` how what is selected goes.
+    disablePlugins: ['size', 'deleteCommand'],
     // Both would load scripts from elsewhere.
     sourceEditor: 'area',
     beautifyHTML: false,
