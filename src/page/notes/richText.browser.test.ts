@@ -113,8 +113,7 @@ test('undo shows what it changes', async () => {
 });
 
 test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
-  const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
-  write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
+  write(`<p>See <a href="http://a.example">it</a>: ${PICTURE}.</p>`);
   const before = text();
   await userEvent.keyboard('x{Control>}z{/Control}');
   expect(text()).toBe(before);
@@ -122,6 +121,7 @@ test('undo leaves an older note as it was, with pictures that the service would 
 
 const BACK = '{Shift>}{Tab}{/Shift}';
 const TOP = '{Control>}{Home}{/Control}';
+const PICTURE = '<img src="data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7">';
 const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
 const RIGHT_ROW = '<tr><td>x</td><td style="text-align: right;">y</td></tr>';
 const RIGHT = `<table><tbody>${RIGHT_ROW}</tbody></table>`;
@@ -211,6 +211,7 @@ test.each([
     `{ArrowLeft}{Enter}x${BACK}y`,
     `<ul><li>a</li><li>b${ROW.replace('1', 'y').replace('2', '2<br>x')}</li></ul>`,
   ],
+  ['a text that is cut and pasted', '<p><br></p>', 'One{Control>}axvv{/Control}!', '<p>OneOne!</p>'],
   ['a note that ends with a table', ROW, 'x', `${ROW}<p>x</p>`],
   ['a note that ends with a ruler', '<hr>', 'x', '<hr><p>x</p>'],
   ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
@@ -257,6 +258,20 @@ test.each([
   expect(text()).toBe(after);
 });
 
+test('text goes from right to left where one writes, also on the next lines, and back', async () => {
+  write('<p>One</p><p>two</p>');
+  await press('direction');
+  await userEvent.keyboard('{Enter}x{Tab}');
+  const after = '<p>One</p><p dir="rtl">two</p><p dir="rtl" style="margin-right: 40px;">x</p>';
+  expect(text()).toBe(after);
+  write(after);
+  await press('selectall');
+  await press('direction');
+  expect(text()).toBe(after.replace('<p>', '<p dir="rtl">'));
+  await press('direction');
+  expect(text()).toBe(after.replaceAll(' dir="rtl"', ''));
+});
+
 /** Keyboards of phones name no keys. */
 async function deleteSoftly(): Promise<void> {
   const keys = new RealKeys();
@@ -291,6 +306,12 @@ test.each([
   ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>b!e</p>'],
   ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
   ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],
+  [
+    'a cell that holds a picture',
+    `<table><tbody><tr><td>${PICTURE}</td></tr></tbody></table>`,
+    ROW,
+    `<table><tbody><tr><td>${PICTURE}<br>1!</td><td>2</td></tr></tbody></table>`,
+  ],
   ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
   ['a text, with a line below', '<p>One</p>', '<p>a</p><hr>', '<p>Ona</p><hr><p>!e</p>'],
   ['an empty note, as a table', '<p><br></p>', ROW, `${ROW}<p>!</p>`],

@@ -7,6 +7,7 @@ import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { type CursorPlace, placeIn, rangeAt, selectedIn } from './writing/cursorPlace.ts';
+import { bindDirection } from './writing/direction.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
@@ -71,6 +72,7 @@ export class RichText {
     mendLists(this.editor);
     keepInnerItems(this.editor);
     bindNesting(this.editor);
+    bindDirection(this.editor);
     givePlaceToWords(this.editor);
     writeInMarkedCells(this.editor);
     alignNewRows(this.editor);

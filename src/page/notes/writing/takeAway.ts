@@ -84,7 +84,7 @@ export function drop(element: Element): void {
 }
 
 /** What follows in a code block stays code. */
-function takeFirstLine(code: Element): Node[] {
+function takeFirstLine(code: ParentNode): Node[] {
   const line: Node[] = [];
   for (const node of [...code.childNodes]) {
     const end = node instanceof Text ? node.data.indexOf('\n') : -1;
@@ -131,7 +131,9 @@ function join(first: Element, start: Element, last: Element, end: Element): void
     return;
   }
   const isCode = last.tagName === 'PRE' && first.tagName !== 'PRE';
-  const words = isCode ? takeFirstLine(last) : [wordsBeside(last, end, false).extractContents()];
+  const rest = wordsBeside(last, end, false).extractContents();
+  const words = isCode ? takeFirstLine(rest) : isEmpty(rest) ? [] : [rest];
+  if (isCode) last.append(rest);
   const inner = isInside && [...first.children].find((child) => child.contains(last));
   if (inner) inner.before(...words);
   else first.append(...words);
