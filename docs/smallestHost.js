@@ -13,6 +13,9 @@ const answers = {
     const id = editor('getNewGuid');
     if (kept) editor('coreLoadMap', '{}', id, '', encoded(kept));
     else editor('coreNewMap', '{}', id, 'My map');
+    save.addEventListener('click', keep);
+    // Systems end paused apps without a word.
+    document.addEventListener('visibilitychange', keep);
   },
   /** The editor asks for a text. The host's own text field stands over the topic, whose middle comes to x and y. */
   doShowUserInputMenu(x, y, value, selectsAll) {
@@ -23,6 +26,8 @@ const answers = {
     text.focus();
     if (selectsAll) text.select();
   },
+  /** The editor has ended the input, and takes the text now. */
+  onInputTextDismissed: () => closeText(text.value),
 };
 // The editor calls each notice of `src/shell/hostNotifier.ts`; this host has no use for the others.
 const host = new Proxy(answers, { get: (all, name) => all[name] ?? (() => {}) });
@@ -42,10 +47,10 @@ text.addEventListener('keydown', (event) => {
   closeText(text.value);
 });
 
-save.addEventListener('click', () => {
+function keep() {
   closeText(text.value);
   localStorage.setItem('map', editor('coreSaveMap', 'false'));
-});
+}
 
 // The host's object has to be there before the editor's own scripts.
 fetch('/host.html')
@@ -56,4 +61,6 @@ fetch('/host.html')
     contentDocument.open();
     contentDocument.write(page);
     contentDocument.close();
+    // What is touched there may act before the text field loses the keyboard.
+    frame.contentWindow.addEventListener('pointerdown', () => closeText(text.value), true);
   });

@@ -12,8 +12,8 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** Their commands are still to come, so they must leave the map as it is. */
-const LATER: readonly EntryPointName[] = [
+/** What they do happens outside the map, which they leave as it is. */
+const ELSEWHERE: readonly EntryPointName[] = [
   'coreExportAsync',
   'socialization',
   // It has never done anything.
@@ -198,6 +198,7 @@ test('questions about the selection, the map and its user have their answers', a
     getCollaborators: null,
     getNewGuid: expect.stringMatching(/^[\da-f-]{36}$/),
     stackIsOnZero: true,
+    keepsUnsaved: true,
     isDemoUser: false,
     isAnonymousUser: false,
     coreSaveMap: expect.stringContaining('"name":"Plan"'),
@@ -335,7 +336,7 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
     'presentation3DCapture',
     'presentation3DPlay',
     'presentation3DStop',
-    ...LATER,
+    ...ELSEWHERE,
   ] as const) {
     const before = await saved(page);
     expect.soft((await use(page, name, 'text')) ?? undefined, name).toBeUndefined();

@@ -189,6 +189,71 @@ test.each([
   expect(await topicTexts(page)).toEqual(['Kiosk']);
 });
 
+/** As native hosts do: what is typed stands in a field of theirs, and comes a moment after the editor has ended the input. */
+function answerLate(): void {
+  let field: unknown = '';
+  const submit = (text: unknown) => Reflect.get(globalThis, 'orvella_backend_submitText')(text);
+  const heard: Notice[] = Reflect.get(globalThis, 'heard');
+  heard.push = ([name, ...values]) => {
+    if (/doShowUserInputMenu/i.test(name)) field = values[2] ?? Reflect.get(Object(values[0]), 'text');
+    if (/onInputTextDismissed/i.test(name)) setTimeout(submit, 0, field);
+    return 0;
+  };
+  Object.assign(globalThis, {
+    typeInHost(text: string) {
+      field = text;
+    },
+  });
+}
+
+test.each([
+  ['an Android', { android: true }],
+  ['a Qt', { Qt: true }],
+  ['an iOS', { iOS: true }],
+  ['a Windows', { winrt: true }],
+])('what is typed in the field of %s host survives a tap on every tool', async (_, flags) => {
+  const context = await product.newContext({ hasTouch: true, reducedMotion: 'reduce' });
+  const page = await context.newPage();
+  await openInHost(page, { ...NO_HOST, ...flags }, expect.anything());
+  await page.evaluate(answerLate);
+  const map = toJsonText(mapSchema, mapOf('C\n  A'));
+  await call(
+    page,
+    'coreLoadMap',
+    '{}',
+    idOf('map'),
+    '',
+    'android' in flags ? base64urlsafe.encodeAndroid(map) : map,
+  );
+  const select = () => call(page, 'function', 'selectItemByID', idOf('A'));
+  const type = async (text: string) => {
+    await select();
+    await call(page, 'enterUserInputMenuState');
+    await page.evaluate((typed) => Reflect.get(globalThis, 'typeInHost')(typed), text);
+  };
+  const arrives = (text: string) =>
+    expect
+      .poll(async () => {
+        await select();
+        return call(page, 'function', 'getSelectedTopicText', '');
+      })
+      .toMatchObject({ text });
+  const tools = await page.locator('button.tool:visible').evaluateAll((all) => all.map(({ id }) => id));
+  expect(tools).toContain('icon_notes');
+  for (const tool of tools) {
+    await type(tool);
+    await page.tap(`#${tool}`);
+    await arrives(tool);
+    await page.keyboard.press('Escape');
+  }
+  // Hosts with toolbars of their own call these, and the next input opens at once.
+  for (const command of ['addTopic', 'addSibling', 'addCallout', 'addFloating'] as const) {
+    await type(command);
+    await call(page, command);
+    await arrives(command);
+  }
+});
+
 test('without a service, a picture from the web becomes a link, and nobody is sent to look at the connection', async () => {
   const { page, context } = product;
   await openInHost(page, {}, ['Android onProgramReady']);
@@ -214,7 +279,8 @@ test('without a service, a map keeps the pictures that are dropped on it, also w
 });
 
 test('the host of the documentation opens a map, takes texts beside their topics, and keeps it', async () => {
-  const { page } = product;
+  const context = await product.newContext({ hasTouch: true });
+  const page = await context.newPage();
   // As if the files stood beside the editor's own ones: with the same limits to what they may do.
   const { 'content-security-policy': policy = '' } = (await page.request.get('/host.html')).headers();
   await page.route('**/smallestHost.*', async (route) => {
@@ -256,4 +322,11 @@ test('the host of the documentation opens a map, takes texts beside their topics
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Save' }).click();
   expect(await texts()).toEqual(['Größe']);
+  await page.mouse.dblclick(width / 2, height / 2);
+  await field.waitFor();
+  await page.keyboard.type('Höhe');
+  await page.frameLocator('#editor').locator('#fit_center').tap();
+  await field.waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(await texts()).toEqual(['Höhe']);
 });

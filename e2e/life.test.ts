@@ -158,7 +158,12 @@ test('a map that cannot be saved stays, nobody is frightened or stopped, and it 
   expect(await topicTexts(page)).toContain('Second');
 
   await page.unroute('**/Editor/Save*');
-  await close(page, '#btnOK');
+  await page.getByRole('button', { name: 'Close' }).click();
+  // It may have been saved by itself just before, and then nothing is asked.
+  const save = page.locator('#btnOK');
+  const listed = page.getByRole('link', { name: 'Offline' });
+  await save.or(listed).waitFor();
+  if (await save.isVisible()) await save.click();
   await openFromList(page, 'Offline');
   expect(await topicCount(page)).toBe(3);
 });

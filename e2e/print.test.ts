@@ -1,8 +1,12 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { call, openNewMap } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
+
+/** What stands on the paper. */
+const print = async (page: Page) => /stream.*?endstream/s.exec((await page.pdf()).toString('latin1'))?.[0];
 
 test('the map is printed sharp, on one page and without the tools', async () => {
   const { page } = product;
@@ -17,7 +21,6 @@ test('the map is printed sharp, on one page and without the tools', async () => 
 test('all of the map is printed, whatever the window shows of it and whatever is selected there', async () => {
   const { page } = product;
   await openNewMap(page);
-  const print = async () => /stream.*?endstream/s.exec((await page.pdf()).toString('latin1'))?.[0];
   const canvas = () => page.locator('#myCanvas').screenshot();
   /** Once nothing moves there any more. */
   const canvasAtRest = async () => {
@@ -29,13 +32,40 @@ test('all of the map is printed, whatever the window shows of it and whatever is
     }
   };
   await call(page, 'function', 'unSelectAll', '');
-  const alone = await print();
+  const alone = await print(page);
   await call(page, 'function', 'selectCentralTopic', '');
   const selected = await canvasAtRest();
   expect(alone).toBeTruthy();
-  expect((await print()) === alone).toBe(true);
+  expect((await print(page)) === alone).toBe(true);
   await expect.poll(async () => selected.equals(await canvas())).toBe(true);
   await call(page, 'viewZoom', '5');
   expect((await canvasAtRest()).equals(selected)).toBe(false);
-  expect((await print()) === alone).toBe(true);
+  expect((await print(page)) === alone).toBe(true);
+});
+
+test('the print stays as it is when the mouse moves while the browser prepares it', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.emulateMedia({ media: 'print' });
+  await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')));
+  const sheet = await page.screenshot();
+  await page.mouse.move(640, 360);
+  await call(page, 'render');
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  expect((await page.screenshot()).equals(sheet)).toBe(true);
+});
+
+test('all of the map is printed during a replay, too, and in 3D', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  for (let i = 0; i < 3; i++) await call(page, 'addTopic');
+  const alone = await print(page);
+  expect(alone).toBeTruthy();
+  await page.click('#icon_presentation');
+  await call(page, 'creationEnter');
+  expect((await print(page)) === alone).toBe(true);
+  await page.click('#icon_3d_presentation');
+  await page.waitForSelector('#menu_presentation_3d');
+  await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
+  expect((await print(page)) === alone).toBe(true);
 });

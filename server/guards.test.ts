@@ -35,6 +35,11 @@ test.each([
   expect(await send('POST', '/Editor/FirstSave?close=true', headers, JSON.stringify(someMap()))).toBe(status);
 });
 
+test('a proxy that does not pass the name on is told of', async () => {
+  const reply = await service.post('/Editor/IAmAlive', '', { origin: 'https://maps.example' });
+  expect(await reply.json()).toMatchObject({ message: expect.stringContaining('pass on the header "Host"') });
+});
+
 test('shows no maps under a foreign name', async () => {
   expect(await send('GET', '/UserSpace/Index', { host: 'evil.example' })).toBe(403);
 });

@@ -11,6 +11,10 @@ const hostOf = (origin: string): string => (URL.canParse(origin) ? new URL(origi
 /** Without the port, and without the brackets around some addresses. */
 const nameOf = (host: string): string => host.replace(/:\d*$/, '').replace(/^\[|\]$/g, '');
 
+/** A proxy often asks under another name than the one that stands in the browser. */
+const OTHER_SITE =
+  'Other sites may not change anything here. If this is no other site, the proxy in front of the service has to pass on the header "Host" as it came.';
+
 /** Throws for a request that the service must not answer. */
 export type Guard = (
   headers: IncomingHttpHeaders,
@@ -35,7 +39,7 @@ export function guardFor({ host, names }: ServiceSettings): Guard {
     }
     const isOwn = origin === undefined || hostOf(origin) === own || (fromShared && origin === 'null');
     if (toChange && !isOwn) {
-      throw new Refusal(403, 'Other sites may not change anything here.');
+      throw new Refusal(403, OTHER_SITE);
     }
   };
 }

@@ -48,12 +48,10 @@ export const deleteMap = (call: Call): Promise<unknown> =>
     return (await maps.remove(key)) ? 'deleted' : undefined;
   });
 
-/** Takes a deletion back, and the end of the shared copies with it. */
+/** Takes a deletion back. Shared copies that were ended with the map stay so. */
 export const restoreMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
-    const { maps, shares } = call.service;
-    await maps.restore(key);
-    await shares.resume(key);
+    await call.service.maps.restore(key);
     return undefined;
   });
 

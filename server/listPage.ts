@@ -50,10 +50,12 @@ const formWith = (action: string, key: string, button: string) =>
   `<form method="post" action="/UserSpace/${action}">${field(key)}${button}</form>`;
 
 function newsBar({ news, key, name, isShared }: Told): string {
-  const undo = formWith('Restore', key, '<button autofocus>Undo</button>');
+  const undo = (text: string) => formWith('Restore', key, `<button autofocus>${text}</button>`);
   const ways: Partial<Record<News, string>> = {
-    deleted: undo + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
-    ended: undo,
+    deleted:
+      undo('Undo') + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
+    // The copy stays ended.
+    ended: undo('Bring the map back'),
     damaged: fileLink(key, 'Download its file'),
     left: `<a href="/UserSpace/Open/${key}">Bring it back</a>`,
     new: `<a href="/Editor/Create/?map=${key}">Go on with it</a>`,

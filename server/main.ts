@@ -24,22 +24,28 @@ async function run(settings: ServiceSettings): Promise<void> {
       `the folder "${dataFolder}" cannot be made (${message}). The setting DATA_DIR chooses another.`,
     );
   });
-  const unlock = await lockFolder(dataFolder);
+  const unlock = await lockFolder(dataFolder, () => {
+    console.error(`Tessaly ends: another one has got the folder "${dataFolder}".`);
+    process.exit(1);
+  });
   if (!unlock) {
     throw new Error(`another one uses the folder "${dataFolder}". The setting DATA_DIR chooses another.`);
   }
   const app = await createService(settings);
-  app.addHook('onClose', async () => unlock());
-  const address = await app.listen({ host, port }).catch((error: NodeJS.ErrnoException) => {
+  const address = await app.listen({ host, port }).catch(async (error: NodeJS.ErrnoException) => {
+    await unlock();
     if (error.code !== 'EADDRINUSE') throw error;
     throw new Error(`something else listens on port ${port}. The setting PORT chooses another.`);
   });
   console.log(`Tessaly listens on ${address}/`);
   const others = EVERY_ADDRESS.has(host) ? addressesForOthers(address) : [];
   if (others.length > 0) console.log(`Others reach it at ${others.join(' or ')}`);
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.once(signal, () => void app.close().then(() => process.exit()));
-  }
+  const end = async () => {
+    await app.close();
+    await unlock();
+    process.exit();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void end());
 }
 
 /** Those of this machine in its networks. */

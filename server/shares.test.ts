@@ -57,7 +57,7 @@ test('only what was agreed is taken', async () => {
   expect(answers.map(({ status }) => status)).toEqual([403, 400, 415, 404, 404]);
 });
 
-test('whoever deletes a shared map is told so, and ends its copies with it until the map is back', async () => {
+test('whoever deletes a shared map is told so, and can end its copies, which stay so when the map comes back', async () => {
   const share = await prepare();
   await upload(share, { html64: in64('<!doctype html>One'), png64: '' });
   const seen = async () => (await service.get(String(share.htmlUrl))).status;
@@ -70,11 +70,12 @@ test('whoever deletes a shared map is told so, and ends its copies with it until
   expect(await seen()).toBe(200);
   expect(await submit('EndCopies')).toContain('nobody sees its shared copy');
   expect(await seen()).toBe(404);
-  // Somebody else has work on it, but no business with its copies.
-  await service.post(`/Editor/Restore?mapKey=${mapKey}`);
-  expect(await seen()).toBe(404);
   await submit('Restore');
-  expect(await seen()).toBe(200);
+  expect(await seen()).toBe(404);
+  // Whoever has the old link sees nothing new, either.
+  const anew = await prepare();
+  await upload(anew, { html64: in64('<!doctype html>Two'), png64: '' });
+  expect([await seen(), (await service.get(String(anew.htmlUrl))).status]).toEqual([404, 200]);
 });
 
 test('what somebody has changed on a copy gets a link of its own, which only that page renews', async () => {
@@ -114,14 +115,13 @@ test('what somebody has changed on a copy gets a link of its own, which only tha
   ];
   expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 415, 404]);
 
-  for (const form of ['Delete', 'EndCopies']) await service.post(`/UserSpace/${form}`, `map=${mapKey}`);
-  expect([await see(first), await see(second), (await shareAgain('Five')).status]).toEqual([404, 404, 404]);
-  await service.post('/UserSpace/Restore', `map=${mapKey}`);
-  expect([await see(first), await see(second)]).toEqual([pageOf('Three', first), pageOf('Four', second)]);
-
   // Nobody fills the disk with them.
   await truncate(join(service.dataFolder, first.replace('/Shared', 'shares')), 2 ** 28);
   expect([(await shareAgain('Five', { secret: id(3) })).status, (await shareAgain('Five')).status]).toEqual([
     413, 200,
   ]);
+
+  for (const form of ['Delete', 'EndCopies']) await service.post(`/UserSpace/${form}`, `map=${mapKey}`);
+  expect([await see(first), await see(second), (await shareAgain('Five')).status]).toEqual([404, 404, 404]);
+  await service.post('/UserSpace/Restore', `map=${mapKey}`);
 });

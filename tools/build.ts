@@ -6,6 +6,7 @@ import { build, type InlineConfig, runnerImport } from 'vite';
 import { compressFiles } from './lib/compress.ts';
 import { replaceFolder } from './lib/replaceFolder.ts';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
+import { buildLibraries } from './libraries.ts';
 import { buildTemplates } from './templates/build.ts';
 
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
@@ -46,6 +47,12 @@ const STEPS: readonly Step[] = [
     sources: ['src', 'tools/templates', ...DRAWN_FROM],
     output: 'dist/page',
     run: buildPages,
+  },
+  {
+    name: 'libraries',
+    sources: ['src/model', 'tools/libraries.ts'],
+    output: 'dist/Libraries',
+    run: buildLibraries,
   },
   { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
 ];

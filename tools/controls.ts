@@ -9,8 +9,8 @@ const ICONS = { ...FIGURES, ...TOOL_OUTLINES };
 /** Rows that open a list of choices show the current one, and a panel's main button has only its name. */
 const NEEDS_NO_ICON = /class="(row opens|button main)"/;
 
-/** Pages of hosts may have a search for pictures; the editor's own goes without. */
-const OF_HOSTS = /^(research|imageProviders|span_researchWord|btn_researchImage)/;
+/** Pages of hosts may have a search for pictures and a menu of help; the editor's own goes without. */
+const OF_HOSTS = /^(research|imageProviders|span_researchWord|btn_researchImage|help_menu)/;
 
 type Elements = ReadonlyMap<string, string>;
 

@@ -10,6 +10,10 @@ const NEEDS_NO_IMPORT = [
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\//.test(file);
 
+/** What the editor offers to others says so where it begins; nothing here needs to call it. */
+const isForOthers = (file: string) =>
+  /^\/\*\*[^/]*\b(hosts|other programs|other editions)\b/.test(readFileSync(file, 'utf8'));
+
 /** Finds files that only their own tests know: mostly something new that its table doesn't name yet. */
 export function checkUnused(): string[] {
   const files = ['src', 'tools', 'server'].flatMap((folder) =>
@@ -26,6 +30,6 @@ export function checkUnused(): string[] {
   );
   return files
     .filter((file) => file.startsWith('src') && !used.has(file))
-    .filter((file) => !NEEDS_NO_IMPORT.some((name) => name.test(file)))
+    .filter((file) => !NEEDS_NO_IMPORT.some((name) => name.test(file)) && !isForOthers(file))
     .map((file) => `${file} is imported by nothing but tests`);
 }

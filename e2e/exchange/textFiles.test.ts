@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready } from '../testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { exportFile, importFile } from './fileMenus.ts';
 
@@ -20,6 +20,29 @@ test('a text file opens as a map with nothing to undo, which is kept or given up
   await page.waitForURL('**/UserSpace/Index');
   // It had taken the place of the new map.
   expect(await page.getByRole('listitem').count()).toBe(0);
+});
+
+test('what is unsaved when a file opens stays with a stored map, or is dropped, as the question says', async () => {
+  const { page } = product;
+  const importWithoutSaving = async (name: string, question: string) => {
+    await importFile(page, '#importTxt', `${name}.txt`, name);
+    expect(await page.locator('#overlay-closeFrame').textContent()).toContain(question);
+    await page.locator('#btnDiscard').click();
+    await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(`${name}\r\n`);
+  };
+  await openNewMap(page, 'Harvest');
+  await call(page, 'addTopic');
+  await importWithoutSaving('First', 'your map keeps them');
+  await importWithoutSaving('Second', 'Discard drops');
+  await page.getByRole('button', { name: 'Close', exact: true }).click();
+  await page.locator('#btnDiscard').click();
+  await page.waitForURL('**/UserSpace/Index');
+  expect(await page.getByRole('listitem').allTextContents()).toEqual([
+    expect.stringMatching(/Harvest.*not saved/s),
+  ]);
+  await page.getByRole('link', { name: 'Harvest' }).click();
+  await ready(page);
+  await expect.poll(() => topicTexts(page)).toHaveLength(2);
 });
 
 test('a file without any text is refused, and the open map stays', async () => {

@@ -1,65 +1,87 @@
 // Two services on one folder would delete each other's drafts and overwrite each other's maps, so the first locks it.
-import { createHash, randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
-import { connect, createServer } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+//
+// The lock is a plain file, which every backup can copy, with the name of the service that has the folder. That one looks at it
+// all the time, and puts its name back when it finds another. So whoever comes writes its own name there and waits: only a
+// service that is gone lets it stand. This needs nothing but the folder, so it also holds between containers that share one.
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { diskFault } from '../refusal.ts';
+import { hasEarlierLock } from './earlierLock.ts';
 
-/** The longest address of a socket that all systems take. */
-const MOST_BYTES = 100;
-/** Milliseconds. */
-const MOMENT = 100;
-const PATIENCE = 2000;
+/** Milliseconds between two looks. */
+const PAUSE = 500;
+/** How long a service may stand still before another one gets its folder. */
+const PATIENCE = 3000;
 
-/** A socket is the lock: whether anybody listens there does not depend on how the last one ended. */
-function placeFor(folder: string): string {
+/** Names are equally long, so one takes the place of another also on a full disk. */
+const OVER_THE_OLD = constants.O_WRONLY | constants.O_CREAT;
+
+/**
+ * Answers what unlocks the folder; undefined when another service has it. `onLost` is called when another one got it later,
+ * while this one stood still.
+ */
+export async function lockFolder(
+  folder: string,
+  onLost: () => void,
+): Promise<(() => Promise<void>) | undefined> {
   const place = join(folder, 'service.lock');
-  const name = `tessaly-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}`;
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  return Buffer.byteLength(place) > MOST_BYTES ? join(tmpdir(), name) : place;
+  // Of two names, the later service has the greater one.
+  const name = `${new Date().toISOString()} ${randomUUID()}`;
+  // Something longer may have stood there.
+  const read = async () => (await readFile(place, 'utf8').catch(() => '')).slice(0, name.length);
+  const write = () => writeFile(place, name, { flag: OVER_THE_OLD });
+
+  /** Answers whether nobody objects. */
+  const ask = async () => {
+    await write();
+    for (let waited = 0; waited < PATIENCE; waited += PAUSE) {
+      await setTimeout(PAUSE);
+      if ((await read()) !== name) return false;
+    }
+    return true;
+  };
+
+  let isLocked = true;
+  const watch = async () => {
+    let other = '';
+    while (isLocked) {
+      await setTimeout(PAUSE, undefined, { ref: false });
+      const found = await read();
+      if (found === name || !isLocked) continue;
+      // Whoever only asks writes its name once.
+      const isLost = found ? found === other && found > name : await hasEarlierLock(folder);
+      if (isLost) return onLost();
+      other = found;
+      // Where this fails, nobody else can write either.
+      await write().catch(() => {});
+    }
+  };
+
+  try {
+    if (await hasEarlierLock(folder)) return undefined;
+    if (!(await isFirst(place, name)) && !(await ask())) return undefined;
+  } catch (error) {
+    // Nobody can spoil what can only be read.
+    if (diskFault(error)) return async () => {};
+    throw error;
+  }
+  void watch();
+  return async () => {
+    isLocked = false;
+    // A lock that stays costs the next service only its patience.
+    if ((await read()) === name) await rm(place).catch(() => {});
+  };
 }
 
-const listen = (place: string, id: string): Promise<() => void> =>
-  new Promise((done, fail) => {
-    const server = createServer((visitor) => visitor.on('error', () => {}).end(id));
-    server.once('error', fail).listen(place, () => done(() => void server.close()));
-    server.unref();
-  });
-
-/** What the service there calls itself; nothing when none listens. */
-const holderOf = (place: string): Promise<string | undefined> =>
-  new Promise((done) => {
-    let said = '';
-    const visit = connect(place)
-      .on('data', (part) => {
-        said += part;
-      })
-      .on('close', (failed) => done(failed ? undefined : said))
-      .on('error', () => {});
-    // One that is held up has the folder all the same.
-    visit.setTimeout(PATIENCE, () => visit.destroy());
-  });
-
-/** Answers what unlocks the folder; undefined when another service has it. */
-export async function lockFolder(folder: string): Promise<(() => void) | undefined> {
-  const place = placeFor(folder);
-  const id = randomUUID();
+async function isFirst(place: string, name: string): Promise<boolean> {
   try {
-    if ((await holderOf(place)) !== undefined) return undefined;
-    // Nobody listens where a killed service did.
-    await rm(place, { force: true });
-    const unlock = await listen(place, id);
-    // Another one that starts at the same moment may have removed this lock as well: the last one has the folder.
-    await setTimeout(MOMENT);
-    return (await holderOf(place)) === id ? unlock : undefined;
+    await writeFile(place, name, { flag: 'wx' });
+    return true;
   } catch (error) {
-    if (isTaken(error)) return undefined;
-    // Nobody can spoil what can only be read.
-    if (diskFault(error)) return () => {};
+    if (error instanceof Error && 'code' in error && error.code === 'EEXIST') return false;
     throw error;
   }
 }
-
-const isTaken = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';

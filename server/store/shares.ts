@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
+import { readOrNothing, replaceFile, statOf } from './files.ts';
 
 /** Whoever knows such a name can see the file under it, so it is nothing that can be guessed. */
 const newName = (): string => randomBytes(24).toString('base64url');
@@ -95,24 +96,13 @@ export class ShareStore {
     return share !== undefined && (await statOf(join(this.folder, share.htmlKey))) !== undefined;
   }
 
-  /** The copies of a deleted map end: they go into its folder, from where `resume` brings them back. */
+  /** Nobody sees any copy of the map any more. When it is shared again, that gets a new link. */
   async end(mapKey: string): Promise<void> {
-    for (const [seen, hidden] of await this.#placesOf(mapKey)) await moveFile(seen, hidden);
-  }
-
-  async resume(mapKey: string): Promise<void> {
-    for (const [seen, hidden] of await this.#placesOf(mapKey)) {
-      // Somebody may have shared the map anew since.
-      if (!(await statOf(seen))) await moveFile(hidden, seen);
-    }
-  }
-
-  async #placesOf(mapKey: string): Promise<[seen: string, hidden: string][]> {
     const shares = await this.find(mapKey);
-    return [shares ?? [], shares?.changed ?? []]
-      .flat()
-      .flatMap(filesOf)
-      .map((name) => [join(this.folder, name), join(this.mapFolder(mapKey), `${name}.ended`)]);
+    if (!shares) return;
+    const copies = [shares, ...(shares.changed ?? [])];
+    for (const name of copies.flatMap(filesOf)) await rm(join(this.folder, name), { force: true });
+    await rm(this.#noteOf(mapKey), { force: true });
   }
 
   async read(name: string): Promise<Buffer | undefined> {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -31,19 +31,27 @@ test('maps that were deleted long ago go, and so do pictures that no map has nee
   // Large files are read in parts, and this one stands in two.
   const before = '\xff'.repeat(2 ** 16 - 10);
   await writeFile(maps.valuesOf(open), `${before}${inRoom?.toUpperCase()}\0`, 'latin1');
-  const [deleted, longDeleted] = [await create(ofDeleted), await create(ofLongDeleted)];
-  await Promise.all([deleted, longDeleted].map((key) => maps.remove(key)));
+  const [deleted, longDeleted, putBack] = [
+    await create(ofDeleted),
+    await create(ofLongDeleted),
+    await create(),
+  ];
+  const record = await readFile(maps.fileOf(putBack));
+  await Promise.all([deleted, longDeleted, putBack].map((key) => maps.remove(key)));
+  // By hand, which leaves the deleted file beside it.
+  await writeFile(maps.fileOf(putBack), record);
   await age(maps.folderOf(deleted), 20);
   await age(maps.folderOf(longDeleted), 31);
+  await age(maps.folderOf(putBack), 31);
 
   // A clock that is wrong by a year removes nothing.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 400 * DAY });
   await tidyUp(maps, pictures, new Turns());
   vi.useRealTimers();
-  expect(await readdir(mapFolder)).toHaveLength(3);
+  expect(await readdir(mapFolder)).toHaveLength(4);
 
   await tidyUp(maps, pictures, new Turns());
-  expect((await readdir(mapFolder)).sort()).toEqual([open, deleted].sort());
+  expect((await readdir(mapFolder)).sort()).toEqual([open, deleted, putBack].sort());
   const left = [inNote, inRoom, ofDeleted, ofNoneLately];
   expect((await readdir(pictureFolder)).sort()).toEqual(left);
 

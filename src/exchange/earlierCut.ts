@@ -39,4 +39,6 @@ export function asEarlierCut(object: ClipboardData, paste: () => void): void {
   clipboard.cut = { object, map, isEarlier: true };
   paste();
   clipboard.cut = { object, map };
+  // Later pages copy it.
+  remember(NAME, undefined);
 }

@@ -57,6 +57,27 @@ test('what is missing or changes nothing leaves no step', () => {
   expect(again.topic('A').link.getValue()).toBe('http://b.org;http://a.org;');
 });
 
+test('a chain of steps makes one item after the other, and skips what is missing', () => {
+  const { map } = openTestMap(MAP);
+  const made: unknown[] = [];
+  const texts = ['New', undefined, null];
+  for (const text of texts) {
+    new ImportingContext(map)
+      .set((context) => {
+        context.floatRange = 10;
+      })
+      .centralOrFloating(false)
+      .text('before')
+      .ifHasValueThen(
+        () => text,
+        (context, value) => context.text(value).note('x').continue(),
+      )
+      .text('', true)
+      .do((topic) => made.push(`${topic?.text.getValue()} ${topic?.hasNote}`));
+  }
+  expect(made).toEqual(['New true', 'before false', 'before false']);
+});
+
 test('a position is that of the corner; its record tells the centres', () => {
   const { topic, step } = take((context) => context.position(new Point(500, 300)));
   expect(String(topic('A').box.position)).toBe('500,300');

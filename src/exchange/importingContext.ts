@@ -51,6 +51,37 @@ export class ImportingContext {
 
   constructor(readonly map: PMapDocument) {}
 
+  // These five let programs that bring content of their own write one chain of steps for each item.
+
+  set(work: (context: this) => void): this {
+    work(this);
+    return this;
+  }
+
+  do(work: (topic: PTopic | null) => void): this {
+    work(this.topic);
+    return this;
+  }
+
+  /** `null` is no value either. */
+  ifHasValueThen<T>(
+    select: (context: this) => T,
+    work: (context: this, value: NonNullable<T>) => void,
+  ): this {
+    const value = select(this);
+    if (value !== undefined && value !== null) work(this, value);
+    return this;
+  }
+
+  /** Ends the steps for such a value. */
+  continue(): this {
+    return this;
+  }
+
+  centralOrFloating(isCentral: boolean): this {
+    return isCentral ? this.central() : this.floating();
+  }
+
   with(item: PTopic | PRelationship | null): this {
     if (item === null || isTopic(item)) this.topic = item;
     else this.currentRelationship = item;
@@ -91,7 +122,9 @@ export class ImportingContext {
     return this;
   }
 
-  text(text = ''): this {
+  /** A strict one leaves the topic its text where there is none. */
+  text(text = '', isStrict = false): this {
+    if (isStrict && text === '') return this;
     return this.write(Kind.property_Change_Topic_Text, this.topic?.text, text);
   }
 

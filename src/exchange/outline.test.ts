@@ -23,6 +23,21 @@ test.each([
   expect(waysOf(text)).toEqual(ways);
 });
 
+test('ideas know their places', () => {
+  const places = readOutline('A\n\tB\nC\n\t\tD').map((idea) => [
+    idea.id,
+    idea.index,
+    idea.level,
+    idea.children,
+  ]);
+  expect(places).toEqual([
+    [0, 0, 0, 1],
+    [1, 1, 1, 1],
+    [2, 2, 0, 0],
+    [3, 3, 2, 0],
+  ]);
+});
+
 test('a map is written as its trees, without callouts, and can be read again', () => {
   const { map, topic } = openTestMap('C\n  A\n    B\n    (K)\n  D\nF\n  G');
   topic('B').text.setValue('B\nb');

@@ -9,6 +9,14 @@ import { withoutListMarks } from './listMarks.ts';
 export interface Idea {
   readonly text: string;
   readonly parent: Idea | undefined;
+  // The rest is for other programs, which lay ideas out without making topics.
+  /** 0 for an idea without a parent. */
+  level: number;
+  /** The place among all ideas, from 0. */
+  index: number;
+  id: number;
+  /** How many ideas have this one for their parent. */
+  children: number;
 }
 
 /** Blanks or marks before the text: a tab or a bar for each level. */
@@ -30,12 +38,27 @@ export function readOutline(text: string): Idea[] {
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
     // Tabs stand between the cells of a table.
-    const idea: Idea = { text: rest.replace(/\t+/g, ' ').trim(), parent };
+    const idea: Idea = {
+      text: rest.replace(/\t+/g, ' ').trim(),
+      parent,
+      level: parent ? parent.level + 1 : 0,
+      index: 0,
+      id: 0,
+      children: 0,
+    };
     last[level] = idea;
     ideas.push(idea);
   }
   checkAmount(ideas);
-  return withoutEmptyEnds(ideas);
+  return numbered(withoutEmptyEnds(ideas));
+}
+
+function numbered(ideas: Idea[]): Idea[] {
+  for (const [index, idea] of ideas.entries()) {
+    idea.index = idea.id = index;
+    if (idea.parent) idea.parent.children += 1;
+  }
+  return ideas;
 }
 
 /** A line of nothing but tabs is an idea only when others hang on it: so a topic without a text is written. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { changeBgImage } from '../model/live/commands/mapPictures.ts';
@@ -14,13 +14,17 @@ let opened = openWithHistory();
 let activeMap: PMapDocument | null = null;
 let isRefused = false;
 let opening: { source: string; save: SavePicture } | undefined;
+let running = 0;
 const folders: string[] = [];
 const told: string[] = [];
 
 const editor = new ImageEditor({
   activeMap: () => activeMap,
   uploads: {
-    postUrl: async () => ({ reason: 'Never asked.' }),
+    async postUrl(_, address) {
+      if (address.includes('broken')) throw new Error('No address');
+      return { id: NEW, width: 100, height: 100 };
+    },
     async postBlob(folder) {
       folders.push(folder);
       return isRefused ? { reason: 'The disk is full.' } : { id: NEW, width: 50, height: 50 };
@@ -29,8 +33,12 @@ const editor = new ImageEditor({
   launch: (source, save) => {
     opening = { source, save };
   },
-  beginProgress() {},
-  endProgress() {},
+  beginProgress() {
+    running += 1;
+  },
+  endProgress() {
+    running -= 1;
+  },
   tell: (message) => told.push(...message),
 });
 
@@ -111,6 +119,15 @@ test('a picture that is still on its way opens as soon as it is there; one that 
   map.backgroundImage.picture = undefined;
   await editor.open(map, 'background');
   expect([opening, told]).toEqual([undefined, ['The picture could not be loaded.']]);
+});
+
+test('a host may hand back an address; the progress ends in any case', async () => {
+  await withImage('A');
+  await editor.open(opened.map, 'images');
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  expect(await opening?.save('http://a.example/broken')).toMatchObject({ closes: false });
+  expect(await opening?.save('http://a.example/sky.png')).toEqual({ closes: true });
+  expect([opened.topic('A').imageId.getValue(), running]).toEqual([NEW, 0]);
 });
 
 test('a refused picture leaves the editor open, and says why', async () => {

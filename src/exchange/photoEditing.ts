@@ -10,7 +10,7 @@ import { ELEMENT_MARGIN } from '../model/live/measures/topicMeasures.ts';
 import { pictureOf } from '../model/live/pictures/loadPicture.ts';
 import { EImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
-import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
+import type { PictureUploads, Refusal, StoredPicture } from './pictureUploads.ts';
 
 export interface SaveAnswer {
   /** The editor has done its work. */
@@ -19,13 +19,16 @@ export interface SaveAnswer {
   readonly problem?: string;
 }
 
-export type SavePicture = (picture: Blob) => Promise<SaveAnswer>;
+/** The edited picture. Hosts may hand back its address instead. */
+export type EditedPicture = Blob | string;
+
+export type SavePicture = (picture: EditedPicture) => Promise<SaveAnswer>;
 
 /** The picture appears under this element id in the page. Each opening ends by one call of `onClose`. */
 export type LaunchEditor = (
   id: string,
   source: string,
-  onSaver: (id: string, picture: Blob) => Promise<SaveAnswer>,
+  onSaver: (id: string, picture: EditedPicture) => Promise<SaveAnswer>,
   onError: (text: string) => void,
   onClose: () => void,
 ) => boolean;
@@ -107,15 +110,28 @@ export class ImageEditor {
     return picture !== undefined;
   }
 
-  private async save(map: PMapDocument, edited: Edited, picture: Blob): Promise<SaveAnswer> {
-    const { activeMap, uploads, beginProgress, endProgress } = this.around;
-    beginProgress('uploading');
-    const stored = await uploads.postBlob(edited.folder, await encodeBlob(picture));
-    endProgress();
+  private async save(map: PMapDocument, edited: Edited, picture: EditedPicture): Promise<SaveAnswer> {
+    const stored = await this.store(edited.folder, picture);
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
-    const type = picture.type === 'image/jpeg' ? EImageType.jpegImage : EImageType.pngImage;
+    const isJpeg = picture instanceof Blob && picture.type === 'image/jpeg';
     // Another map may have been opened meanwhile.
-    if (activeMap() === map) edited.replace(stored, type);
+    if (this.around.activeMap() === map)
+      edited.replace(stored, isJpeg ? EImageType.jpegImage : EImageType.pngImage);
     return { closes: true };
+  }
+
+  private async store(folder: UploadFolder, picture: EditedPicture): Promise<StoredPicture | Refusal> {
+    const { uploads, beginProgress, endProgress } = this.around;
+    beginProgress('uploading');
+    try {
+      return typeof picture === 'string'
+        ? await uploads.postUrl(folder, picture)
+        : await uploads.postBlob(folder, await encodeBlob(picture));
+    } catch (error) {
+      console.error(error);
+      return { reason: 'It cannot be read.' };
+    } finally {
+      endProgress();
+    }
   }
 }

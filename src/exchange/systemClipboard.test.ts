@@ -19,14 +19,16 @@ function open(outline: string | DMapDocument = 'C\n  A\n    B\nF') {
   const { settings } = opened;
   const keys = { isListening: true };
   const later: (() => void)[] = [];
+  const told: string[] = [];
   const bridge = systemClipboard({
     showingNew: (paste) => paste(),
     saying: (paste) => void later.push(paste),
+    tell: (words) => void told.push(words),
     settings,
     activeMap: () => opened.map,
     isListening: () => keys.isListening,
   });
-  return { ...opened, ...bridge, keys, later };
+  return { ...opened, ...bridge, keys, later, told };
 }
 
 beforeEach(() => {
@@ -38,6 +40,7 @@ test('items go to other programs as text, and come back with all their links', (
   const links = 'file://notes.txt;mailto:ada@example.org;http://example.org;';
   topic('A').link.setValue(links);
   select(map, 'A');
+  const { guID } = topic('A');
   const copied = onPopulateClipboard(true, false);
   expect(copied?.text).toBe('A\r\n\tB');
   // Other editions read all of it as XML.
@@ -47,6 +50,8 @@ test('items go to other programs as text, and come back with all their links', (
   expect(onPasteFromClipboard({ text: 'other', html }, false)).toBe(true);
   const [pasted] = topic('F').children;
   expect(pasted?.link.getValue()).toBe(links);
+  // It was only moved: what others write on it meanwhile belongs to it.
+  expect(pasted?.guID).toBe(guID);
   expect(stack.last?.kind).toBe(181);
 
   // Another page has only what is on the clipboard.
@@ -55,6 +60,26 @@ test('items go to other programs as text, and come back with all their links', (
   select(other.map, 'Other');
   expect(other.onPasteFromClipboard({ html }, false)).toBe(true);
   expect(other.topic('Other').children[0]?.link.getValue()).toBe(links);
+});
+
+test('pictures that only another service has are told of', async () => {
+  const there = open();
+  const note = '<img src="/Editor/DownloadImage?mapKey=k&amp;imageid=1&amp;path=p&amp;anonymous=false">';
+  there.topic('A').note.html.setValue(note);
+  select(there.map, 'A');
+  const content = { html: there.onPopulateClipboard(false, false)?.html };
+  // In the page itself they are where they were.
+  expect(there.onPasteFromClipboard(content, false)).toBe(true);
+  for (const isHere of [true, false]) {
+    clipboard.object = null;
+    const { map, onPasteFromClipboard, told } = open();
+    map.ports.pictures.load = async () => (isHere ? { naturalWidth: 1, naturalHeight: 1 } : undefined);
+    select(map, 'F');
+    onPasteFromClipboard(content, false);
+    await new Promise((done) => setTimeout(done));
+    expect(told).toHaveLength(isHere ? 0 : 1);
+  }
+  expect(there.told).toEqual([]);
 });
 
 test.each([
@@ -132,4 +157,9 @@ test('what was cut is still the same when the map has been opened anew, until it
   select(map, 'F');
   onPasteFromClipboard({ html }, false);
   expect(texts()).toHaveLength(6);
+  // Nor does the next page take it for a cut that still waits.
+  Object.assign(clipboard, { object: null, cut: undefined });
+  select(map, 'F');
+  onPasteFromClipboard({ html }, false);
+  expect(texts()).toHaveLength(8);
 });

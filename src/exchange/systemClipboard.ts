@@ -7,12 +7,14 @@ import type { Settings } from '../foundation/settings.ts';
 import { clipboard, clipboardFromXml, clipboardToText } from '../model/live/clipboard/clipboard.ts';
 import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { checkAmount } from './amounts.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
 import { asEarlierCut, rememberCut } from './earlierCut.ts';
 import { withListLevels } from './listLevels.ts';
 import { pasteText } from './pasteText.ts';
+import { lackPictures } from './picturesLeftBehind.ts';
 
 /** What comes from the clipboard, through hands that the page may exchange. */
 interface ClipboardContent {
@@ -31,7 +33,11 @@ interface ClipboardSurroundings {
   showingNew(paste: () => boolean): boolean;
   /** Says that the page works before it does, and tells what was refused. */
   saying(paste: () => void): void;
+  /** Tells what did not come. */
+  tell(words: string): void;
 }
+
+const LEFT_BEHIND = 'Some pictures did not come along: they are kept where this was copied.';
 
 /** Old browsers share a single text with other programs: there the content itself stays in the page. */
 const MARKER = 'Tessaly:ClipboardData[2D17A2B4CDA649D7AE730950670374BC]=';
@@ -46,8 +52,12 @@ export function systemClipboard({
   isListening,
   showingNew,
   saying,
+  tell,
 }: ClipboardSurroundings) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
+  const tellLeftBehind = async (topics: readonly PTopic[]) => {
+    if (await lackPictures(topics)) tell(LEFT_BEHIND);
+  };
   return {
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
       const map = mapAtHand();
@@ -73,7 +83,7 @@ export function systemClipboard({
         showingNew(() =>
           isIe
             ? pasteMarked(map, html)
-            : pasteItems(map, html) || pasteLines(map, withListLevels(text, html)),
+            : pasteItems(map, html, tellLeftBehind) || pasteLines(map, withListLevels(text, html)),
         );
       if (text.length <= LONG) return paste();
       saying(() => activeMap() === map && paste());
@@ -90,7 +100,12 @@ function pasteMarked(map: PMapDocument, text: string): boolean {
   return true;
 }
 
-function pasteItems(map: PMapDocument, html: string): boolean {
+/** `arrived` gets the topics that come from elsewhere. */
+function pasteItems(
+  map: PMapDocument,
+  html: string,
+  arrived: (topics: readonly PTopic[]) => Promise<void>,
+): boolean {
   const data = clipboardFromXml(contentOf(html));
   if (!data) return false;
   const { topicStartingData, boundaryStartingData, relationStartingData } = data;
@@ -99,9 +114,12 @@ function pasteItems(map: PMapDocument, html: string): boolean {
     groups.flatMap(({ items }) => items.flatMap((item) => (item.kind === 'topic' ? item.record : []))),
   );
   // What was cut in this very page is moved by its paste, and known by the object.
-  if (clipboard.object?.guid !== data.guid) clipboard.object = data;
+  const known = clipboard.object?.guid === data.guid ? clipboard.object : undefined;
+  clipboard.object = known ?? data;
   clipboard.lastActionWasCut = false;
+  const { length } = map.topics;
   asEarlierCut(clipboard.object, () => pasteSelected(map));
+  if (!known) void arrived(map.topics.slice(length));
   return true;
 }
 

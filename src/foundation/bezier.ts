@@ -15,8 +15,9 @@ const SAMPLES = 100;
 export class Bezier {
   startPoint = new Point();
   endPoint = new Point();
-  controlPoint1 = new Point();
-  controlPoint2 = new Point();
+  /** Until the curve is calculated, the offsets alone. */
+  controlPoint1: Point;
+  controlPoint2: Point;
   middlePoint25 = new Point();
   middlePoint50 = new Point();
   middlePoint75 = new Point();
@@ -24,7 +25,10 @@ export class Bezier {
   constructor(
     public controlPPoint1 = Bezier.defaultControlPPoint(),
     public controlPPoint2 = controlPPoint1.getCopy(),
-  ) {}
+  ) {
+    this.controlPoint1 = controlPPoint1.toPoint();
+    this.controlPoint2 = controlPPoint2.toPoint();
+  }
 
   /** The flatter curve that follows the pointer while a relationship is being drawn. */
   static forMover(): Bezier {

@@ -60,7 +60,9 @@ test('a correction of the same line is told, and nothing else', () => {
     toldOf('a1|b', 'a|b2'),
     toldOf('a|b|m', 'a|b|t'),
     toldOf('b', 'a1|b'),
-  ]).toEqual([1, 0, 0, 0]);
+    // One has also taken out the line above it.
+    toldOf('a|b1', 'b2'),
+  ]).toEqual([1, 0, 0, 0, 1]);
 });
 
 const RICH = noteOf(

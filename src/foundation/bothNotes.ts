@@ -39,6 +39,25 @@ const newLine = (text: string): Line => ({ id: codeOf(text) + WRITTEN + GuidD.cr
 /** A line that somebody has put elsewhere is named after the one that it was. */
 const MOVED = "'";
 
+/** How many characters two lines have in common at their beginnings and ends. */
+function likeness(line: string, other: string): number {
+  const { start, ends } = differenceOf([...line], [...other]);
+  return start + line.length - ends[0];
+}
+
+/** For each new line the place of the one that it has replaced. Where more were taken out, the rest may have stood before it. */
+function replacedBy(removed: readonly string[], inserted: readonly string[]): number[] {
+  let next = 0;
+  return inserted.map((line, i) => {
+    const last = removed.length - inserted.length + i;
+    if (last <= next) return Math.min(next++, removed.length - 1);
+    const choice = removed.slice(next, last + 1).map((old) => likeness(old, line));
+    const place = next + choice.indexOf(Math.max(...choice));
+    next = place + 1;
+    return place;
+  });
+}
+
 /** The lines after somebody has made this note of them. What has replaced a line stands below it. */
 export function changeLines(lines: readonly Line[], note: string): Line[] {
   const before = lines.filter(isThere);
@@ -46,13 +65,15 @@ export function changeLines(lines: readonly Line[], note: string): Line[] {
   const gone = new Set(changes.flatMap(({ index, remove }) => before.slice(index, index + remove.length)));
   const origins = new Map(Array.from(gone, ({ id, text }) => [text, id]));
   const below = new Map<Line | undefined, Line[]>([undefined, ...before].map((line) => [line, []]));
-  for (const { index, remove, insert } of changes)
+  for (const { index, remove, insert } of changes) {
+    const places = replacedBy(remove, insert);
     for (const [i, text] of insert.entries()) {
       const origin = origins.get(text);
       origins.delete(text);
-      const above = before[index + Math.min(i, remove.length - 1)];
+      const above = before[index + (places[i] ?? -1)];
       below.get(above)?.push(origin ? { id: origin + MOVED, text } : newLine(text));
     }
+  }
   const after = lines.flatMap((line) => [
     gone.has(line) ? { id: line.id } : line,
     ...(below.get(line) ?? []),
@@ -145,8 +166,10 @@ function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Li
   return [{ id: row.id }, { id: other.id }, { id: codeOf(both) + WRITTEN, text: both }, ...news];
 }
 
-/** Calls back when both have changed the same line. */
-export function joinLines(mine: readonly Line[], written: readonly Line[], onTwice = () => {}): Line[] {
+/** Is told of both versions of a line that two people have changed: it stands in the note twice. */
+export type OnTwice = (versions: readonly string[]) => void;
+
+export function joinLines(mine: readonly Line[], written: readonly Line[], onTwice?: OnTwice): Line[] {
   const theirs = namedAlike(written, mine);
   const [own, others] = [byId(mine), byId(theirs)];
   const theirNews = newBelow(theirs, own);
@@ -156,7 +179,7 @@ export function joinLines(mine: readonly Line[], written: readonly Line[], onTwi
     if (id && !text && !other && news.some(isThere) && more.some(isThere)) {
       const row = joinRow(id, news, more);
       if (row) return [{ id }, ...row];
-      onTwice();
+      onTwice?.([news, more].flatMap((lines) => lines.find(isThere)?.text ?? []));
     }
     // What has replaced a line comes before what was added below it.
     const below = text && !other ? joinNews(more, news) : joinNews(news, more);
@@ -165,7 +188,7 @@ export function joinLines(mine: readonly Line[], written: readonly Line[], onTwi
 }
 
 /** `before` is what both began with. When nobody knows that, nothing was taken out. */
-export function bothNotes(note: string, other: string, before?: string, onTwice?: () => void): string {
+export function bothNotes(note: string, other: string, before?: string, onTwice?: OnTwice): string {
   if (other === before || other === note) return note;
   if (note === before) return other;
   const read = (text: string) =>

@@ -36,6 +36,11 @@ describe('base64', () => {
     }
   });
 
+  it('reads what Android hosts make of it: without an end, and in lines', () => {
+    const texts = ['Pz8_Pw', 'Pz8_\nPw==\n', 'YWI', 'YWJj'].map((text) => base64urlsafe.decodeAndroid(text));
+    expect(texts).toEqual(['????', '????', 'ab', 'abc']);
+  });
+
   it('skips foreign characters and names them', () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
     expect(base64.decode('YW\nJjé')).toBe('abc');

@@ -118,13 +118,18 @@ export const base64urlsafe = {
     return base64.decode(text.replaceAll('-', '+').replaceAll('!', '/').replaceAll('_', '='));
   },
 
-  /** The Android form, of maps from an Android host: "-" and "_" for "+" and "/"; "=" stays. */
+  /** The Android form, of maps from an Android host: "-" and "_" for "+" and "/"; "=" stays, and may be left out at the end. */
   encodeAndroid(text: string): string {
     return base64.encode(text).replaceAll('+', '-').replaceAll('/', '_');
   },
 
   decodeAndroid(text: string): string | undefined {
-    return base64.decode(text.replaceAll('-', '+').replaceAll('_', '/'));
+    // With line breaks, too, if the host has asked its system for nothing else.
+    const letters = text
+      .replaceAll('-', '+')
+      .replaceAll('_', '/')
+      .replace(/[\s=]+/g, '');
+    return base64.decode(letters.padEnd(Math.ceil(letters.length / 4) * 4, '='));
   },
 };
 

@@ -13,16 +13,23 @@ const isAny = (userAgent: string) => Object.values(MOBILE_DEVICES).some((word) =
 export interface Device {
   readonly isApple: boolean;
   readonly isMobile: boolean;
+  /** So do many laptops, which may be folded over their keys. */
+  readonly takesTouches: boolean;
 }
 
-/** What kind of device the page runs on. Today's tablets call themselves desktops, but no such desktop takes touches. */
+/** Some tablets say that fingers hover, others that they are as fine as a mouse, which alone does both. */
+const hasMouse = () => globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').matches ?? true;
+
+/** What kind of device the page runs on. Today's tablets call themselves desktops, with macOS or with Linux. */
 export function readDevice({
   userAgent,
   maxTouchPoints,
 }: Pick<Navigator, 'userAgent' | 'maxTouchPoints'>): Device {
   const isApple =
     MOBILE_DEVICES.iOS.test(userAgent) || (userAgent.includes('Macintosh') && maxTouchPoints > 1);
-  return { isApple, isMobile: isApple || isAny(userAgent) };
+  const isLinuxTablet = userAgent.includes('X11') && maxTouchPoints > 0 && !hasMouse();
+  const isMobile = isApple || isAny(userAgent) || isLinuxTablet;
+  return { isApple, isMobile, takesTouches: isMobile || maxTouchPoints > 0 };
 }
 
 /** The major version of an engine of former days, else 0; the core starts its text input empty there. */

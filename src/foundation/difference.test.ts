@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { differenceOf } from './difference.ts';
+import { areEqual, differenceOf } from './difference.ts';
+import { Point } from './point.ts';
 
 test.each([
   ['abc', 'abc', 3, 3, 3],
@@ -9,4 +10,11 @@ test.each([
   ['', 'ab', 0, 0, 2],
 ])('"%s" and "%s" differ in one stretch', (one, other, start, end, otherEnd) => {
   expect(differenceOf([...one], [...other])).toEqual({ start, ends: [end, otherEnd] });
+});
+
+test('pairs are equal when both of their members are, each in its own way', () => {
+  const isSame = areEqual<string, Point | null>();
+  const [a, b] = [new Point(1, 2), new Point(1, 2.0005)];
+  expect([isSame(['a', a], ['a', b]), isSame(['a', null], ['a', null])]).toEqual([true, true]);
+  expect([isSame(['a', a], ['b', a]), isSame(['a', a], ['a', null])]).toEqual([false, false]);
 });

@@ -5,6 +5,23 @@ export interface Difference {
   readonly ends: readonly [number, number];
 }
 
+interface Comparable {
+  equals(other: unknown): boolean;
+}
+
+const isComparable = (value: unknown): value is Comparable =>
+  typeof value === 'object' && value !== null && 'equals' in value;
+
+/** Points and their like tell themselves whether they are equal. */
+const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || (isComparable(one) && isComparable(other) && one.equals(other));
+
+/** Compares two pairs, for programs that look one up in a list. */
+export const areEqual =
+  <A, B>() =>
+  ([a, b]: readonly [A, B], [otherA, otherB]: readonly [A, B]): boolean =>
+    isSame(a, otherA) && isSame(b, otherB);
+
 export function differenceOf<T>(one: readonly T[], other: readonly T[]): Difference {
   const shorter = Math.min(one.length, other.length);
   let start = 0;

@@ -1,3 +1,4 @@
+import { Euler, Quaternion, Vector3 } from 'three';
 import { describe, expect, it } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from './frame3d.ts';
 
@@ -22,6 +23,17 @@ describe('QuaternionF', () => {
     expect(q.z).toBeCloseTo(z, 9);
     expect(q.w).toBeCloseTo(w, 9);
   });
+});
+
+it('reckons as the 3D library does, and gives it what it needs', () => {
+  const turned = new QuaternionF(0, 0, 1, 0);
+  const half = level.interpolateSlow(turned, 0.5, Quaternion);
+  expect(half.z).toBeCloseTo(level.interpolate(turned, 0.5).z);
+  expect(half).toBeInstanceOf(QuaternionF);
+  expect(new Vector3F(1, 2, 3).toVector3(Vector3)).toEqual(new Vector3(1, 2, 3));
+  expect(new EulerF(1, 2, 3, 'ZYX').toEuler(Euler)).toEqual(new Euler(1, 2, 3, 'ZYX'));
+  const ahead = Object3DFrame.calcLookAt(new Vector3F(1, 2, 3), new EulerF(0, 0.5, 1), Vector3);
+  expect(ahead).toEqual(new Vector3(1, 2.5, 4));
 });
 
 describe('Object3DFrame', () => {

@@ -15,6 +15,17 @@ export interface PosedObject {
   readonly quaternion: Numbers3 & { w: number; set(x: number, y: number, z: number, w: number): unknown };
 }
 
+// What other programs make of these for the 3D library. Its classes are handed in, since it loads only with the first 3D view.
+type VectorClass<V> = new (x: number, y: number, z: number) => V;
+type EulerClass<E, Order> = new (x: number, y: number, z: number, order?: Order) => E;
+type QuaternionClass<Q> = new (x: number, y: number, z: number, w: number) => Q;
+
+interface SceneQuaternion extends Numbers3 {
+  readonly w: number;
+  clone(): this;
+  slerp(b: this, share: number): this;
+}
+
 const between = (a: number, b: number, share: number) => a + (b - a) * share;
 
 export class Vector3F {
@@ -30,6 +41,10 @@ export class Vector3F {
       between(this.y, b.y, share),
       between(this.z, b.z, share),
     );
+  }
+
+  toVector3<V>(Vector3: VectorClass<V>): V {
+    return new Vector3(this.x, this.y, this.z);
   }
 
   getCopy(): Vector3F {
@@ -60,6 +75,11 @@ export class EulerF {
     );
   }
 
+  toEuler<E, Order extends string>(Euler: EulerClass<E, Order>): E {
+    const order = this.order as Order | undefined; // one of the library's own words, by which it was given
+    return new Euler(this.x, this.y, this.z, order);
+  }
+
   getCopy(): EulerF {
     return new EulerF(this.x, this.y, this.z, this.order);
   }
@@ -87,6 +107,26 @@ export class QuaternionF {
 
   getCopy(): QuaternionF {
     return new QuaternionF(this.x, this.y, this.z, this.w);
+  }
+
+  toQuaternion<Q>(Quaternion: QuaternionClass<Q>): Q {
+    return new Quaternion(this.x, this.y, this.z, this.w);
+  }
+
+  /** Between two rotations of the 3D library, by the library itself. */
+  static interpolate<Q extends SceneQuaternion>(a: Q, b: Q, share: number): Q {
+    return a.clone().slerp(b, share);
+  }
+
+  /** As `interpolate`, but reckoned by the 3D library. */
+  interpolateSlow<Q extends SceneQuaternion>(
+    b: QuaternionF,
+    share: number,
+    Quaternion: QuaternionClass<Q>,
+  ): QuaternionF {
+    const [from, to] = [this.toQuaternion(Quaternion), b.toQuaternion(Quaternion)];
+    const { x, y, z, w } = QuaternionF.interpolate(from, to, share);
+    return new QuaternionF(x, y, z, w);
   }
 
   /** Turns from here towards `b` at an even speed, the short way round. */
@@ -127,6 +167,11 @@ export class Object3DFrame {
       new EulerF(rotation.x, rotation.y, rotation.z, rotation.order),
       new QuaternionF(quaternion.x, quaternion.y, quaternion.z, quaternion.w),
     );
+  }
+
+  /** The point at which an object looks from there, when its rotation is taken for the way to that point. */
+  static calcLookAt<V>(position: Numbers3, rotation: Numbers3, Vector3: VectorClass<V>): V {
+    return new Vector3(position.x + rotation.x, position.y + rotation.y, position.z + rotation.z);
   }
 
   /** Puts the object into this pose. The quaternion alone turns it, the three angles don't. */

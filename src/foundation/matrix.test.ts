@@ -29,6 +29,14 @@ describe('MatrixF', () => {
     expect(mapped.y).toBeCloseTo(mappedY);
   });
 
+  it('maps single points and whole lists alike', () => {
+    const matrix = identity().scale(2, 2).translate(1, 0);
+    const points = [new Point(1, 1), new Point(0, 3)];
+    matrix.transform(points);
+    expect(points).toEqual([new Point(3, 2), new Point(1, 6)]);
+    expect(MatrixF.multiply(new Point(1, 1), matrix)).toEqual(points[0]);
+  });
+
   it('prepends what it is given', () => {
     const first = new MatrixF(1, 2, 3, 4, 5, 6);
     const then = new MatrixF(2, 1, 0, 3, 7, 8);

@@ -147,16 +147,25 @@ export class MatrixF {
     );
   }
 
-  transform(p: Point): Point {
+  transform(point: Point): Point;
+  /** Puts each point of the list in the place of what it was. */
+  transform(points: Point[]): void;
+  transform(what: Point | Point[]): Point | undefined {
+    if (Array.isArray(what)) {
+      for (const [i, point] of what.entries()) what[i] = this.transform(point);
+      return undefined;
+    }
     return new Point(
-      p.x * this.m11 + p.y * this.m21 + this.offsetX,
-      p.x * this.m12 + p.y * this.m22 + this.offsetY,
+      what.x * this.m11 + what.y * this.m21 + this.offsetX,
+      what.x * this.m12 + what.y * this.m22 + this.offsetY,
     );
   }
 
   /** First `first`, then `second`; both stay as they are. */
-  static multiply(first: MatrixF, second: MatrixF): MatrixF {
-    return first.getCopy().append(second);
+  static multiply(first: MatrixF, second: MatrixF): MatrixF;
+  static multiply(point: Point, matrix: MatrixF): Point;
+  static multiply(first: MatrixF | Point, second: MatrixF): MatrixF | Point {
+    return first instanceof Point ? second.transform(first) : first.getCopy().append(second);
   }
 
   /** Exactly, unlike points. */

@@ -65,7 +65,7 @@ const KEYS = {
   gettingStartedUrl: text('/Help'),
   onlineHelpUrl: text('/Help'),
   /** The picture that stands for "some picture from the web". */
-  sampleWebPicture: text('/global/backgroundImages/Cloud/sky-1.jpg'),
+  sampleWebImageUrl: text('/global/backgroundImages/Cloud/sky-1.jpg'),
 
   // What the page offers
   hideUpload: truthy(false, true),
@@ -137,6 +137,9 @@ const STARTING_VALUES = {
   resizeImageMenuD: 10,
   /** After a finger action the menus are drawn and hit larger by one over this. */
   fingerScaleFactor: 0.5,
+
+  /** Called after each picture, for hosts and other programs that watch over the editor. `debugs` holds the frame rate by then. */
+  debugOnTitle(): void {},
 };
 
 type KeySettings = { [Name in keyof typeof KEYS]: ReturnType<(typeof KEYS)[Name]['read']> };
@@ -145,6 +148,8 @@ export type Settings = KeySettings &
   typeof STARTING_VALUES & {
     /** Inside the web view of a native host: only when the page says so, by `web: false`. */
     isInWebView: boolean;
+    /** See `debugOnTitle`. */
+    debugs: [frameRate: string, loop: string, document: string];
   };
 
 /** Maps that were opened for reading, in one of the two ways. */
@@ -160,8 +165,13 @@ export function createProfile(
 ): Record<string, unknown> {
   const all: Readonly<Record<string, unknown>> = changes;
   const values = keys.map(([name, row]) => [row.key ?? name, name in all ? all[name] : row[host]]);
-  // The hook for pointer events; the map view puts its own in place.
-  return { thor: () => {}, ...Object.fromEntries(values) };
+  return {
+    /** The hook for pointer events; the map view puts its own in place. */
+    thor: () => {},
+    /** The page's services. What a host puts here before the document is ready stands in for the editor's own. */
+    core: { manipulator: {}, research: {}, simulate: {}, Aviary: {} },
+    ...Object.fromEntries(values),
+  };
 }
 
 /**
@@ -176,6 +186,7 @@ export function createSettings(orvella: object = createProfile('browser'), addre
     ...STARTING_VALUES,
     ...fromKeys,
     isInWebView: Reflect.get(orvella, 'web') === false,
+    debugs: ['', '', ''],
     imagesOffline64: fromKeys.glassen > 0,
     ...readQuery(address),
   };

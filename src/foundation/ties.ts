@@ -174,6 +174,13 @@ function roundedElbow(tie: Tie): BBPath {
   return path.lineTo(tie.to.x, tie.to.y);
 }
 
+/**
+ * The wide form of a rounded elbow, for programs that build ties one by one. It is stroked at the width of the tie, so neither half
+ * that width nor the corners at its start matter.
+ */
+export const ge8 = (from: Point, to: Point, _half: number, vertical: boolean, _corners: Point[]): BBPath =>
+  roundedElbow({ from, to, angle: from.angle(to), vertical });
+
 /** Too level for round corners. */
 const isLevel = ({ from, to, vertical }: Tie) => !vertical && areClose(from.y, to.y);
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { TimeStuff, Uid } from './timers.ts';
+import { maybeInvoke, TimeStuff, Uid } from './timers.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -33,6 +33,22 @@ it('lets a repeated call through once in a while', () => {
     return TimeStuff.amortize(last, setLast, 100, { now: () => time });
   };
   expect([0, 50, 100, 101, 201, 202].map(at)).toEqual([true, false, false, true, false, true]);
+});
+
+it('runs what has a key once in a while, whether it succeeds or not', () => {
+  const at = (now: number, key: string) => maybeInvoke(key, 500, () => {}, { now: () => now });
+  expect([at(0, 'a'), at(300, 'a'), at(300, 'b'), at(500, 'a'), at(501, 'a')]).toEqual([
+    true,
+    false,
+    true,
+    false,
+    true,
+  ]);
+  const fail = () => {
+    throw new Error();
+  };
+  expect(() => maybeInvoke('c', 500, fail, { now: () => 0 })).toThrow();
+  expect(at(1, 'c')).toBe(false);
 });
 
 it('numbers items from 1', () => {

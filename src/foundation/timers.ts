@@ -36,6 +36,22 @@ export const TimeStuff = {
   },
 };
 
+const lastRuns = new Map<string, number>();
+
+/** Runs the action unless another one ran under this key in the last `interval` milliseconds, and answers whether it did. */
+export function maybeInvoke(
+  key: string,
+  interval: number,
+  action: () => void,
+  clock: Clock = pageClock,
+): boolean {
+  const last = lastRuns.get(key) ?? TimeStuff.initAmortizer();
+  // Noted first: an action that fails has run, too.
+  const runs = TimeStuff.amortize(last, (now) => lastRuns.set(key, now), interval, clock);
+  if (runs) action();
+  return runs;
+}
+
 /** When the browser has nothing else to do. Safari doesn't tell, so there it is a second later. */
 export const atRest = (): Promise<unknown> =>
   new Promise((resolve) => {

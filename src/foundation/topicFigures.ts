@@ -99,6 +99,27 @@ export function rhombReach({ width, height }: Size): number {
 
 const diamond = (dx: number, dy: number) => ring([0, -dy], [dx, 0], [0, dy], [-dx, 0]);
 
+/**
+ * The process shape as a single line, for programs that draw one ring for each shape: around the bars, and once more along
+ * both lines beside the inner box.
+ */
+export function process({ width, height }: Size, dx: number): Point[] {
+  const [w, h] = [width / 2, height / 2];
+  const outer = w + dx;
+  return ring(
+    [-w, -h],
+    [-w, h],
+    [-outer, h],
+    [-outer, -h],
+    [outer, -h],
+    [outer, h],
+    [w, h],
+    [w, -h],
+    [w, h],
+    [-w, h],
+  );
+}
+
 /** The inner box, widened by a bar on each side. */
 export function rectOfProcess({ width, height }: Size, dx: number): Point[] {
   const [w, h] = [width / 2 + dx, height / 2];

@@ -21,6 +21,11 @@ describe('topic figures', () => {
     ['factory', figures.factory(inner, 16), '50,-18 50,18 -50,18 -50,6'],
     ['reference', figures.reference(inner, 16), '50,-18 50,2 0,18 -50,2 -50,-18'],
     ['rhombus', figures.rhombus(inner, 20), '0,-30 75,0 0,30 -75,0'],
+    [
+      'process',
+      figures.process(inner, 10),
+      '-50,-10 -50,10 -60,10 -60,-10 60,-10 60,10 50,10 50,-10 50,10 -50,10',
+    ],
     ['rhomb', figures.rhomb(inner), '0,-72.111 72.111,0 0,72.111 -72.111,0'],
     ['process', figures.rectOfProcess(inner, 10), '-60,10 -60,-10 60,-10 60,10'],
     [

@@ -1,6 +1,7 @@
 /**
  * Change records: one `TRMain` for each edit, with what it did to single items. They are the entries of the undo
- * history, and never leave the page: people who share a map exchange values instead (`sharing`).
+ * history. Hosts and other programs get them as text (`recordText`); people who share a map exchange values instead
+ * (`sharing`).
  */
 import { GuidD } from '../foundation/guid.ts';
 import type { MapPoint, Point } from '../foundation/point.ts';
@@ -10,8 +11,10 @@ import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { PropertyChange } from '../model/properties/property.ts';
 
-interface TRBase {
+export interface TRBase {
   guid?: GuidD | undefined;
+  /** The class of the record; numbers that nobody knows are kept. */
+  trType?: number | undefined;
 }
 
 /** A changed property: its values as texts, and whether each followed the map's style. */
@@ -49,16 +52,25 @@ export interface TRProperty extends ItemAction {
   value?: TRPropertyValue | undefined;
 }
 
-export type TRAction = TRMethod | TRProperty;
+/** Names an item and says no more: other programs may send it, and it does nothing. */
+export interface BareAction extends ItemAction {
+  trType: TRTypeEnum.trAction;
+}
 
-/** One edit as the user made it. */
-export interface TRMain extends TRBase {
-  trType: TRTypeEnum.trMain;
+export type TRAction = TRMethod | TRProperty | BareAction;
+
+/** Who has made a record, and when. */
+interface Stamped extends TRBase {
   userGuid?: GuidD | undefined;
   userName?: string | undefined;
   userColor?: string | undefined;
   /** Milliseconds since 1970, UTC. */
   dateCreated: number;
+}
+
+/** One edit as the user made it. */
+export interface TRMain extends Stamped {
+  trType: TRTypeEnum.trMain;
   /** Undone together with the record before it. */
   gluedBackward?: boolean | undefined;
   /** Undone together with the record after it. */
@@ -68,8 +80,36 @@ export interface TRMain extends TRBase {
   actions: TRAction[];
 }
 
-export const isMethod = (action: TRAction): action is TRMethod => action.trType === TRTypeEnum.trMethod;
-export const isProperty = (action: TRAction): action is TRProperty => action.trType === TRTypeEnum.trProperty;
+/** Words between people who share a map. Other programs may send it; nothing here does. */
+export interface TRChat extends Stamped {
+  trType: TRTypeEnum.trChat;
+  mapKey?: string | undefined;
+  content?: string | undefined;
+}
+
+export const isMain = (record: TRBase): record is TRMain => record.trType === TRTypeEnum.trMain;
+export const isMethod = (record: TRBase): record is TRMethod => record.trType === TRTypeEnum.trMethod;
+export const isProperty = (record: TRBase): record is TRProperty => record.trType === TRTypeEnum.trProperty;
+export const isPropertyValue = (record: TRBase): record is TRPropertyValue =>
+  record.trType === TRTypeEnum.trPropertyValue;
+export const isAction = (record: TRBase): record is TRAction =>
+  isMethod(record) || isProperty(record) || record.trType === TRTypeEnum.trAction;
+
+/** Of the whole record, with all that it holds. A value of a property gets an identifier of its own. */
+export function getCopy<T extends TRBase>(record: T): T {
+  const copy = { ...record };
+  if (isMain(copy)) copy.actions = copy.actions.map(getCopy);
+  else if (isMethod(copy)) copy.values = [...copy.values];
+  else if (isProperty(copy)) copy.value = copy.value && getCopy(copy.value);
+  else if (isPropertyValue(copy)) copy.guid = GuidD.create();
+  return copy;
+}
+
+/** In place: what was new is old now, and the other way round. */
+export function swap(change: TRPropertyValue): void {
+  const { value, isAuto, oldValue, oldIsAuto } = change;
+  Object.assign(change, { value: oldValue, isAuto: oldIsAuto, oldValue: value, oldIsAuto: isAuto });
+}
 
 export function newMain(mainName: number, user: MapUser): TRMain {
   return {

@@ -1,9 +1,12 @@
 /** The way to the other people who edit the same map at this moment. */
-import type { TRMain } from './changeRecords.ts';
+import type { IMapItem } from '../model/live/item.ts';
+import type { TRAction, TRMain } from './changeRecords.ts';
 
 export interface SharingChannel {
   /** Others are in the map: items show who changed them. */
   readonly isOngoing: boolean;
+  /** Whether an undo or redo leaves this part of it out, since others have worked on the item after the step. */
+  leavesToOthers?(item: IMapItem, action: TRAction): boolean;
   /** One record, or a group that belongs together. */
   send(edit: TRMain | readonly TRMain[]): void;
   /** A saved map holds every edit: what was exchanged until now may go. */

@@ -1,5 +1,4 @@
 /** The way back of an edit: applying the inverse of its record undoes it. */
-import { GuidD } from '../foundation/guid.ts';
 import { TRMethodTypeEnum } from '../model/properties/editEnums.ts';
 import {
   invertKind,
@@ -8,12 +7,13 @@ import {
   TRPropertyNameEnum,
 } from '../model/properties/edits.ts';
 import {
+  getCopy,
   isMethod,
   isProperty,
+  swap,
   type TRAction,
   type TRMain,
   type TRMethod,
-  type TRProperty,
 } from './changeRecords.ts';
 
 /** The record itself stays as it is. */
@@ -29,7 +29,10 @@ export function inverseOf(record: TRMain): TRMain {
 }
 
 function invertAction(action: TRAction): TRAction {
-  return isMethod(action) ? invertMethod(action) : invertProperty(action);
+  if (isMethod(action)) return invertMethod(action);
+  const inverse = getCopy(action);
+  if (isProperty(inverse) && inverse.value) swap(inverse.value);
+  return inverse;
 }
 
 function invertMethod(method: TRMethod): TRMethod {
@@ -43,22 +46,6 @@ function invertMethod(method: TRMethod): TRMethod {
     methodType,
     values: isExchange ? values.toReversed() : [...values],
     exactValues: isExchange ? exactValues?.toReversed() : exactValues,
-  };
-}
-
-function invertProperty(action: TRProperty): TRProperty {
-  const change = action.value;
-  if (!change) return { ...action };
-  return {
-    ...action,
-    value: {
-      ...change,
-      guid: GuidD.create(),
-      oldValue: change.value,
-      value: change.oldValue,
-      oldIsAuto: change.isAuto,
-      isAuto: change.oldIsAuto,
-    },
   };
 }
 

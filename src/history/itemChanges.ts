@@ -14,6 +14,8 @@ import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
+import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
+import { goTo, hang } from './itemMethods.ts';
 import { changedLike, LINKS } from './lists.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
@@ -23,6 +25,18 @@ type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => voi
 const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
   [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
     setIsCollapsed(topic, parseBool(value), isAuto === true),
+
+  // Steps of one's own tell these two in methods; other programs may send them.
+  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { oldValue, value }, replay) => {
+    const [before] = split_Complex_pos_moveType(oldValue);
+    const [after, moveType] = split_Complex_pos_moveType(value);
+    goTo(topic, [String(before), String(moveType), String(after)], replay);
+  },
+  [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {
+    const [id, type] = split_Complex_id_type(value);
+    const isThere = topic.parent === topic.map.getMapItemByUID(id) && topic.topicType.getValue() === type;
+    if (!isThere) hang(topic, id, type, replay);
+  },
 
   [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }) => {
     const { map } = topic;

@@ -12,16 +12,18 @@ import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import { topicSchema } from '../model/records/topicRecord.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
 import { changedLike, IDS } from './lists.ts';
+import { readStored } from './readStored.ts';
 import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
 
 /** Hangs a topic where an action says. When it hangs there already it still goes last, as it did in the first place. */
-function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
+export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
   const host = replay.map.getMapItemByUID(parent);
   // Somebody else may have hung the parent on the topic meanwhile.
   if (host && !canHangOn(topic, host)) return;
@@ -42,8 +44,14 @@ const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', pa
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
+/** It is to come back, and is still there: others have worked on it since. */
+const goBack: MethodOf<PTopic> = (topic, [text], replay) => {
+  const { refId = GuidD.empty, topicType } = readStored(topicSchema, text) ?? {};
+  if (topicType !== undefined) hang(topic, refId, topicType, replay);
+};
+
 /** The topic may have another size by now than when its centre was recorded, so the way between the two places counts. */
-const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
+export const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
   const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
   moveTo(topic, topic.box.center.plus(after.minus(before)), readWhole(moveType));
@@ -51,6 +59,7 @@ const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   ...ICON_METHODS,
+  [Method.method_Restore_Topic]: goBack,
   [Method.method_Switch_Topic_Parent]: reparent,
   [Method.method_SwitchBack_Topic_Parent]: reparent,
   [Method.method_Switch_Topic_Position]: goTo,
@@ -71,7 +80,7 @@ const SWITCHES_BOUNDARY: ReadonlySet<number> = new Set([
   Method.method_SwitchBack_Boundary_Parents,
 ]);
 
-const DELETES: ReadonlySet<number> = new Set([
+export const DELETES: ReadonlySet<number> = new Set([
   Method.method_Delete_Topic,
   Method.method_Delete_Relation,
   Method.method_Delete_Boundary,

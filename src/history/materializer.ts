@@ -1,5 +1,6 @@
 import { GuidD } from '../foundation/guid.ts';
-import { type IMapItem, isTopic } from '../model/live/item.ts';
+import { followHeights } from '../model/live/commands/followHeights.ts';
+import { type IMapItem, isAlive, isTopic } from '../model/live/item.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
@@ -20,9 +21,10 @@ const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.NO]: 'edit',
   [UndoRedoEnum.undo]: 'undo',
   [UndoRedoEnum.redo]: 'redo',
+  [UndoRedoEnum.replay]: 'edit',
 };
 
-/** Applies change records to the live map: the way back for undo, and forward again for redo. Records nothing itself. */
+/** Applies change records to the live map: the way back for undo, forward for redo and for edits made elsewhere. Records nothing itself. */
 export class Materializer {
   constructor(
     private readonly map: PMapDocument,
@@ -34,24 +36,39 @@ export class Materializer {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
-    this.showAsOne(mode, record, () => this.#applyActions(applied, record, isUndo));
+    this.showAsOne(mode, record, () => {
+      const touched = this.#applyActions(applied, mode);
+      // Records don't tell the order of siblings. Of one's own steps it is remembered, all others go by what one sees.
+      if (mode === UndoRedoEnum.replay) followHeights(touched.filter(isTopic).filter(isAlive));
+      else this.order.restore(record, isUndo ? 'undo' : 'redo');
+    });
     return applied;
   }
 
-  #applyActions(applied: TRMain, record: TRMain, isUndo: boolean): void {
+  /** Gives the items that were created, moved or deleted, or have got other icons. */
+  #applyActions(record: TRMain, mode: UndoRedoEnum): IMapItem[] {
     const replay = new Replay(this.map);
-    for (const action of applied.actions) {
+    const touched: IMapItem[] = [];
+    for (const action of record.actions) {
+      if (mode !== UndoRedoEnum.replay && this.#isLeftToOthers(action)) continue;
       const item = this.#applyAction(action, replay);
-      if (item) stampItem(item, applied, action, this.channel());
+      if (!item) continue;
+      stampItem(item, record, action, this.channel());
+      if (isMethod(action)) touched.push(item);
     }
     replay.close();
-    this.order.restore(record, isUndo ? 'undo' : 'redo');
+    return touched;
   }
 
   /** Otherwise what is undone in several steps would be seen half undone, such as pasted topics without their texts. */
   showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
     return this.map.journal.during(kind, CAUSES[mode], work);
+  }
+
+  #isLeftToOthers(action: TRAction): boolean {
+    const item = this.#find(action.itemType, action.itemGuid ?? GuidD.empty);
+    return item !== null && this.channel().leavesToOthers?.(item, action) === true;
   }
 
   /** Gives the item that the action touched. */

@@ -109,8 +109,8 @@ test('undoing a new topic keeps what others have hung on it', () => {
   createBoundary(theirs.map, [copy]);
   mine.stack.undo();
   expect(differences(look(mine), look(theirs))).toEqual([]);
-  expect(mine.map.floats.map(({ guID }) => guID)).toContain(hung?.guID);
-  expect(mine.map.relationships.length + mine.map.boundaries.length).toBe(0);
+  expect(hung?.parent).toBe(copy);
+  expect(mine.map.relationships.length + mine.map.boundaries.length).toBe(2);
 });
 
 test('everybody reads subtopics in the order in which they stand, whoever has moved and taken back what', () => {

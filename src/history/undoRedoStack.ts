@@ -4,11 +4,13 @@ import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properti
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import {
   addAction,
+  isMain,
   isMethod,
   newMain,
   newMethod,
   newProperty,
   type TRAction,
+  type TRBase,
   type TRMain,
 } from './changeRecords.ts';
 import { notShared, type SharingChannel } from './channel.ts';
@@ -18,6 +20,13 @@ export enum UndoRedoEnum {
   NO = 0,
   undo = 1,
   redo = 2,
+  /** The edit was made elsewhere. */
+  replay = 3,
+}
+
+/** Takes edits that were made elsewhere. */
+export interface IReplay {
+  replay(record: TRBase): boolean;
 }
 
 interface HistoryParts {
@@ -33,7 +42,7 @@ interface HistoryParts {
 }
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
-export class UndoRedoStack implements EditStack {
+export class UndoRedoStack implements EditStack, IReplay {
   channel: SharingChannel = notShared;
   readonly #parts: HistoryParts;
   readonly #records: TRMain[] = [];
@@ -138,6 +147,16 @@ export class UndoRedoStack implements EditStack {
     this.#walk(UndoRedoEnum.redo);
   }
 
+  /**
+   * For hosts and other programs: applies an edit that was made elsewhere, as it was read from its text. It is no step of one's own
+   * history, but people who share the map get it like any edit. False for a record that is no edit.
+   */
+  replay(record: TRBase): boolean {
+    if (!isMain(record)) return false;
+    this.channel.send(this.#apply(UndoRedoEnum.replay, record));
+    return true;
+  }
+
   #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {
     this.#flush();
     const isUndo = mode === UndoRedoEnum.undo;
@@ -147,7 +166,11 @@ export class UndoRedoStack implements EditStack {
   }
 
   #applyGroup(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, records: readonly TRMain[]): void {
-    const applied = records.map((record) => this.#apply(mode, record));
+    const applied = records.map((record) => {
+      this.#index += mode === UndoRedoEnum.undo ? -1 : 1;
+      this.#reach = undefined;
+      return this.#apply(mode, record);
+    });
     const [only] = applied;
     this.channel.send(only && applied.length === 1 ? only : applied);
   }
@@ -159,10 +182,8 @@ export class UndoRedoStack implements EditStack {
     return end < 0 ? ahead : ahead.slice(0, end + 1);
   }
 
-  #apply(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, record: TRMain): TRMain {
-    this.#index += mode === UndoRedoEnum.undo ? -1 : 1;
+  #apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     this.#mode = mode;
-    this.#reach = undefined;
     try {
       return this.#parts.apply(mode, record);
     } finally {

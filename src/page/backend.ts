@@ -21,6 +21,7 @@ interface Answers {
   coreSaveMap: string;
   coreSaveStyle: string;
   stackIsOnZero: boolean;
+  keepsUnsaved: boolean;
   isDemoUser: boolean;
   isAnonymousUser: boolean;
   getActiveMapKey: string | null;

@@ -178,9 +178,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onChangedLinks: null,
     onChangedCustomProperties: null,
     doStartCustomProperties: null,
+    doStartLinks: () => parts?.panels.openBy('icon_link'),
   };
 
-  return Object.assign(inputHooks, {
+  const frontEnd = Object.assign(inputHooks, {
+    ...page.importing,
     ReSearch: search,
     quickTourLibrary: tour,
     async loadTour() {
@@ -284,4 +286,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
   } satisfies Omit<FrontEnd, keyof MapInputHooks>);
+  page.importing = frontEnd;
+  return frontEnd;
 }

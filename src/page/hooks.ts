@@ -48,7 +48,7 @@ export interface PageEvents {
   /** The address of the copy that was shared; empty when this page, a changed copy, cannot be shared from here. */
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
-  onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
+  onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'outdated';
   /** The service has got a new map that it could not be given at first. */
   onStored: null;
   /** What has happened to the map meanwhile, in words. */
@@ -70,6 +70,8 @@ export interface PageEvents {
   onChangedLinks: string;
   onChangedCustomProperties: readonly object[];
   doStartCustomProperties: readonly object[];
+  /** A reader has pressed the links of a topic that has several; it is selected. */
+  doStartLinks: null;
 }
 
 export interface PageHooks {
@@ -120,7 +122,14 @@ export interface MapInputHooks {
 }
 
 /** The page object: its hooks, and the few values that the core or a host reads or sets. */
-export interface FrontEnd extends PageHooks, MapInputHooks {
+export interface ImportSettings {
+  /** The word of the importer: "opml", "free", "mind" or "txt". */
+  importFileType: string;
+  /** Else as a data address. */
+  importFileReadAsText: boolean;
+}
+
+export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. */

@@ -12,7 +12,7 @@ import { createFrontEnd } from './frontEnd.ts';
 interface Host extends Record<string, unknown> {
   core?: {
     manipulator?: { focusHiddenArea?(): void };
-    Aviary?: { launchEditor: LaunchEditor };
+    Aviary?: { launchEditor?: LaunchEditor };
     research?: Record<string, unknown>;
   };
 }
@@ -34,7 +34,7 @@ host.frontend = createFrontEnd({
   // A provider is all that this object holds under such a name.
   imageProvider: (name) => (PROVIDERS.has(name) ? (host.core?.research?.[name] as ImageProvider) : undefined),
   offerPhotoEditor(launch) {
-    if (host.core?.Aviary) host.core.Aviary.launchEditor = launch;
+    if (host.core?.Aviary) host.core.Aviary.launchEditor ??= launch;
   },
 });
 host.detectIE_Version = () => legacyVersion(navigator.userAgent);

@@ -1,7 +1,7 @@
 import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
-import type { Places } from './hooks.ts';
+import type { ImportSettings, Places } from './hooks.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
 
@@ -9,8 +9,8 @@ import { Progress } from './overlays/progress.ts';
 export class Page {
   readonly progress = new Progress();
   readonly places: Places;
-  /** How the next chosen file is imported. */
-  importing = { type: 'opml', asText: true };
+  /** How the next chosen file is imported: what the page's object offers, where hosts with a button of their own may set it. */
+  importing: ImportSettings = { importFileType: 'opml', importFileReadAsText: true };
   /** Whatever is being read aloud. */
   stopReading = (): void => {};
 

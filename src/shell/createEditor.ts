@@ -48,12 +48,14 @@ export interface EditorParts {
 
 export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const shared = orvella();
-  const services = createPageServices(settings, {
+  const drags = {
     searchEngineHost: settings.searchEngineHost,
     frontEnd,
     quit: () => void hands().machina.quit(),
-  });
-  shared.core = services;
+  };
+  const services = createPageServices(settings, drags, { ...shared.core });
+  // Scripts of a host may keep the object itself.
+  shared.core = Object.assign(shared.core ?? {}, services);
 
   const identity = new MapIdentity();
   const activeMap = (): PMapDocument | null => controller.activeMap;
@@ -149,6 +151,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isListening,
     showingNew: (paste) => hands().mapVC.showingNew(paste),
     saying: (paste) => void sayingFirst(frontEnd, 'pasting', paste),
+    tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
   Object.assign(services.manipulator, clipboard);
   const formats = new FileFormats(ports.library);

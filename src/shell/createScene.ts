@@ -60,6 +60,8 @@ export function createScene(parts: SceneParts) {
     draw() {
       view.draw();
       tellOfHistory();
+      settings.debugs[0] = String(frames.FPS);
+      settings.debugOnTitle();
     },
     report: (error) => errors.report(error),
   });
@@ -81,6 +83,7 @@ export function createScene(parts: SceneParts) {
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
+    debug: (message) => host.send('debugWrite', message),
     needsRender: () => view.redraw(),
   });
 

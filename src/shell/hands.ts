@@ -86,6 +86,7 @@ export function createHands({
       touchDown,
       kbEnter: () => frontEnd.kBEnter(),
       triggerStartNotes: () => frontEnd.triggerStartNotes(),
+      triggerStartLinks: () => void frontEnd.onBackendEvent('doStartLinks', null),
       maybeOpenKeyboardWhenUserCreatedTopic() {
         // The tour has a step of its own for that.
         if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();

@@ -11,6 +11,8 @@ const NOTICES: {
     ['Onerror', 'ErrorClass', { message: 'Oops', url: 'a.js', line: 7, msg: 'Error' }],
   ],
   debugWrite: [['note'], 'note', ['DebugWrite', 'DebugClass', { message: 'note' }]],
+  alert: [['Stop'], 'Stop', ['Alert', 'AlertClass', { message: 'Stop' }]],
+  debugBreak: [[], '', ['DebugBreak', 'DebugBreakClass', {}]],
   doShowUserInputMenu: [
     [10.7, 20.2, 'text', true],
     { x: 10, y: 20, text: 'text', sel: 1 },

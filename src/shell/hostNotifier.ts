@@ -5,6 +5,9 @@ import type { Settings } from '../foundation/settings.ts';
 export interface Notices {
   onError: [message: string, url: string, line: number, msg: string];
   debugWrite: [message: string];
+  /** The editor sends neither of these two: they are for programs that are debugged inside a host. */
+  alert: [message: string];
+  debugBreak: [];
   doShowUserInputMenu: [x: number, y: number, text: string, sel: boolean];
   doShowNativeNotes: [notes: string];
   doCloseKeyboard: [];
@@ -40,6 +43,8 @@ interface NoticeForm<Values extends readonly unknown[] = readonly unknown[]> {
 const FORMS: { readonly [N in NoticeName]: NoticeForm<Notices[N]> } = {
   onError: { args: ['message', 'url', 'line', 'msg'], met: 'Onerror', typ: 'ErrorClass' },
   debugWrite: { args: ['message'], typ: 'DebugClass' },
+  alert: { args: ['message'] },
+  debugBreak: { args: [] },
   doShowUserInputMenu: { args: ['x', 'y', 'text', 'sel'] },
   doShowNativeNotes: { args: ['notes'] },
   doCloseKeyboard: { args: [] },

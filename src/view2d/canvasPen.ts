@@ -271,6 +271,17 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#paint(fill, stroke, width);
   }
 
+  /** For programs that draw on the map themselves: what lies between two circles. */
+  fillRing(x: number, y: number, inner: number, outer: number, color: string): void {
+    const { context } = this;
+    context.beginPath();
+    context.arc(x, y, outer, 0, 2 * Math.PI);
+    context.closePath();
+    context.moveTo(x + inner, y);
+    context.arc(x, y, inner, 0, 2 * Math.PI, true);
+    this.#paint(color, null, 0);
+  }
+
   alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
     // The canvas would turn these round for texts that run from the right.
     const side = SIDES[align] ?? align;
@@ -287,14 +298,25 @@ export class CanvasPen extends PenShorthands implements Pen {
       this.#drawBar(text.length, x, y, color, height);
       return;
     }
+    this.#useFont(text, font);
+    this.#useFill(color);
+    this.context.fillText(text, x, this.#baseline === 'top' ? y + baselineOf(font) : y);
+  }
+
+  /** For programs that draw on the map themselves: the outlines of the letters. */
+  strokeText(text: string, x: number, y: number, color: string, font: string): void {
+    this.#useFont(text, font);
+    this.#useStroke(color, 1);
+    this.context.strokeText(text, x, this.#baseline === 'top' ? y + baselineOf(font) : y);
+  }
+
+  #useFont(text: string, font: string): void {
     if (font !== this.#font) {
       this.context.font = withStandIn(font);
       this.#font = font;
     }
     const direction = isRightToLeft(text) ? 'rtl' : 'ltr';
     if (direction !== this.#direction) this.context.direction = this.#direction = direction;
-    this.#useFill(color);
-    this.context.fillText(text, x, this.#baseline === 'top' ? y + baselineOf(font) : y);
   }
 
   /** From so far away a line of text is a thin bar, which costs a fraction of its letters. */

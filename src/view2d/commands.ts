@@ -1,5 +1,5 @@
 /**
- * What the interaction states can do with the map that is shown. Points come from events, so they are surface points;
+ * What the interaction states, hosts and other programs can do with the map that is shown. Points come from events, so they are surface points;
  * whatever shall stand beside the map in the page comes back as a page point.
  */
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
@@ -22,10 +22,12 @@ import {
   isOnLabel,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
+import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
+import { isMapItem } from '../model/live/walks.ts';
 import type { PAlternateMenuActionEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import {
@@ -122,6 +124,15 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       const line = selectLine(shownMap(), step);
       if (line) viewport().bringIntoSight(line.getRefRect());
     },
+    /** The left top corner of a topic. */
+    getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
+    /** The last selected item, when callouts can hang on it: the map itself is never selected. */
+    getLastSelectedBalloonable(): IBalloonable | null {
+      const { lastSelected } = shownMap();
+      return lastSelected && isMapItem(lastSelected) ? lastSelected : null;
+    },
+    setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
+      void relationship.setCP(cp, onMap(point)),
     /** What a topic is dropped on. */
     getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
@@ -184,6 +195,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The viewer's toolbar stands in the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
     /** Each menu stands where it is set, in map units, and hides without a place. */
+    getQuickMenuPos: (): MapPoint | null => shownMap().overlays.quickMenu,
     setQuickMenuPos(place: MapPoint | null): void {
       shownMap().overlays.quickMenu = place;
     },
@@ -235,10 +247,16 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
+    zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
     zoomAtMiddle: (steps: number) => viewport().zoomMapAnimate(steps, viewport().visibleArea.getCenter()),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
+    /** Radians, as for the skews. */
+    rotateMap: (angle: number) => viewport().rotateMap(angle),
+    skewMapX: (angle: number) => viewport().skewMapX(angle),
+    skewMapY: (angle: number) => viewport().skewMapY(angle),
     resetMatrix: () => viewport().resetMatrix(),
+    resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
     fitTo: () => viewport().fitTo(),
   };
 }

@@ -6,9 +6,8 @@ import { CurrentPicture } from './currentPicture.ts';
 import { atWholePixels, ItemsLayer } from './itemsLayer.ts';
 import { MapDisplay } from './mapDisplay.ts';
 import { PageTwins } from './pageTwins.ts';
-import { drawFrame, drawMap, drawOverlays } from './painter.ts';
-import { withoutMarks } from './png.ts';
-import { matrixToFit } from './sight.ts';
+import { drawFrame, drawOverlays } from './painter.ts';
+import { drawSheet } from './sheet.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
 import type { TourVeil } from './tour/tourVeil.ts';
@@ -20,9 +19,6 @@ const BLUR_RADIUS = 20;
 /** The 3D scene lies right below the map, or right above it. */
 const BELOW_MAP = '1999';
 const ABOVE_MAP = '2001';
-
-/** A sheet without its margins. Browsers print what is drawn on an empty canvas now as letters and lines, others its pixels. */
-const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };
 
 const wantsLessMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
@@ -58,6 +54,8 @@ export class MindMapView {
   /** Since the elements of the page have followed. */
   #looksNew = false;
   #isBlurred = false;
+  /** While the page is printed. */
+  #sheet: HTMLCanvasElement | null = null;
   #veil: TourVeil | undefined;
 
   constructor(parts: MapViewParts) {
@@ -72,11 +70,13 @@ export class MindMapView {
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) this.#items.release();
     });
-    window.addEventListener('beforeprint', () => this.#drawForPaper());
-    window.addEventListener('afterprint', () => {
-      this.#pane = this.#fitSurfaces();
-      this.redraw();
+    window.addEventListener('beforeprint', () => {
+      // Not all browsers have told of the end of the last print.
+      this.#sheet?.remove();
+      this.#sheet = this.#map && drawSheet(this.#map);
+      if (this.#sheet) parts.canvas.after(this.#sheet);
     });
+    window.addEventListener('afterprint', () => this.#sheet?.remove());
   }
 
   /** The map that is shown. */
@@ -164,14 +164,6 @@ export class MindMapView {
       this.#looksNew = false;
     }
     if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
-  }
-
-  #drawForPaper(): void {
-    const map = this.#map;
-    if (!map) return;
-    this.#surface.resize(PAPER);
-    const view = { matrix: matrixToFit(map, PAPER), pane: PAPER };
-    this.displayOf(map).draw(() => withoutMarks(map, () => drawMap(this.#surface.pen, map, view)));
   }
 
   /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */

@@ -8,6 +8,7 @@ import { isMapItem } from '../model/live/walks.ts';
 type Modes = Pick<
   States,
   | 'HoverCreateRelationshipState'
+  | 'MultiSelectionState'
   | 'FocusLensState'
   | 'OscillateState'
   | 'AnimateCreationState'
@@ -99,6 +100,11 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     redo(): void {
       machine.quit();
       shownMap().stack.redo();
+    },
+    /** For hosts that have a button of their own for selecting several items. */
+    changeMultiSelectionState(isOn: boolean): void {
+      if (isOn) machine.go('MultiSelectionState');
+      else machine.setStateIdle();
     },
     /** From the first selected item to the second; else the user shows its ends. */
     startRelation(): void {

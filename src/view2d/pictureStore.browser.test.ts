@@ -8,12 +8,13 @@ const svg = (width: number) =>
 function storeWith(settings: Partial<Settings> = {}, patience?: number) {
   const asked: [string, PictureType][] = [];
   const needsRender = vi.fn();
+  const debug = vi.fn();
   const askHost = (address: string, type: PictureType) => asked.push([address, type]);
   const store = new PictureStore(
-    { settings: { ...createSettings(), ...settings }, askHost, needsRender },
+    { settings: { ...createSettings(), ...settings }, askHost, debug, needsRender },
     patience,
   );
-  return { store, asked, needsRender };
+  return { store, asked, debug, needsRender };
 }
 
 it('loads a picture once for all who show it, and gives its pixels', async () => {
@@ -25,6 +26,15 @@ it('loads a picture once for all who show it, and gives its pixels', async () =>
   expect(await store.load(svg(40))).toBe(first);
   if (first) expect(store.dataUrl(first)).toMatch(/^data:image\/png;base64,/);
   if (first) expect(store.colorOf(first)).toBe('0xff0000ff');
+});
+
+it('tells the host of a picture that nobody may read, and finds those of the page by name', () => {
+  const { store, debug } = storeWith();
+  const foreign = Object.assign(new Image(), { id: 'foreign', src: 'http://a.example/sky.png' });
+  document.body.append(foreign);
+  expect([store.dataUrlOf('foreign'), store.dataUrlOf('nobody')]).toEqual([undefined, undefined]);
+  expect(debug).toHaveBeenCalledOnce();
+  foreign.remove();
 });
 
 it.each([

@@ -6,6 +6,8 @@ export interface PictureSources {
   settings: Pick<Settings, 'imageResolver' | 'imagesOffline64'>;
   /** Asks the native host for a picture; it answers by `resourceIsReady`, or never. */
   askHost(address: string, type: PictureType): void;
+  /** Tells a native host of what goes wrong and cannot be mended here. */
+  debug(message: string): void;
   /** A picture on the map has changed without its item knowing. */
   needsRender(): void;
 }
@@ -67,9 +69,17 @@ export class PictureStore implements PictureLoader {
   }
 
   dataUrl(picture: Picture): string | undefined {
-    return readPixels(picture, picture.naturalWidth, picture.naturalHeight, ({ canvas }) =>
+    const data = readPixels(picture, picture.naturalWidth, picture.naturalHeight, ({ canvas }) =>
       canvas.toDataURL(),
     );
+    if (!data) this.sources.debug('The browser lets nobody read the pixels of a picture.');
+    return data;
+  }
+
+  /** For hosts and other programs: a picture that stands in the page, by the id of its element. */
+  dataUrlOf(elementId: string): string | undefined {
+    const element = document.getElementById(elementId);
+    return element instanceof HTMLImageElement ? this.dataUrl(element) : undefined;
   }
 
   colorOf(picture: Picture): string | undefined {

@@ -29,7 +29,7 @@ export function watchWindow(changed: () => void): void {
   const watchDensity = () => {
     const density = devicePixelRatio;
     const change = () => {
-      // Paper has a density of its own while the window stays as it is, and would get a canvas that was just emptied.
+      // Paper has a density of its own while the window stays as it is.
       if (devicePixelRatio !== density) changed();
       watchDensity();
     };

@@ -27,6 +27,11 @@ export class TextMeasurer implements IMeasureText {
     this.#count = 0;
   }
 
+  /** For hosts and other programs that write beside the map. */
+  measureText(text: string): number {
+    return this.measureTextWithFont(text, '16px Arial');
+  }
+
   measureTextWithFont(text: string, font: string): number {
     const known = this.#widths.get(font)?.get(text);
     if (known !== undefined) return known;

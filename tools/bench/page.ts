@@ -44,7 +44,7 @@ function createPorts(): MapPorts {
     frames: new FrameLoop({ frames: pageFrames, clock: pageClock, draw: ignore, report: console.error }),
     measurer: new TextMeasurer(),
     page: { onSelectionChanged: ignore, onPropertyChanged: ignore, onBackendEvent: ignore },
-    pictures: new PictureStore({ settings, askHost: ignore, needsRender: ignore }),
+    pictures: new PictureStore({ settings, askHost: ignore, debug: ignore, needsRender: ignore }),
     library: new GlobalLibrary(pictureLibraries(), settings),
     styles: new GlobalStyleLibrary(styleLibrary(), settings),
     activeMapKey: () => '',

@@ -50,6 +50,8 @@ const readTheme = record({
   background_image: record({ filename: text }),
 });
 
+const readImage = record({ image_file_id: text });
+
 /** Its subtopics are read one after the other, since documents may be deeper than calls can nest. */
 export const readTopic = record({
   id: text,
@@ -60,7 +62,7 @@ export const readTopic = record({
   style: readStyle,
   note: text,
   link: text,
-  image: record({ image_file_id: text }),
+  image: readImage,
   children: list,
   boundary: readBoundary,
 });
@@ -69,9 +71,117 @@ export const readMap = record({ root: readTopic, connections: list, images: list
 export const readConnection = record({ from_id: text, to_id: text, color: text, label: text });
 export const readImageFile = record({ id: text, filename: text });
 
-export type MMMap = RecordOfReader<typeof readMap>;
-export type MMTopic = RecordOfReader<typeof readTopic>;
-export type MMStyle = RecordOfReader<typeof readStyle>;
-export type MMBoundary = RecordOfReader<typeof readBoundary>;
-export type MMTheme = RecordOfReader<typeof readTheme>;
 type RecordOfReader<R extends Reader<unknown>> = NonNullable<ReturnType<R>>;
+
+// Documents hold more than a map has a place for. Those members are never read here; they make the types whole for other programs
+// that write such documents, or read all of them. Dates are texts.
+
+export interface MMAttachment {
+  id: number;
+}
+
+export interface MMAttachmentFile {
+  id: number;
+  filename: string;
+  size: number;
+  createdAt: string;
+  contentType: string;
+}
+
+export interface MMComment {
+  id: number;
+  created_at: string;
+  updated_at: string;
+  text: string;
+  user_id: number;
+}
+
+export interface MMPadding {
+  top: number;
+  right: number;
+  bottom: number;
+  left: number;
+}
+
+export interface MMSlideNode {
+  id: number;
+}
+
+export interface MMSlide {
+  id: number;
+  next_slide_id: number | null;
+  nodes: MMSlideNode[];
+  padding: MMPadding;
+  transition: number;
+  updated_at: string;
+}
+
+export interface MMTask {
+  from: unknown;
+  until: unknown;
+  resource: unknown;
+  effort: unknown;
+  notify: number;
+}
+
+export interface MMVideo {
+  url: string;
+  title: string;
+}
+
+export interface MMVote {
+  idea_id: number;
+  user_id: number;
+  vote: number;
+  voted_at: string;
+}
+
+type With<R extends Reader<unknown>, Unread> = RecordOfReader<R> & Readonly<Partial<Unread>>;
+
+export type MMMap = With<
+  typeof readMap,
+  {
+    map_version: string;
+    attachments: MMAttachmentFile[];
+    slides: MMSlide[];
+    layout: number;
+    /** What the service knows of the map, and the number of this format. */
+    _metadata_: string;
+    _import_: number;
+  }
+>;
+
+export type MMTopic = With<
+  typeof readTopic,
+  {
+    rank: number;
+    created_at: string;
+    updated_at: string;
+    task: MMTask;
+    attachments: MMAttachment[];
+    video: MMVideo;
+    comments: MMComment[];
+    votes: MMVote[];
+  }
+>;
+
+export type MMStyle = With<typeof readStyle, { id: number; gradient: number; boxShadow: boolean }>;
+
+export type MMBoundary = RecordOfReader<typeof readBoundary>;
+
+export type MMTheme = With<
+  typeof readTheme,
+  { id: number; name: string; bg_repeat: boolean; line_style: number; line_organicity: number }
+>;
+
+type Ends =
+  'cp_from_x' | 'cp_from_y' | 'cp_to_x' | 'cp_to_y' | 'cp_scale_x' | 'cp_scale_y' | 'cp_zoom_factor';
+
+export type MMConnection = With<typeof readConnection, { id: number } & Record<Ends, number | null>>;
+
+export type MMImage = With<typeof readImage, { id: number; url: string; width: number; height: number }>;
+
+export type MMImageFile = With<
+  typeof readImageFile,
+  { size: number; createdAt: string; contentType: string }
+>;

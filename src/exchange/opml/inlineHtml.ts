@@ -1,4 +1,5 @@
 /** Outlines of version 2 may hold some HTML in their texts. */
+import { isForOtherProgram } from '../../model/records/links.ts';
 
 /** Dates are elements, too, around what people read. */
 const TAGS = /<\/?(?:b|i|u|s|code|a|span|mark|time)(?:\s[^<>]*)?>/gi;
@@ -19,7 +20,9 @@ export function addressesIn(text: string): string[] {
   const addresses = Array.from(text.matchAll(ADDRESS), ([, one = '', other = '']) =>
     plainTextOfInline(one || other),
   );
-  return addresses.filter((address) => /^(https?|ftp|feed|mailto):/i.test(address));
+  return addresses.filter(
+    (address) => /^(https?|ftp|feed|mailto):/i.test(address) || isForOtherProgram(address),
+  );
 }
 
 /** Whatever else looks like a tag is text. */

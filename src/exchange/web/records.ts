@@ -10,6 +10,32 @@ export interface SpiderSize {
   readonly h: number;
 }
 
+/** A picture that the service has for a topic. */
+export interface SpiderImage {
+  /** In the service's library. */
+  readonly image_id: string | null;
+  /** An `EImageType`. */
+  readonly image_type: number;
+  /** In pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A tie between a topic and its parent, or a relationship. */
+export interface SpiderEdge {
+  /** Of the relationship, or those of the parent and the child with "|" between them. */
+  readonly id: string | null;
+  /** The service's own identifier. */
+  readonly hash: string | null;
+  /** The ends are topics of the map, not nodes of the service. Such edges are never sent. */
+  readonly _guids: boolean;
+  readonly label: string | null;
+  readonly source: string | null;
+  readonly target: string | null;
+  /** "none" is a tie from a parent to its child. */
+  readonly direction: 'none' | 'both' | 'source' | 'target' | null;
+}
+
 /** A topic as a node. Nodes that the service knows go back to it with all that it has put on them. */
 export interface SpiderNode {
   /** The identifier of the topic. */
@@ -26,7 +52,7 @@ export interface SpiderNode {
   readonly size: SpiderSize | null;
   readonly image_mime: null;
   readonly image_data: null;
-  readonly _ov_image: object | null;
+  readonly _ov_image: SpiderImage | null;
   readonly uris: readonly string[] | null;
 }
 
@@ -54,21 +80,33 @@ interface SpiderGraphState {
 
 export interface SpiderRequest {
   readonly _ov_meta: TessalyMetaData;
-  readonly request_type: 'Lookup' | 'Explore' | 'Layout' | 'Speech';
+  readonly request_type: 'Enrich' | 'Lookup' | 'Explore' | 'Layout' | 'Speech';
   readonly request_data: SpiderGraphState;
+}
+
+/** Of an answer, only the result is read here; services fill in the rest for other programs. */
+export interface SpiderResponse {
+  readonly _ov_meta: TessalyMetaData | null;
+  readonly status: string | null;
+  readonly error: string | null;
+  readonly elapsed_ms: number;
+  readonly request_type: string | null;
+  readonly request_data: SpiderGraphState | null;
+  readonly result: SpiderGraph | null;
 }
 
 const FULL = 'full';
 const DETAILS: Readonly<Record<number, string>> = { 1: 'minimal', 2: 'medium' };
 
-const request = (
+/** For other programs that ask for something of their own; the editor's requests follow. */
+export const createRequest = (
   _ov_meta: TessalyMetaData,
-  request_type: SpiderRequest['request_type'],
-  { state = null, ssid = null, details = FULL }: Partial<SpiderGraphState>,
+  request_type: SpiderRequest['request_type'] = 'Enrich',
+  { state = null, ssid = null, details = FULL }: Partial<SpiderGraphState> = {},
 ): SpiderRequest => ({ _ov_meta, request_type, request_data: { state, ssid, details } });
 
 export const createLookupRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
-  request(meta, 'Lookup', { state });
+  createRequest(meta, 'Lookup', { state });
 
 /** From level 1 on, more and more. */
 export const createExploreRequest = (
@@ -76,11 +114,11 @@ export const createExploreRequest = (
   state: SpiderGraph,
   ssid: readonly string[],
   level: number,
-) => request(meta, 'Explore', { state, ssid, details: DETAILS[level] ?? FULL });
+) => createRequest(meta, 'Explore', { state, ssid, details: DETAILS[level] ?? FULL });
 
 export const createLayoutRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
-  request(meta, 'Layout', { state });
+  createRequest(meta, 'Layout', { state });
 
 /** The service speaks texts as well; the editor has other voices. */
 export const createSpeechRequest = (meta: TessalyMetaData, text: string) =>
-  request(meta, 'Speech', { details: text });
+  createRequest(meta, 'Speech', { details: text });

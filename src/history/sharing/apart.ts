@@ -9,32 +9,12 @@ import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';
-import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
-import type { Property } from '../../model/properties/property.ts';
-import type { IsInHand } from './bringMap.ts';
 import { columnsOf, gapIn, isLevel } from './columns.ts';
-
-export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
-  new Set(Array.from(topics, ({ guID }) => guID));
-
-/** Its picture may come later, and the topic grows then. */
-const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
-
-/** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
-export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
-  const placed = new Set<GuidD>();
-  const note = (item: unknown) => {
-    if (item instanceof IMapItem && isTopic(item)) placed.add(item.guID);
-  };
-  for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
-  for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);
-  return placed;
-}
+import { idsOf } from './placed.ts';
+import type { IsInHand } from './thisPage.ts';
 
 /** Two sides, of which neither knew what the other one did. */
 export interface Sides {

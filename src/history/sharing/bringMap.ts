@@ -20,17 +20,18 @@ import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
-import { placedBy } from './apart.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
 import { KeptSelection } from './keptSelection.ts';
 import { neededFor } from './needed.ts';
 import { SiblingsByAge } from './order.ts';
+import { placedBy } from './placed.ts';
 import { Presence } from './presence.ts';
 import type { Draft } from './readStep.ts';
 import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
 import { ShownPlaces } from './shownPlaces.ts';
+import type { IsInHand } from './thisPage.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { unheardWordsOn } from './words.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
@@ -70,9 +71,6 @@ class News {
     return told.sort((a, b) => a.value.time - b.value.time || (a.id < b.id ? -1 : 1));
   }
 }
-
-/** Items of which nothing may be taken away at the moment, since somebody works on them. */
-export type IsInHand = (item: IMapItem) => boolean;
 
 /** What one's own step has changed besides, so that it may be otherwise here than others see it. */
 export interface Besides {

@@ -3,6 +3,7 @@
  * are there, their own pages do it; after that, this one alone knows the item and that nobody meant to delete the words.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
 import { isMethod, type TRMain } from '../changeRecords.ts';
 import { endsOf } from './needed.ts';
@@ -27,6 +28,8 @@ const DELETIONS: ReadonlySet<number> = new Set([
 export class DeletedHere {
   /** The items' records. */
   readonly #records = new Map<GuidD, string>();
+  /** For each of them, all that have gone by the same step. */
+  readonly #together = new Map<GuidD, ReadonlySet<GuidD>>();
   /** Others have brought these back. */
   readonly #returned = new Set<GuidD>();
   /** Words of others that have come since. */
@@ -37,11 +40,35 @@ export class DeletedHere {
     private readonly company: Company,
   ) {}
 
+  /**
+   * A step of one's own brings these back. The lines that had gone with them come, too, but somebody else may have cut the other
+   * end: so others are told that such a line is there, and it shows as soon as both ends do.
+   */
+  waitingLines(drafts: readonly Draft[]): Draft[] {
+    const present = drafts.filter(
+      ({ aspect, content }) => aspect === ASPECT.is && content.text !== undefined,
+    );
+    const back = new Set(present.map(({ id }) => id));
+    // Thousands may have gone in one step.
+    const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
+    const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
+    return gone.flatMap((id) => {
+      const content = { itemType: TRItemTypeEnum.relation, text: this.#records.get(id) };
+      const ends = back.has(id) ? [] : endsOf(content);
+      const isWaiting =
+        ends.some((end) => back.has(end)) && ends.some((end) => !back.has(end) && this.values.isDeleted(end));
+      return isWaiting ? [{ id, aspect: ASPECT.is, content }] : [];
+    });
+  }
+
   /** A step of one's own. To be called before its values are written. */
   note(drafts: readonly Draft[], records: readonly TRMain[]): void {
     // What has been taken back or pasted is not missing any more: whoever moves it later brings nothing back.
-    for (const { id, aspect, content } of drafts)
-      if (aspect === ASPECT.is && content.text !== undefined) this.#records.delete(id);
+    for (const { id, aspect, content } of drafts) {
+      if (aspect !== ASPECT.is || content.text === undefined) continue;
+      this.#records.delete(id);
+      this.#together.delete(id);
+    }
     const deleted = new Set(drafts.filter(isDeletion).map(({ id }) => id));
     if (deleted.size === 0) return;
     const actions = records.flatMap((record) => record.actions).filter(isMethod);
@@ -51,6 +78,7 @@ export class DeletedHere {
       // The undo of a creation names no record, but others know one.
       const text = texts.get(id) ?? this.values.get({ id, aspect: ASPECT.is })?.text;
       if (text) this.#records.set(id, text);
+      this.#together.set(id, deleted);
     }
     for (const words of this.#words) if (deleted.has(words.id)) this.#words.delete(words);
   }

@@ -3,7 +3,6 @@
  * since, or in a room that has ended.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { idsOf } from './apart.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { withWays } from './formerPlaces.ts';
@@ -11,6 +10,7 @@ import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { Parting } from './parting.ts';
+import { idsOf } from './placed.ts';
 import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Session } from './thisPage.ts';
@@ -76,8 +76,7 @@ export class EarlierWork {
       bringer.bring(UNCHOSEN, work.joined);
     }
     if (work.givenWay.length > 0) session.news.onGivenWay(work.givenWay);
-    const twice = map.getTopicsByUID(work.twice);
-    if (twice.length > 0) session.news.onTwice(twice);
+    if (work.twice.length > 0) session.news.onTwice(work.twice);
   }
 
   /** Topics that others than these pages have changed. */

@@ -52,6 +52,18 @@ function texts(party: Party): string[][] {
   return [...new Map(all.map((each) => [each.join(), each])).values()];
 }
 
+test('whoever works on a selected topic that others have deleted is told as soon as it goes', () => {
+  const { party, ada, ben } = meet();
+  select(ada.map, 'A');
+  ada.inHand = ada.opened.topic('A');
+  remove(ben, 'A');
+  party.settle();
+  expect(ada.takenAway).toEqual([]);
+  ada.inHand = undefined;
+  changeText(ada.opened.topic('B'), 'B1');
+  expect(ada.takenAway).toHaveLength(1);
+});
+
 test('a topic that somebody offline has cut and pasted elsewhere is still one, with the words that others wrote there', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;

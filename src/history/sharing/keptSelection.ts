@@ -2,7 +2,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
-import type { IsInHand } from './bringMap.ts';
+import type { IsInHand } from './thisPage.ts';
 
 /**
  * What others take away cannot stay selected. When it comes back, as after a cut and paste or an undo, it is selected again,

@@ -8,7 +8,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isList } from './lists.ts';
 import { hasUnknownLine } from './needed.ts';
-import { NOTE } from './notes.ts';
+import { NOTE, type TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
@@ -40,7 +40,7 @@ interface LeftWork {
   /** Texts in the place of which others have written theirs. */
   readonly givenWay: string[];
   /** Topics in whose notes others have changed the same lines. */
-  readonly twice: GuidD[];
+  readonly twice: TwoVersions[];
 }
 
 /** Something was deleted, as the shared values tell it. */

@@ -2,6 +2,7 @@
  * Lists that several people may change without knowing of each other: whatever anybody has added stays, and whatever anybody has
  * taken out goes. So the value of a list also tells when its entries came or went.
  */
+import type { OnTwice } from '../../foundation/bothNotes.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { changedLike, differing, IDS, LINKS, type ListForm, takeOver } from '../lists.ts';
 import { NOTE, noteAfterStep } from './notes.ts';
@@ -49,7 +50,7 @@ export function afterStep(
   known: Said | undefined,
   before: string | undefined,
   time: number,
-  onTwice: () => void,
+  onTwice: OnTwice,
 ): Draft {
   if (draft.aspect === NOTE) return noteAfterStep(draft, known, before, onTwice);
   const form = LISTS.get(draft.aspect);

@@ -2,8 +2,8 @@
  * Two people have changed the same thing without knowing of each other, and the engine lets one of the two values hold by
  * chance. Every rule that wants something else is asked here, once for each value that arrives.
  */
-import type { GuidD } from '../../foundation/guid.ts';
 import { chosenHere } from './chosen.ts';
+import type { TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import type { Arrived, SharedValue, SharedValues } from './values.ts';
@@ -17,8 +17,7 @@ export interface Meeting {
   /** One's own texts that stand nowhere any more, and those of others. */
   readonly givenWay?: readonly string[];
   readonly replaced?: readonly string[];
-  /** Topics in whose notes both have changed the same lines. */
-  readonly twice?: readonly GuidD[];
+  readonly twice?: readonly TwoVersions[];
 }
 
 /** `rivals` are the values that were written without knowing the one that has arrived, or that it did not know. */

@@ -7,6 +7,7 @@ import {
   changeLines,
   joinLines,
   type Line,
+  type OnTwice,
   readNote,
   textsOf,
 } from '../../foundation/bothNotes.ts';
@@ -45,12 +46,7 @@ const tellNote = (lines: readonly Line[], text: string): Said => ({
 });
 
 /** What a step has made of the note that everybody knows. `before` stood on the map, which may not show that yet. */
-export function noteAfterStep(
-  draft: Draft,
-  known: Said | undefined,
-  before = '',
-  onTwice?: () => void,
-): Draft {
+export function noteAfterStep(draft: Draft, known: Said | undefined, before = '', onTwice?: OnTwice): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
   const text = bothNotes(mine, now.text ?? '', before, onTwice);
@@ -58,11 +54,16 @@ export function noteAfterStep(
   return { ...draft, content };
 }
 
+/** A line of a topic's note that two people have changed: it stands there twice. */
+export interface TwoVersions {
+  readonly topic: GuidD;
+  readonly versions: readonly string[];
+}
+
 interface BothNotes {
   /** Nothing when the staying note has all of it. */
   readonly joined: Draft[];
-  /** The topic, if both have changed the same lines: they stand there twice. */
-  readonly twice: GuidD[];
+  readonly twice: TwoVersions[];
 }
 
 export function joinNotes(
@@ -72,10 +73,11 @@ export function joinNotes(
   before?: string,
 ): BothNotes {
   const lines = readLines(staying, before);
-  const twice = new Set<GuidD>();
-  const join = (all: readonly Line[], other: Said) => joinLines(all, readLines(other), () => twice.add(id));
+  const twice: TwoVersions[] = [];
+  const onTwice = (versions: readonly string[]) => twice.push({ topic: id, versions });
+  const join = (all: readonly Line[], other: Said) => joinLines(all, readLines(other), onTwice);
   const both = others.reduce(join, lines);
   const content = tellNote(both, noteOf(textsOf(both)));
   const hasAll = content.changed === tellLines(lines);
-  return { joined: hasAll ? [] : [{ id, aspect, content }], twice: [...twice] };
+  return { joined: hasAll ? [] : [{ id, aspect, content }], twice };
 }

@@ -3,17 +3,9 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
+import type { Writer } from './thisPage.ts';
 import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
 import { timesOfWords } from './words.ts';
-
-export interface Writer {
-  /** Names this page among all that have the map open: the person, a space, and a word for the page. */
-  readonly page: string;
-  /** Milliseconds since 1970. */
-  now(): number;
-  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
-  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
-}
 
 export class Outgoing {
   #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;

@@ -3,18 +3,20 @@
  * undo or redo leaves to others what they have changed since.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { isAlive, isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
-import { isMethod, isProperty, type TRMain } from '../changeRecords.ts';
-import { idsOf } from './apart.ts';
+import { isMethod, isProperty, type TRAction, type TRMain } from '../changeRecords.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
+import { isOthersWork } from './othersWork.ts';
+import { idsOf } from './placed.ts';
 import { placesBack } from './placesBack.ts';
 import {
   type Draft,
@@ -44,11 +46,14 @@ export interface OwnStep {
   readonly hung: readonly PTopic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
   readonly returning: readonly GuidD[];
+  /** Items that an undo or redo would have taken away, had others not worked there since. */
+  readonly kept: readonly MapItem[];
 }
 
 export class OwnSteps {
   #changes: NotedChanges[] = [];
   #records: TRMain[] = [];
+  #kept: MapItem[] = [];
 
   constructor(
     private readonly map: PMapDocument,
@@ -69,11 +74,21 @@ export class OwnSteps {
     return !this.map.journal.changeNotes;
   }
 
+  /** As the history's channel asks. */
+  leavesToOthers(item: IMapItem, action: TRAction): boolean {
+    const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page });
+    const kept = item instanceof PCustomProperty ? item.container.topic : item;
+    if (isTheirs && isMethod(action) && isMapItem(kept)) this.#kept.push(kept);
+    return isTheirs;
+  }
+
   /** All since the last time as one step, and with it all about the items that are to come `back`. */
   take(back: readonly GuidD[]): OwnStep {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
+    const kept = this.#kept;
+    this.#kept = [];
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
@@ -96,9 +111,10 @@ export class OwnSteps {
     ].filter(isNews);
 
     const before = valuesBefore(wayBack ? records : []);
-    const staying = new Set(wayBack ? all.filter((draft) => this.#isKept(draft, before)) : []);
-    // The undo has made these of its own record, and others have told another one.
     const isMade = new Set(made.map(({ guID }) => guID));
+    const isStaying = (draft: Draft) => this.#isThere(draft, isMade) || this.#isKept(draft, before);
+    const staying = new Set(wayBack ? all.filter(isStaying) : []);
+    // The undo has made these of its own record, and others have told another one.
     for (const { id, aspect } of staying)
       if (aspect === ASPECT.is && isMade.has(id)) this.values.madeAnew.add(id);
     const isBack = wayBack ? true : undefined;
@@ -122,6 +138,7 @@ export class OwnSteps {
       moved,
       hung,
       returning,
+      kept,
     };
   }
 
@@ -153,8 +170,8 @@ export class OwnSteps {
     const time = this.values.nextTime(this.session.now());
     const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
     return fresh.map((draft) =>
-      afterStep(draft, this.values.get(draft), stoodThere(draft), time, () =>
-        this.session.news.onTwice(this.map.getTopicsByUID([draft.id])),
+      afterStep(draft, this.values.get(draft), stoodThere(draft), time, (versions) =>
+        this.session.news.onTwice([{ topic: draft.id, versions }]),
       ),
     );
   }
@@ -177,6 +194,12 @@ export class OwnSteps {
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
     return value.page !== this.session.page || value.kind === UNCHOSEN;
+  }
+
+  /** An undo or redo makes nothing anew that others have kept. */
+  #isThere({ id, aspect, content }: Draft, made: ReadonlySet<GuidD>): boolean {
+    const isBack = aspect === ASPECT.is && content.text !== undefined;
+    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getMapItemByUID(id) !== null;
   }
 
   /** What undo has to bring back. */

@@ -8,12 +8,13 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchWithCallouts, topicsAbove } from '../../model/live/walks.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
-import { type Before, type IsMine, idsOf, type Pair, partSides, type Sides } from './apart.ts';
-import type { IsInHand, MapBringer } from './bringMap.ts';
+import { type Before, type IsMine, type Pair, partSides, type Sides } from './apart.ts';
+import type { MapBringer } from './bringMap.ts';
 import { closedIn, levelBeside } from './columns.ts';
 import type { Outgoing } from './outgoing.ts';
+import { idsOf } from './placed.ts';
 import type { StepPlaces } from './stepPlaces.ts';
-import type { Session } from './thisPage.ts';
+import type { IsInHand, Session } from './thisPage.ts';
 import { Untold } from './untold.ts';
 import { ASPECT, placeOf, type SharedValue, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 
@@ -102,7 +103,7 @@ export class Parting {
     this.part({ mine: placed, theirs });
   }
 
-  /** Nobody can undo this, and everybody gets it. */
+  /** Everybody gets this. It is no step of its own. */
   part(sides: Sides, isMine?: IsMine, before?: Before): void {
     const { map, session, isInHand } = this;
     // What others have taken away is placed nowhere, but may leave a gap.

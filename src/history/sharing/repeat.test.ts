@@ -44,6 +44,7 @@ function open(record: DMapDocument, page: string, now: number) {
       onReplaced() {},
       onTwice() {},
       onReturned() {},
+      onKept() {},
       onUndeleted() {},
       onSavedWords() {},
       onDeletedUnread() {},

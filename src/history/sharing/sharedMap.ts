@@ -10,9 +10,8 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts, isMapItem, topicsAbove } from '../../model/live/walks.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
-import type { TRMain } from '../changeRecords.ts';
+import type { TRAction, TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { idsOf, placedBy } from './apart.ts';
 import { MapBringer } from './bringMap.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { EarlierWork } from './earlierWork.ts';
@@ -22,6 +21,7 @@ import { missedEverywhere, missedHere } from './missed.ts';
 import { Outgoing } from './outgoing.ts';
 import { OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
+import { idsOf, placedBy } from './placed.ts';
 import type { Draft } from './readStep.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
@@ -84,6 +84,10 @@ export class SharedMap implements SharingChannel {
     return this.session.isOngoing;
   }
 
+  leavesToOthers(item: IMapItem, action: TRAction): boolean {
+    return this.#steps.leavesToOthers(item, action);
+  }
+
   /** The history has closed a step, or a group of steps. */
   send(edits: TRMain | readonly TRMain[]): void {
     if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.tell();
@@ -96,6 +100,8 @@ export class SharedMap implements SharingChannel {
   /** Tells the others what has changed here, and all about the items that are to come back. */
   tell(back: readonly GuidD[] = []): void {
     this.#outgoing.asOne(() => tellStep(this.#steps.take(back), this.#telling));
+    // What others have deleted while one was working on it has gone with the step.
+    this.#tellTakenAway();
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -120,7 +126,7 @@ export class SharedMap implements SharingChannel {
     const givenWay = meetings.flatMap((meeting) => meeting.givenWay ?? []);
     if (givenWay.length > 0) this.session.news.onGivenWay(givenWay);
     for (const { replaced = [] } of meetings) for (const text of replaced) this.session.news.onReplaced(text);
-    const twice = this.map.getTopicsByUID(meetings.flatMap((meeting) => meeting.twice ?? []));
+    const twice = meetings.flatMap((meeting) => meeting.twice ?? []);
     if (twice.length > 0) this.session.news.onTwice(twice);
   }
 
@@ -192,7 +198,12 @@ export class SharedMap implements SharingChannel {
   #tellGone(gone: readonly GuidD[]): void {
     const unread = unreadWords(this.#values, this.session, gone);
     if (unread.size > 0) this.session.news.onDeletedUnread(unread, true);
-    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !unread.has(guID));
+    this.#tellTakenAway(unread);
+  }
+
+  /** Whoever has heard of the words on an item knows that it is gone. */
+  #tellTakenAway(told: ReadonlyMap<GuidD, unknown> = new Map()): void {
+    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !told.has(guID));
     if (selected.length > 0) this.session.news.onTakenAway(selected);
   }
 

@@ -2,13 +2,13 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { idsOf, placedBy } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import type { DeletedHere } from './deletedHere.ts';
 import { isList } from './lists.ts';
 import type { Outgoing } from './outgoing.ts';
 import type { OwnStep } from './ownSteps.ts';
 import type { Parting } from './parting.ts';
+import { idsOf, placedBy } from './placed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
 import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
@@ -28,7 +28,8 @@ export interface TellingParts {
 export function tellStep(step: OwnStep, parts: TellingParts): void {
   const { bringer, deleted, outgoing, parting, session } = parts;
   const { kind, changes, moved, returning } = step;
-  const fresh = step.fresh.map((draft) => overUnseen(draft, parts));
+  const own = step.fresh.map((draft) => overUnseen(draft, parts));
+  const fresh = [...own, ...deleted.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
   parting.notePlaced(new Set([...idsOf(moved), ...returning]));
@@ -58,6 +59,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // These come back to where others may have put theirs.
   const placed = step.isWayBack ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   parting.afterWayBack(new Set([...placed, ...returning]));
+  if (step.kept.length > 0) session.news.onKept(step.kept);
 }
 
 /** Whoever has written takes the place of words that came meanwhile: both writers are told. */

@@ -1,8 +1,17 @@
 /** What a shared map knows of its page: who is there, what the hand does, and where news go that people must hear of. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { IsInHand } from './bringMap.ts';
-import type { Writer } from './outgoing.ts';
+import type { TwoVersions } from './notes.ts';
+import type { Replaced } from './replaced.ts';
+
+export interface Writer {
+  /** Names this page among all that have the map open: the person, a space, and a word for the page. */
+  readonly page: string;
+  /** Milliseconds since 1970. */
+  now(): number;
+  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
+  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
+}
 
 /** Everybody who has the map open. */
 export interface Company extends Pick<Writer, 'page'> {
@@ -25,10 +34,12 @@ export interface News {
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
   onReplaced(text: string): void;
-  /** The notes of these topics hold some lines twice: two people have changed them at the same time. */
-  onTwice(topics: readonly MapItem[]): void;
+  /** Two people have changed the same lines of notes at the same time. */
+  onTwice(lines: readonly TwoVersions[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
+  /** One has taken back here what had made these, or deleted them again, but others have worked there since. */
+  onKept(items: readonly MapItem[]): void;
   /** One has undone here what had deleted these. */
   onUndeleted(items: readonly GuidD[]): void;
   /** Others have deleted the topics on which an earlier page had written this: it stands on new ones. */
@@ -41,6 +52,9 @@ export interface News {
   /** Others have deleted or cut what was selected here. */
   onTakenAway(items: readonly MapItem[]): void;
 }
+
+/** Items of which nothing may be taken away at the moment, since somebody works on them. */
+export type IsInHand = (item: IMapItem) => boolean;
 
 export interface Hand {
   /** Something is being dragged: what others do has to wait. */

@@ -2,7 +2,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { bothLists, isList, type Said } from './lists.ts';
-import { joinNotes, NOTE } from './notes.ts';
+import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
@@ -22,8 +22,7 @@ interface BothWords {
   readonly joined: Draft[];
   /** What stands nowhere any more: whoever wrote it has to be told. */
   readonly givenWay: string[];
-  /** Topics in whose notes both have changed the same lines. */
-  readonly twice?: readonly GuidD[];
+  readonly twice?: readonly TwoVersions[];
 }
 
 /**

@@ -49,6 +49,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
   const open = (page: string) => {
     const opened = openWithHistory(stored, {
       isOngoing: true,
+      leavesToOthers: (item, action) => shared.leavesToOthers(item, action),
       send(edits) {
         sent.push(...('actions' in edits ? [edits] : edits));
         shared.send(edits);
@@ -69,6 +70,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
         onReplaced() {},
         onTwice() {},
         onReturned() {},
+        onKept() {},
         onUndeleted() {},
         onSavedWords() {},
         onDeletedUnread() {},

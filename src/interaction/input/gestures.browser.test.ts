@@ -48,6 +48,12 @@ describe('Gestures', () => {
     expect(last('release')?.isRight).toBe(true);
   });
 
+  it('lets a pen slip as far as a finger', async () => {
+    const pen = new RealMouse(10, 'pen');
+    await Promise.all([pen.press(100, 100), pen.move(108, 100), pen.release()]);
+    expect(names()).toBe('touch tap release');
+  });
+
   it('tells a rested press as held; it may still be dragged, also beyond the surface', async () => {
     await Promise.all([mouse.press(100, 100), mouse.move(103, 100)]);
     await pause(THRESHOLDS.hold + 50);

@@ -7,7 +7,7 @@ export const THRESHOLDS = {
   hold: 500,
   /** Between the end of a tap and the next press, for the two to make a double tap. */
   doubleTapPause: 300,
-  /** Of a finger. The mouse hits the same place twice; a little farther off, small topics stand side by side. */
+  /** Fingers and pens slip. The mouse hits the same place twice; a little farther off, small topics stand side by side. */
   doubleTapDistance: 24,
   doubleClickDistance: 6,
   /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
@@ -33,6 +33,7 @@ interface Press {
   readonly start: Point;
   readonly startTime: number;
   readonly isFinger: boolean;
+  readonly isMouse: boolean;
   readonly isRight: boolean;
   readonly isSecondTap: boolean;
   phase: 'resting' | 'held' | 'dragging' | 'spreading' | 'pinching';
@@ -130,14 +131,15 @@ export class Gestures {
   #begin(event: PointerEvent, pointers: Map<number, Point>): void {
     const start = middleOf(pointers);
     const isRight = event.button === RIGHT_BUTTON;
-    const isFinger = event.pointerType === 'touch';
+    const isMouse = event.pointerType === 'mouse';
     const tap = this.#lastTap;
-    const reach = isFinger ? THRESHOLDS.doubleTapDistance : THRESHOLDS.doubleClickDistance;
+    const reach = isMouse ? THRESHOLDS.doubleClickDistance : THRESHOLDS.doubleTapDistance;
     this.#press = {
       pointers,
       start,
       startTime: event.timeStamp,
-      isFinger,
+      isFinger: event.pointerType === 'touch',
+      isMouse,
       isRight,
       isSecondTap:
         tap !== undefined &&
@@ -203,7 +205,7 @@ export class Gestures {
     const at = middleOf(press.pointers);
     press.trail = [...lastMoments(press.trail, time), { at, time }];
     if (press.phase !== 'dragging') {
-      const least = press.isFinger ? THRESHOLDS.fingerDrag : THRESHOLDS.mouseDrag;
+      const least = press.isMouse ? THRESHOLDS.mouseDrag : THRESHOLDS.fingerDrag;
       if (at.distanceTo(press.start) <= least) return;
       clearTimeout(this.#holdTimer);
       press.phase = 'dragging';

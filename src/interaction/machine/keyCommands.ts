@@ -1,5 +1,5 @@
 import { Point } from '../../foundation/point.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { pageClock, TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
@@ -25,7 +25,7 @@ const { none, exploreMinimal } = PAlternateMenuActionEnum;
 /** How far a key moves topics and bends lines, in map units. */
 const SHIFT = 20;
 
-/** Milliseconds between two topics without a text between them: keys that are pressed together make one. */
+/** Milliseconds: keys that are pressed together make one topic, but not those that a busy page has only handled together. */
 const CREATION_PAUSE = 100;
 
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
@@ -36,12 +36,15 @@ function takeUpAgain(map: PMapDocument): void {
   if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
 }
 
-/** What the commands of the table of keys do on the map that is shown; some use the letters that the keys write. */
-export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument, letters?: string) => void>>;
+/** What the commands of the table of keys do on the map that is shown; some use the letters that the keys write, or when they were pressed. */
+export type KeyCommands = Readonly<
+  Record<KeyCommand, (map: PMapDocument, letters?: string, pressTime?: number) => void>
+>;
 
 export function createKeyCommands(machina: Machina): KeyCommands {
   const { mapVC } = machina.parts;
   let lastCreation = TimeStuff.initAmortizer();
+  let lastCreated: PTopic | null = null;
 
   /** The first topic of a map, or one where the user has clicked beside all others. */
   const createAtMark = (map: PMapDocument): PTopic | null => {
@@ -55,18 +58,23 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     return isBoundary(lastSelected) ? mapVC.createTopic(sibling) : null;
   };
 
-  const creating = (make: () => PTopic | null) => (map: PMapDocument) => {
-    const note = (now: number) => {
-      lastCreation = now;
+  const creating =
+    (make: () => PTopic | null): KeyCommands['addTopic'] =>
+    (map, _letters, pressTime = pageClock.now()) => {
+      const note = (now: number) => {
+        lastCreation = now;
+      };
+      // Who has gone elsewhere since means another topic.
+      if (map.lastSelected !== lastCreated) lastCreation = TimeStuff.initAmortizer();
+      if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
+      const marked = createAtMark(map);
+      // With nothing selected, it goes on from where the user was last.
+      if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
+      const topic = marked ?? make();
+      selectOnly(map, topic);
+      lastCreated = topic;
+      if (topic && topic === map.central) machina.setStateIdle();
     };
-    if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE)) return;
-    const marked = createAtMark(map);
-    // With nothing selected, it goes on from where the user was last.
-    if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
-    const topic = marked ?? make();
-    selectOnly(map, topic);
-    if (topic && topic === map.central) machina.setStateIdle();
-  };
 
   /** Subtopics go up and down among their siblings. Where only lines are selected, these are bent. */
   const moving = (x: number, y: number) => (map: PMapDocument) => {

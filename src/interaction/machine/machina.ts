@@ -13,6 +13,7 @@ import {
 } from './events.ts';
 import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
+import { LateTexts } from './lateTexts.ts';
 import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
 import { STATES, type States } from './statesByName.ts';
@@ -33,6 +34,7 @@ export type Gate = SoundState & {
 export class Machina {
   readonly parts: MachinaParts;
   readonly keyCommands: KeyCommands;
+  readonly lateTexts = new LateTexts();
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
   #current: SoundState | undefined;
@@ -131,6 +133,14 @@ export class Machina {
 
   invoke(name: CommandName, text = ''): boolean {
     return this.process(name, new CommandArgs(text));
+  }
+
+  /** What was typed for an item. A host that sends no text has given up the input. */
+  submitText(text: string | undefined): void {
+    if (text === undefined) {
+      if (this.isIt('UserInputMenuState')) this.quit();
+      this.lateTexts.giveUp();
+    } else if (!this.lateTexts.take(text)) this.invoke('doChangeTopicText', text);
   }
 
   /** Asks the current state to give up what it is doing. */

@@ -36,6 +36,8 @@ export interface MachinaParts {
     kbEnter(): void;
     /** Opens the notes of what is selected. */
     triggerStartNotes(): void;
+    /** Lists the links of what is selected. */
+    triggerStartLinks(): void;
     /** Where new topics are named at once, opens text input on the one that is selected now. */
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
     /** Opens the text box over the middle of the text; the matrix is the view's, from there. */

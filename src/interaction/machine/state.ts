@@ -108,7 +108,7 @@ export abstract class AState {
     if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
     // A letter goes on into the page's text box; a native host is handed it.
     if (does !== 'write' || this.settings.isInWebView) args.original_PreventAndStop();
-    this.machina.keyCommands[does](this.map, args.letters);
+    this.machina.keyCommands[does](this.map, args.letters, args.original?.timeStamp);
   }
 
   /** For states that the user is to go on with: letters would write over what is selected, other keys end them and do their work. */

@@ -7,6 +7,7 @@ import { selectOnly } from '../../model/live/selection.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
+import { ResizeImageState } from './resizeImageState.ts';
 
 const START = new Point(400, 400);
 
@@ -197,6 +198,15 @@ describe('the frame around an image', () => {
     pull(...ways);
     expect(topic('C').imageSize.getNullableValue()).toBe(size);
     expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
+  });
+
+  it('lets a host have pictures of any shape', () => {
+    const { pull, topic } = open();
+    ResizeImageState.keepAspect = false;
+    pull([50, -20], [50, -45]);
+    ResizeImageState.keepAspect = true;
+    // The second way would have left less than a picture needs.
+    expect(topic('C').imageSize.getNullableValue()).toBe('150,30');
   });
 
   it.each([

@@ -115,9 +115,9 @@ it.each([
   ['example.org/a\tShop;mailto:ada@example.org;', ['open http://example.org/a']],
   ['mailto:ada@example.org;', ['open mailto:ada@example.org']],
   ['javascript:alert(1)', ['open http://javascript:alert(1)']],
-  ['file://notes.txt;https://example.org;', []],
+  ['file://notes.txt;https://example.org;', ['open https://example.org']],
   ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
-])('the link indicator opens the first of %s, and selects nothing', (links, opened) => {
+])('the link indicator opens the first that it can of %s, and selects nothing', (links, opened) => {
   const { click, machina, topic, selected, log } = open();
   topic('A').link.setValue(links);
   machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.link;
@@ -326,6 +326,22 @@ describe('a map that was opened for reading', () => {
     expect(openedBy()).toEqual([]);
     keys.shift = true;
     expect(openedBy()).toEqual(['open http://example.org']);
+  });
+
+  it('opens the first link that it can, and lists several', () => {
+    vi.useFakeTimers();
+    const { key, topic, map, log } = openReader();
+    selectOnly(map, topic('A'));
+    const openedBy = (links: string) => {
+      topic('A').link.setValue(links);
+      log.length = 0;
+      key('kb_enter');
+      vi.runAllTimers();
+      return log;
+    };
+    expect(openedBy('file:///a.txt;a.example\tAbout;')).toEqual(['open http://a.example']);
+    expect(openedBy('a.example;mailto:b@c.example;')).toEqual(['open http://a.example', 'links']);
+    vi.useRealTimers();
   });
 
   it('can be looked at, and not changed', () => {

@@ -19,6 +19,9 @@ export interface Press {
   isOver: boolean;
 }
 
+/** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
+const addressIn = ({ url, mail }: YUrl): string[] => (url ?? mail ?? '').split('\t', 1).filter(Boolean);
+
 /** The map rests. Every press begins here, whether the map may be edited or only be read. */
 export abstract class IdleBaseState extends AState {
   /** The last press that began in this very state. */
@@ -146,11 +149,11 @@ export abstract class IdleBaseState extends AState {
     this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
   }
 
-  /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
-  protected openLink(topic: PTopic): void {
-    const [first] = YUrl.parseUrls(topic.link.getValue());
-    const address = (first?.url ?? first?.mail)?.split('\t')[0];
-    if (address) this.machina.parts.host.openLink(fixUrlPrefix(address));
+  /** Opens the first link that it can, and answers how many there are. */
+  protected openLink(topic: PTopic): number {
+    const addresses = YUrl.parseUrls(topic.link.getValue()).flatMap(addressIn);
+    if (addresses[0]) this.machina.parts.host.openLink(fixUrlPrefix(addresses[0]));
+    return addresses.length;
   }
 
   hovermove(args: HoverArgs): void {

@@ -1,6 +1,7 @@
+import { TimeStuff } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import { selectionAdd } from '../../model/live/selection.ts';
+import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, KeyArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
@@ -29,6 +30,16 @@ export class ReaderIdleState extends IdleBaseState {
     const hasNote = topic?.box.measures.indicatorKinds.includes(PIndicatorTypeEnum.note);
     if (topic && (this.keys.shift || !hasNote)) this.openLink(topic);
     else super.kb_enter(args);
+  }
+
+  /** Readers have no tool for links: where there are several, the page lists them. */
+  protected override openLink(topic: PTopic): number {
+    const count = super.openLink(topic);
+    if (count > 1) {
+      selectOnly(this.map, topic);
+      TimeStuff.async(() => this.machina.parts.page.triggerStartLinks());
+    }
+    return count;
   }
 
   protected doubleClick(): void {

@@ -24,6 +24,9 @@ const GROWTH: Partial<Record<KeyCommand, number>> = {
  * a pointer, arrows change the size and Enter takes it.
  */
 export class ResizeImageState extends AState {
+  /** Hosts may let go of it: then both sides follow the pointer. */
+  static keepAspect = true;
+
   /** The image itself, without the room around it. */
   readonly #image: RectF | undefined;
   readonly #startSize: Size;
@@ -31,7 +34,7 @@ export class ResizeImageState extends AState {
   /** Of the size at the start. */
   #scale = 1;
   /** Where an edge is held, and the scale by then; nothing while none is. */
-  #held: { readonly place: MapPoint; readonly scale: number } | undefined;
+  #held: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
 
   constructor(private readonly topic: PTopic) {
     super();
@@ -68,7 +71,7 @@ export class ResizeImageState extends AState {
     this.mapVC.panMap(Point.empty);
     const isOnEdge = this.mapVC.hitTestResizeImageMenu(args.center);
     this.#held = isOnEdge
-      ? { place: this.mapVC.inverseTransform(args.center), scale: this.#scale }
+      ? { place: this.mapVC.inverseTransform(args.center), scale: this.#scale, size: this.#size }
       : undefined;
   }
 
@@ -80,17 +83,24 @@ export class ResizeImageState extends AState {
     if (!this.#held) return;
     this.mapVC.tryAutoPanMap(center);
     const { x, y } = this.mapVC.inverseTransform(center).minus(this.#held.place);
+    const { scale, size } = this.#held;
     const { width, height } = this.#startSize;
     // In proportion, by the side that has grown more.
-    this.#resize(this.#held.scale + Math.max(x / width, y / height));
+    if (ResizeImageState.keepAspect) this.#resize(scale + Math.max(x / width, y / height));
+    else this.#show(size.width + x, size.height + y);
   }
 
   #resize(scale: number): void {
     const { width, height } = this.#startSize;
-    if (!this.#image || scale * Math.min(width, height) <= LEAST_SIDE) return;
-    this.#scale = scale;
-    this.#size = wholeSize(scale * width, scale * height);
+    if (this.#show(scale * width, scale * height)) this.#scale = scale;
+  }
+
+  /** False for a size that is too small. */
+  #show(width: number, height: number): boolean {
+    if (!this.#image || Math.min(width, height) <= LEAST_SIDE) return false;
+    this.#size = wholeSize(width, height);
     this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
+    return true;
   }
 
   dragend(): void {

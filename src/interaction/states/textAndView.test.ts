@@ -62,17 +62,56 @@ describe('text input', () => {
     expect([relationship?.textNode.text.getValue(), steps]).toEqual(['2 ways', [[3010]]]);
   });
 
-  it('that is given up changes nothing, and a native host hears of it', () => {
-    const { click, type, machina, log, topic, settings, steps } = openIdle(OUTLINE);
+  it('that a native host gives up changes nothing, and what was made for it goes', () => {
+    const { click, type, machina, log, map, steps, settings } = openIdle(OUTLINE);
     settings.isInWebView = true;
     click('A');
     type('Character');
     click('B');
     expect(log).toContain("host's text input: A");
     expect(log).not.toContain('dismissed');
+    machina.submitText(undefined);
+    expect([steps, log.includes('dismissed')]).toEqual([[], true]);
+    selectOnly(map, null);
+    type('Character');
+    expect(map.topics).toHaveLength(5);
+    machina.submitText(undefined);
+    expect(map.topics).toHaveLength(4);
+  });
+
+  it('of a native host still goes to its topic after the input has ended, also when the next one is open', () => {
+    vi.useFakeTimers();
+    const { type, machina, topic, settings, map, stack } = openIdle(OUTLINE);
+    settings.isInWebView = true;
+    for (const name of ['A', 'B', 'F']) {
+      selectOnly(map, topic(name));
+      machina.go('UserInputMenuState', topic(name));
+    }
+    const [a, b, f] = [topic('A'), topic('B'), topic('F')];
+    const texts = () => [a, b, f].map(({ text }) => text.getValue());
+    machina.submitText('Alpha');
+    machina.submitText('B');
+    expect([texts(), machina.isIt('UserInputMenuState')]).toEqual([['Alpha', 'B', 'F'], true]);
+    machina.submitText('Final');
+    expect([texts(), machina.isIt('IdleState')]).toEqual([['Alpha', 'B', 'Final'], true]);
+
+    // A host that hands nothing in afterwards means the input that it shows.
+    machina.go('UserInputMenuState', a);
+    machina.go('UserInputMenuState', b);
+    vi.advanceTimersByTime(500);
+    machina.submitText('Beta');
+    expect(texts()).toEqual(['Alpha', 'Beta', 'Final']);
+
+    // What a letter has made waits for its text.
+    stack.clear_IAmSure();
+    selectOnly(map, null);
+    type('Character');
     machina.quit();
-    machina.invoke('doChangeTopicText', 'Too late');
-    expect([topic('A').text.getValue(), steps, log.includes('dismissed')]).toEqual(['A', [], true]);
+    machina.submitText('Kiosk');
+    expect(map.topics.at(-1)?.text.getValue()).toBe('Kiosk');
+    stack.undo();
+    expect(map.topics).toHaveLength(4);
+    vi.useRealTimers();
   });
 
   it('ends with a press on another topic, which is selected by it, or dragged', () => {
@@ -136,6 +175,16 @@ describe('keys', () => {
     type('Enter');
     type('Tab');
     expect([map.topics.length, map.lastSelectedTopic?.box.center]).toEqual([5, NOWHERE]);
+  });
+
+  it.each([
+    ['pressed one after the other', ['Tab', 'Tab'], 150],
+    ['pressed fast, but on another topic', ['Tab', 'Left', 'Tab'], 30],
+  ] as const)('make two topics also where a busy page handles them at once: %s', (_, keys, pause) => {
+    const { click, type, map } = openIdle('C\n  A');
+    click('A');
+    keys.forEach((key, index) => void type(key, 1000 + index * pause));
+    expect(map.topics).toHaveLength(4);
   });
 
   it('go on where the user was last while nothing is selected, but delete nothing there', () => {

@@ -56,6 +56,7 @@ export class UserInputMenuState extends AState {
     const text = textOf(item).getValue();
     const selectsAll = this.caret === 'all';
     if (settings.isInWebView) {
+      this.machina.lateTexts.stopSoon();
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
       const { x, y } = mapVC.panMapAtText(corner, center);
@@ -81,7 +82,7 @@ export class UserInputMenuState extends AState {
   }
 
   override onExit(): void {
-    if (this.#text === undefined) this.#giveUp();
+    if (this.#text === undefined) this.#dismiss();
     else this.#handIn(this.#text);
     // What is being pressed must not glide away, nor what this press has selected.
     const afterPress = () => {
@@ -101,10 +102,24 @@ export class UserInputMenuState extends AState {
     else change();
   }
 
+  /** Native hosts answer with what stands in their field. */
+  #dismiss(): void {
+    const { lateTexts, parts } = this.machina;
+    if (this.settings.isInWebView) lateTexts.expect((text) => this.#takeLate(text));
+    else this.#giveUp();
+    parts.host.onInputTextDismissed();
+  }
+
+  #takeLate(text: string | undefined): void {
+    // Another map may have been opened.
+    if (this.item.map !== this.map) return;
+    if (text === undefined) this.#giveUp();
+    else this.#handIn(text);
+  }
+
   #giveUp(): void {
     const { item, made } = this;
     const { map } = item;
-    this.machina.parts.host.onInputTextDismissed();
     if (!made || map.stack.lastStep !== made.step) return;
     map.stack.undo();
     selectOnly(map, made.before);

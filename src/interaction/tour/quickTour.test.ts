@@ -3,6 +3,8 @@ import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
+import { KEY_TABLE, type Shortcut } from '../keyTable.ts';
+import { ShortcutArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
 import type { QTOneStateModel } from './step.ts';
@@ -132,6 +134,26 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
   const { left, bottom } = RectF.around(...((line?.getPolyLine() ?? []) as [Point]));
   click(machina.parts.mapVC.transform(new Point(left + 2, bottom - 2)));
   expect([step(), map.lastSelected]).toEqual(['end', line]);
+});
+
+test.each([
+  ['kb_enter', 'Enter', 'Enter'],
+  ['kb_insert', 'Tab', 'Tab'],
+  ['kb_any_letter_down', 'x', 'Character'],
+  ['kb_any_number,kb_enter', '7', 'Character'],
+  ['kb_super_z', 'z', 'Ctrl+Z'],
+])('a step by %s is done with the key %s, and by no other', (commandName, key, keys) => {
+  const { click, machina, step } = begin([SELECT, { commandName, description: 'type' }, END]);
+  click('C');
+  step();
+  const press = (key: string, keys: string) => {
+    const event = Object.assign(new Event('keydown'), { key, code: '', ctrlKey: keys.startsWith('Ctrl') });
+    const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
+    machina.process('shortcut', new ShortcutArgs(shortcut, event));
+    return step();
+  };
+  expect(press('Delete', 'Delete')).toBe('type');
+  expect(press(key, keys)).toBe('end');
 });
 
 test('a panel that is gone is opened once more; what stays away is left out', () => {

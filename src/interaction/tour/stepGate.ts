@@ -1,11 +1,18 @@
 import type { PagePoint, Size } from '../../foundation/point.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
-import { type ArgsOfEvent, type CommandArgs, GestureArgs, type HoverArgs } from '../machine/events.ts';
+import {
+  type ArgsOfEvent,
+  type CommandArgs,
+  GestureArgs,
+  type HoverArgs,
+  type ShortcutArgs,
+} from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
 import { AState } from '../machine/state.ts';
 import { areaOf } from '../screenPlaces.ts';
 import { itemAt } from '../states/itemAt.ts';
+import { isAmong, isHeardAlone, isKeyStep } from './keySteps.ts';
 import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
 import type { TourParts } from './surroundings.ts';
 import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
@@ -20,6 +27,9 @@ const ELEMENT_EVENTS: Readonly<Record<string, string>> = { tap: 'click', doublet
 const TAPS: Readonly<Record<string, string>> = { activate: 'tap', pickcolor: 'tap' };
 
 const namesIn = (list = ''): string[] => list.split(',').filter((name) => name !== '');
+
+/** Other keys are known by what they do: see `shortcut`. */
+const heard = (list?: string) => namesIn(list).filter((name) => !isKeyStep(name) || isHeardAlone(name));
 
 export interface Guide extends TourParts {
   /** Goes on to the next step. */
@@ -63,8 +73,8 @@ export class QTDynamicState extends AState implements Gate {
       mapVC.setQuickMenuPos(null);
       this.later(Number(commandSelector) || HOP, () => guide.nextNow());
     } else {
-      for (const name of namesIn(commandPass)) this.#answer(name, (args) => this.#pass(args));
-      for (const name of namesIn(commandName)) this.#answer(TAPS[name] ?? name, (args) => this.#act(args));
+      for (const name of heard(commandPass)) this.#answer(name, (args) => this.#pass(args));
+      for (const name of heard(commandName)) this.#answer(TAPS[name] ?? name, (args) => this.#act(args));
     }
     lightButton(step, mapVC.p);
     this.signal.addEventListener(
@@ -136,6 +146,12 @@ export class QTDynamicState extends AState implements Gate {
     if (this.#isHeld) this.tap(args);
     this.#isHeld = false;
     if (this.#isDone) args.block = this.step.onMenu === true;
+  }
+
+  shortcut(args: ShortcutArgs): void {
+    const { commandName, commandPass } = this.step;
+    if (isAmong(namesIn(commandPass), args.original)) this.#pass(args);
+    if (isAmong(namesIn(commandName), args.original)) this.#act(args);
   }
 
   kb_esc(): void {

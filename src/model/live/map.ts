@@ -25,6 +25,7 @@ import {
   PForegroundImage,
   PIconLibrary,
   PImageLibrary,
+  PMetaObj,
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
@@ -88,6 +89,7 @@ export class PMapDocument extends IMapItem {
   /** Replaced whole when the map gets another picture. */
   backgroundImage: PBackgroundImage;
   foregroundImage: PForegroundImage;
+  readonly _metaobj_: PMetaObj;
   readonly attachments: readonly PAttachment[];
   /** Recordings go to the first one; there always is one. */
   readonly viewPresentations: readonly PViewPresentation[];
@@ -110,6 +112,7 @@ export class PMapDocument extends IMapItem {
     this.mapImages = new PImageLibrary(this, record.mapImages);
     this.backgroundImage = new PBackgroundImage(this, record.backgroundImage);
     this.foregroundImage = new PForegroundImage(this, record.foregroundImage);
+    this._metaobj_ = new PMetaObj(this, record._metaobj_);
     this.attachments = record.attachments.map((attachment) => new PAttachment(this, attachment));
     const presentations = record.viewPresentations.map((view) => new PViewPresentation(this, view));
     this.viewPresentations = presentations.length > 0 ? presentations : [new PViewPresentation(this)];

@@ -2,7 +2,10 @@
 
 /** The class of a change record. */
 export enum TRTypeEnum {
+  trBase = 0,
+  trChat = 1,
   trMain = 2,
+  trAction = 3,
   trProperty = 4,
   trMethod = 5,
   trPropertyValue = 6,

@@ -137,6 +137,7 @@ export class Property<T> {
     if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
   }
 
+  /** For programs that write many cells and look at their item once. */
   blockNotifications(block: boolean): void {
     this.blocked = block;
   }
@@ -154,15 +155,15 @@ export class Property<T> {
     if (emitNotification) this.notify();
   }
 
-  /** A user's edit back to the style's value; recorded and told every time. */
-  changeToAutomatic(): void {
+  /** A user's edit back to the style's value; recorded every time. */
+  changeToAutomatic(emitNotification = true): void {
     this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
     this.setAutomatic(true);
     this.getValue();
     this.record(oldValue, oldIsAuto);
-    this.notify();
+    if (emitNotification) this.notify();
   }
 
   /** As `changeValue`; nothing means automatic. */

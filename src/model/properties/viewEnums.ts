@@ -27,6 +27,14 @@ export enum PCustomPropertyTypeEnum {
   dateTime = 16,
 }
 
+/** The kinds of picture in a map, as hosts and other programs number them. */
+export enum PImageKindEnum {
+  image = 0,
+  icon = 1,
+  background = 2,
+  foreground = 3,
+}
+
 /** What a tap on a topic hits. */
 export enum PIndicatorTypeEnum {
   none = 0,

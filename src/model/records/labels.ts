@@ -35,6 +35,7 @@ export function asFreshTextNode({ guid, text, html, fontColor, font }: DTopic): 
   return { guid: guid ?? GuidD.create(), text, html, fontColor, font: copyOfFont(font) };
 }
 
+/** For other editions, which show a label as such a callout. */
 export function asFreshDTopic({ guid, text, html, fontColor, font }: DTextNode): DTopic {
   return newRecord(topicSchema, {
     guid: guid ?? GuidD.create(),

@@ -28,7 +28,7 @@ export const relationshipSchema = schemaOf<DRelationship>('relationship', {
   textNode: child(textNodeSchema),
 });
 
-/** A missing end does not count as empty. */
+/** For programs that write relationships: one with an empty end joins nothing. A missing end does not count as empty. */
 export function ref12Empty({ ref1Id, ref2Id }: DRelationship): boolean {
   return ref1Id === GuidD.empty || ref2Id === GuidD.empty;
 }

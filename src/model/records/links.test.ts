@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { YUrl } from './links.ts';
+import { EMergeSpecial, YUrl } from './links.ts';
 
 const ID = '12345678-ABCD-4321-9876-0123456789AB';
 const TOPIC = `topic:${ID}#t;`;
@@ -40,6 +40,29 @@ describe('a link list', () => {
     expect(YUrl.addOneLinkAtBegining(`http://b;topic:${ID}`, 'http://a')).toBe(`http://a;http://b;${TOPIC}`);
     expect(YUrl.addOneLinkAtBegining('http://b;http://a', 'http://a')).toBe('http://b;http://a');
     expect(YUrl.addOneLinkAtBegining('file://a', 'file://a')).toBe('file://a;file://a;');
+  });
+
+  it('goes to programs that know web links only, and comes back from them', () => {
+    const list = 'file://f;http://a\tA;http://b;';
+    const { allWebLinks, oneWebLink, mergeAllWebLinks, mergeLink } = EMergeSpecial;
+    expect([undefined, '', 'mailto:a@b', list].map(allWebLinks)).toEqual([
+      undefined,
+      '',
+      '',
+      'http://a\tA;http://b;',
+    ]);
+    expect([undefined, '', 'mailto:a@b', list].map(oneWebLink)).toEqual([
+      undefined,
+      '',
+      undefined,
+      'http://a\tA',
+    ]);
+    expect(mergeAllWebLinks('', 'http://c')).toBe('http://c');
+    expect(mergeAllWebLinks(list, 'http://c;mailto:a@b')).toBe('http://c;mailto:a@b;file://f;');
+    expect(mergeLink(list, 'http://c')).toBe('http://c;http://b;file://f;');
+    expect(mergeLink(list, 'http://b')).toBe('http://b;file://f;');
+    expect(mergeLink('file://f', 'http://c')).toBe('http://c;file://f;');
+    expect(mergeLink(list, '')).toBe('file://f;');
   });
 
   it('keeps an address whole that holds the separator', () => {

@@ -9,6 +9,10 @@ function keepWhole(link: string): string {
   return link.replace(/;|%3B/g, '%3b');
 }
 
+/** Calls, messages and places: whoever opens one is asked by the program that the device has for it. */
+export const isForOtherProgram = (address: string): boolean =>
+  /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
+
 interface LinkText {
   readonly address: string;
   readonly description: string;
@@ -49,6 +53,14 @@ export class YUrl {
 
   /** `base` is the link's text as it was given. */
   private constructor(readonly base: string) {}
+
+  get isWebUrl(): boolean {
+    return this.url !== undefined;
+  }
+
+  get isFileUrl(): boolean {
+    return this.file !== undefined;
+  }
 
   /** The kind shows in the first letters. Nothing for a map link that names no map. */
   static parseUrl(text: string): YUrl | undefined {
@@ -101,6 +113,38 @@ export class YUrl {
     return YUrl.writeUrls([...YUrl.parseUrls(added), ...present]);
   }
 }
+
+function partition(links: readonly YUrl[]): { web: YUrl[]; others: YUrl[] } {
+  return { web: links.filter((link) => link.isWebUrl), others: links.filter((link) => !link.isWebUrl) };
+}
+
+/** For programs that know web links only, and for hosts that exchange maps with them. */
+export const EMergeSpecial = {
+  allWebLinks(link: string | undefined): string | undefined {
+    return link && YUrl.writeUrls(partition(YUrl.parseUrls(link)).web);
+  },
+
+  /** The first web link, with its description. */
+  oneWebLink(link: string | undefined): string | undefined {
+    return link && partition(YUrl.parseUrls(link)).web[0]?.url;
+  },
+
+  /** The new list, then what the old one holds besides web links. */
+  mergeAllWebLinks(oldLink: string, newLink: string): string {
+    if (!oldLink) return newLink;
+    return YUrl.writeUrls([...YUrl.parseUrls(newLink), ...partition(YUrl.parseUrls(oldLink)).others]);
+  },
+
+  /** The old list with one link in the place of its first web link; without a new link it loses all its web links. */
+  mergeLink(oldLink: string, newLink: string): string {
+    const replacement = keepWhole(newLink);
+    if (!oldLink) return replacement;
+    const { web, others } = partition(YUrl.parseUrls(oldLink));
+    if (!replacement) return YUrl.writeUrls(others);
+    const otherWeb = web.filter((link) => link.url !== replacement).slice(1);
+    return YUrl.writeUrls([...YUrl.parseUrls(replacement), ...otherWeb, ...others]);
+  },
+};
 
 /** For everybody: paths tell of the machine of whoever wrote them, and who knows the key of another map may write there. */
 export function publicLinks(list: string): string {

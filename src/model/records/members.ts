@@ -121,7 +121,7 @@ export function child<T>(schema: Schema<T>): Member<T | undefined> {
 type Part<T, P extends 'json' | 'element'> = NonNullable<Member<T>[P]>;
 
 /** An empty list is not written, and a missing one reads as empty. */
-function jsonList<T>(write: (item: T) => unknown, read: (json: unknown) => T): Part<T[], 'json'> {
+export function jsonList<T>(write: (item: T) => unknown, read: (json: unknown) => T): Part<T[], 'json'> {
   return {
     write: (items) => (items?.length ? items.map(write) : undefined),
     read: (json) => {
@@ -167,6 +167,9 @@ export function listOf<T>(schema: Schema<T>): Member<T[]> {
     ),
   };
 }
+
+/** Only in JSON. */
+export const textList: Member<string[]> = { initial: () => [], json: jsonList((v) => v, readText) };
 
 export const guidList: Member<GuidD[]> = {
   initial: () => [],

@@ -16,6 +16,8 @@ import {
 export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS> {
   /** Depth in its tree when the record was made: 0 for central topics, floating topics and callouts. */
   _level: number;
+  /** Where other programs put the topic among its siblings. It goes with the record, but is never stored. Absent means 0. */
+  _index?: number | undefined;
   font?: DFont | undefined;
   note?: DNote | undefined;
   customProperties: DCustomProperty[];
@@ -33,6 +35,7 @@ const level: Member<number> = {
 
 export const topicSchema = schemaOf<DTopic>('topic', {
   _level: level,
+  _index: { initial: () => undefined },
   ...membersOf(TOPIC_FIELDS),
   refId: startingAs(guid, GuidD.empty),
   font: child(fontSchema),

@@ -8,6 +8,8 @@ export class ButtonRow {
   constructor(
     private readonly cover: string,
     choose: (value: string) => void,
+    /** Whether the row acts on more than the one whose value it shows. */
+    isForSeveral = () => false,
   ) {
     const row = byId(cover).parentElement;
     this.buttons = [...(row?.querySelectorAll('button') ?? [])];
@@ -15,7 +17,7 @@ export class ButtonRow {
       button.role = 'radio';
       button.addEventListener('click', () => {
         const { value } = button;
-        if (value === this.current) return;
+        if (value === this.current && !isForSeveral()) return;
         choose(value);
         this.show(value);
       });

@@ -1,6 +1,7 @@
 import { make } from '../dom.ts';
 import { oneStop } from '../keys/oneStop.ts';
 import { type IconName, icon } from '../pictures/icons.ts';
+import { areSeveralSelected } from './severalSelected.ts';
 
 export interface Choice {
   /** The number that is sent, and that marks this choice as the current one. */
@@ -78,7 +79,7 @@ export class ChoiceList {
 
   private pick(choice: Choice): void {
     const { current, choose, chosen } = this.settings;
-    if (standsFor(choice, current())) return;
+    if (standsFor(choice, current()) && !areSeveralSelected()) return;
     choose(String(choice.value));
     for (const [other, button] of this.buttons) button.ariaChecked = String(other === choice);
     chosen?.(choice);

@@ -48,6 +48,10 @@ test('the menu tells the format of an imported file', async () => {
   expect(opening).toHaveBeenCalledOnce();
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
   await lastCall('coreImport txt key Plan Plan\n\tFirst');
+  // A host may have a button of its own.
+  Object.assign(frontEnd, { importFileType: 'free', importFileReadAsText: false });
+  choose('emImportFile', 'Plan.mm', '<map/>');
+  await lastCall('coreImport free key Plan data:application/octet-stream;base64,PG1hcC8+');
 });
 
 test('unsaved changes are saved before a file takes their place, and a failed save keeps them', async () => {
@@ -136,6 +140,14 @@ test('"Export To" gives a whole copy of the map', async () => {
   await expect.poll(() => overlay('loaderFrame')).toBeNull();
 });
 
+test('where a proxy refuses long messages, people hear of that, not of their connection', async () => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('<html>', { status: 413 }));
+  await click('icon_hamburger');
+  await click('hamb_export');
+  await click('exportMap');
+  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('refuses messages of this size');
+});
+
 test('a user without an account downloads the native file and stays', async () => {
   ({ core, frontEnd } = openPage({ user: 'anonymous' }));
   const names = watchDownloads();
@@ -156,7 +168,10 @@ test.each([
   const names = watchDownloads(reply);
   const message = document.createElement('div');
   message.innerHTML = `<p>${ALL_LOST}</p>`;
-  await rescueMap(new Page(createSettings(), { isApple: false, isMobile: false }), message);
+  await rescueMap(
+    new Page(createSettings(), { isApple: false, isMobile: false, takesTouches: false }),
+    message,
+  );
   expect(names).toHaveLength(files);
   expect(message.textContent).toMatch(told);
 });

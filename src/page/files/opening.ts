@@ -1,6 +1,7 @@
 /** Files from the user's machine become the open map. */
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
+import type { ImportSettings } from '../hooks.ts';
 import type { Page } from '../page.ts';
 import { kindOf } from './fileKinds.ts';
 import { mapNameOf } from './fileNames.ts';
@@ -21,7 +22,7 @@ export const chooseFile = (): void => byId('emOpenFile').click();
 export const chooseImport =
   (type: string) =>
   (page: Page): void => {
-    page.importing = { type, asText: true };
+    Object.assign(page.importing, { importFileType: type, importFileReadAsText: true });
     byId('emImportFile').click();
   };
 
@@ -32,7 +33,7 @@ export async function openFile(page: Page, file: File | undefined): Promise<void
   const kind = kindOf(file.name, start);
   if (!kind) page.warn(NO_MAP);
   else if (kind === 'map') await replaceMap(page, () => openMapFile(file));
-  else await replaceMap(page, () => importAs({ type: kind, asText: true }, file));
+  else await replaceMap(page, () => importAs({ importFileType: kind, importFileReadAsText: true }, file));
 }
 
 export async function importFile(page: Page, file: File | undefined): Promise<void> {
@@ -57,7 +58,7 @@ async function openMapFile(file: File): Promise<void> {
   backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
 }
 
-async function importAs({ type, asText }: Page['importing'], file: File): Promise<void> {
-  const content = await (asText ? readText(file) : readDataUrl(file));
-  backend.coreImport(type, backend.getActiveMapKey() ?? '', mapNameOf(file.name), content);
+async function importAs({ importFileType, importFileReadAsText }: ImportSettings, file: File): Promise<void> {
+  const content = await (importFileReadAsText ? readText(file) : readDataUrl(file));
+  backend.coreImport(importFileType, backend.getActiveMapKey() ?? '', mapNameOf(file.name), content);
 }

@@ -3,7 +3,7 @@ import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import type { UploadFolder } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import type { Page } from '../page.ts';
-import { PATIENCE, pictureQuery } from './service.ts';
+import { checkLength, PATIENCE, pictureQuery } from './service.ts';
 
 export interface PicturePlace {
   /** Of the hosting service. */
@@ -29,11 +29,13 @@ const EMPTY = ['You are not allowed to upload an empty file.', 'Please upload on
 async function send(picture: Blob, folder: UploadFolder, id: string): Promise<readonly string[] | undefined> {
   const body = new FormData();
   body.append('file', picture, 'picture');
-  const { ok, url } = await fetch(`/Editor/UploadImage?${pictureQuery(folder, id)}`, {
+  const reply = await fetch(`/Editor/UploadImage?${pictureQuery(folder, id)}`, {
     method: 'POST',
     body,
     signal: AbortSignal.timeout(PATIENCE),
   });
+  checkLength(reply);
+  const { ok, url } = reply;
   const end = new URL(url).pathname.toLowerCase();
   if (end.includes('uploaderror')) return end.includes('format') ? WRONG_FORMAT : EMPTY;
   if (!ok || !end.includes('uploadimage')) throw new Error(`The service answered from ${end}`);

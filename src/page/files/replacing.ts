@@ -3,10 +3,10 @@ import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 import { saveMapAnonymous } from './saving.ts';
 
-/** Whether a file may take the place of the open map: what is unsaved there is saved first, or given up knowingly. */
+/** Whether a file may take the place of the open map: what is unsaved there is saved first, or stays so knowingly. */
 export async function mayReplaceMap(page: Page): Promise<boolean> {
   if (!page.hasUnsavedChanges()) return true;
-  const answer = await confirmSave();
+  const answer = await confirmSave(backend.keepsUnsaved() ? 'replaceDialog' : 'closeDialog');
   if (answer === 'save') return backend.isAnonymousUser() ? saveMapAnonymous(page, false) : page.saveMap();
   return answer === 'discard';
 }

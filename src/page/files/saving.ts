@@ -9,12 +9,10 @@ import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
 import { speak } from '../spoken.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
-import { post } from './service.ts';
+import { post, TooLong } from './service.ts';
 
-const NO_COPY = [
-  'Sorry, but the map could not be exported.',
-  'The server does not answer. Please check your connection and try again.',
-];
+const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
+const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
 
 export function saveMap(name: string): void {
   saveAs(jsonFileName(name), 'text/json', backend.coreSaveMap('false'));
@@ -26,9 +24,9 @@ async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise
   try {
     await flow();
     return true;
-  } catch {
+  } catch (error) {
     page.progress.end();
-    page.warn(NO_CONNECTION.paragraphs);
+    page.warn(error instanceof TooLong ? [NOT_EXPORTED, error.message] : NO_CONNECTION.paragraphs);
     return false;
   }
 }
@@ -53,9 +51,9 @@ export async function exportMap(page: Page): Promise<void> {
   try {
     await downloadMap();
     page.progress.end();
-  } catch {
+  } catch (error) {
     page.progress.end();
-    page.warn(NO_COPY);
+    page.warn([NOT_EXPORTED, error instanceof TooLong ? error.message : NO_ANSWER]);
   }
 }
 

@@ -1,4 +1,5 @@
 /** The page's own calls to the hosting service. */
+import { NETWORK_LIMIT, TOO_LONG } from '../../foundation/networkLimit.ts';
 import type { UploadFolder } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 
@@ -14,8 +15,16 @@ export async function post(path: string, body: string, mapKey?: string | null): 
     cache: 'no-store',
     signal: AbortSignal.timeout(PATIENCE),
   });
+  checkLength(reply);
   if (!reply.ok) throw new Error(`${path} answered ${reply.status}`);
   return reply;
+}
+
+/** Its message says what keeps the page from sending so much. */
+export class TooLong extends Error {}
+
+export function checkLength({ status }: Response): void {
+  if (status === TOO_LONG) throw new TooLong(NETWORK_LIMIT);
 }
 
 /** Tells the service where to keep a new picture of the open map. */

@@ -54,6 +54,13 @@ test.each([
   ['a wrong format', 'a.png', '/Editor/UploadErrorFormat', 200, 'do not correspond to'],
   ['an empty file', 'a.png', '', 200, 'an empty file', ''],
   ['a full disk', 'a.png', '/Editor/UploadImage', 507, 'could not be stored'],
+  [
+    'a proxy that refuses long messages',
+    'a.png',
+    '/Editor/UploadImage',
+    413,
+    'refuses messages of this size',
+  ],
   ['an answer from elsewhere', 'a.png', '/Account/Login', 200, 'could not be stored'],
   ['another kind of file', 'a.<img src=x>', '', 200, 'with ".<img src=x>" extension'],
 ])('%s is told, and the panel stays open', async (_, name, path, status, message, content?: string) => {

@@ -5,6 +5,7 @@ import { onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import { fileChooser } from './localFiles.ts';
 import type { PicturePlace } from './pictureUpload.ts';
+import { TooLong } from './service.ts';
 
 interface Place extends PicturePlace {
   readonly button: string;
@@ -36,10 +37,13 @@ const PLACES: readonly Place[] = [
 ];
 
 const TOO_LARGE = 'This picture is too large for a map as it is.';
-const NOT_STORED = [
-  'Sorry, but the picture could not be stored by the service.',
-  'Your map is unchanged. Please try again later.',
-];
+const NOT_STORED = 'Sorry, but the picture could not be stored by the service.';
+const TRY_LATER = 'Your map is unchanged. Please try again later.';
+
+function reasonFor(error: unknown): readonly string[] {
+  if (error instanceof UnreadableCanvas) return [TOO_LARGE, error.message];
+  return [NOT_STORED, error instanceof TooLong ? error.message : TRY_LATER];
+}
 
 export function connectUploads(page: Page): void {
   for (const place of PLACES) {
@@ -48,7 +52,7 @@ export function connectUploads(page: Page): void {
       page.progress.show('Checking file properties ...');
       const refusal = await import('./pictureUpload.ts')
         .then(({ uploadPicture }) => uploadPicture(page, place, file))
-        .catch((error) => (error instanceof UnreadableCanvas ? [TOO_LARGE, error.message] : NOT_STORED));
+        .catch(reasonFor);
       page.progress.end();
       if (refusal) page.refuse(refusal);
     });

@@ -14,6 +14,7 @@ test.each([
     `${TOPIC} mailto:x@y.example`,
     `${TOPIC};mailto:x@y.example;`,
   ],
+  ['a telephone number', 'tel:+43 1 234\tHome', 'tel:+43 1 234', 'tel:+43 1 234\tHome;'],
   ['words that only look like a kind', 'topics.example', 'topics.example', 'http://topics.example;'],
   ['one with a line break', 'http://a/\nb', 'a/b', 'http://a/b;'],
   ['empty parts', ';; ;http://a', 'a', 'http://a;'],
@@ -32,8 +33,17 @@ test('a typed address keeps the description, and is never cut in two', () => {
 });
 
 test('only what a browser can open can be opened', () => {
-  const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit()`).map(openingOf);
-  expect(openings).toEqual(['https://a', 'mailto:x@y', undefined, undefined, 'http://javascript:hit()']);
+  const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit();tel:112`).map(
+    openingOf,
+  );
+  expect(openings).toEqual([
+    'https://a',
+    'mailto:x@y',
+    undefined,
+    undefined,
+    'http://javascript:hit()',
+    'tel:112',
+  ]);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 /** What the panel shows of a topic's links, and how its rows become the topic's list again. */
-import { joinLinks, splitLinks } from '../../model/records/links.ts';
+import { isForOtherProgram, joinLinks, splitLinks } from '../../model/records/links.ts';
 
 export interface LinkRow {
   /** As people read and edit it: a web address without its scheme. */
@@ -36,7 +36,7 @@ export function withAddress(row: LinkRow, address: string): LinkRow {
 /** The whole address. The prefix also takes the edge off one that would run a script. */
 export function addressOf({ text, isSecure }: LinkRow): string {
   if (PERSON.test(text)) return `mailto:${text}`;
-  return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
+  return COMPLETE.test(text) || isForOtherProgram(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
 /**
@@ -62,7 +62,7 @@ export function severalIn(text: string): string[] {
 /** Where the row leads, if a browser can open it. */
 export function openingOf(row: LinkRow): string | undefined {
   const address = addressOf(row);
-  return row.text && OPENS.test(address) ? address : undefined;
+  return row.text && (OPENS.test(address) || isForOtherProgram(address)) ? address : undefined;
 }
 
 export function readRows(list: string): LinkRow[] {

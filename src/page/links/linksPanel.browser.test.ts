@@ -114,3 +114,17 @@ test.each([
   );
   expect(core.calls).toEqual([`changeLinks ${written} topic0,topic1`]);
 });
+
+test('readers get a list of the links that they can open, and change none', async () => {
+  ({ core, frontEnd } = openPage({ settings: { glassen: 1 } }));
+  core.values.links = `file:///notes.txt;${A};${B};`;
+  core.select({ topics: 1 });
+  frontEnd.onBackendEvent('doStartLinks', null);
+  await expect.poll(() => isOpen('link_panel')).toBe(true);
+  const links = [...byId('links_container').querySelectorAll('a')];
+  expect(links.map(({ text, href }) => [text, href])).toEqual([
+    ['About', 'https://a.example/'],
+    ['b.example', 'http://b.example/'],
+  ]);
+  expect(fields()).toEqual([]);
+});

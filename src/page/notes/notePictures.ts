@@ -3,10 +3,10 @@ import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import { uploadAddress } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import { readDataUrl } from '../files/localFiles.ts';
-import { pictureQuery, post } from '../files/service.ts';
+import { pictureQuery, post, TooLong } from '../files/service.ts';
 import type { Page } from '../page.ts';
 
-const NOT_KEPT = ['Sorry, but the picture could not be stored, so the note stays without it.'];
+const NOT_KEPT = 'Sorry, but the picture could not be stored, so the note stays without it.';
 const MOST_BYTES = 500_000;
 
 /** A picture as it stands in a note itself, where no service keeps it. Nothing comes of a file that is none. */
@@ -26,7 +26,7 @@ export async function keepPicture(page: Page, data: string | undefined): Promise
     return isInWebView || standsAlone ? data : await upload(data);
   } catch (error) {
     console.error(error);
-    page.warn(NOT_KEPT);
+    page.warn(error instanceof TooLong ? [NOT_KEPT, error.message] : [NOT_KEPT]);
     return undefined;
   }
 }

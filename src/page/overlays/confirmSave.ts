@@ -17,9 +17,9 @@ function isShared(): boolean {
 }
 
 /** Asks what becomes of unsaved changes; Escape cancels. While people edit together, their map is saved without a question. */
-export function confirmSave(): Promise<SaveAnswer> {
+export function confirmSave(dialog = 'closeDialog'): Promise<SaveAnswer> {
   if (isShared()) return Promise.resolve('save');
-  const layer = openLayer('closeFrame', 'm-extract-frame', copyDialog('closeDialog'));
+  const layer = openLayer('closeFrame', 'm-extract-frame', copyDialog(dialog));
   layer.querySelector<HTMLElement>('#btnOK')?.focus();
   return new Promise((resolve) => {
     const answer = (value: SaveAnswer) => {

@@ -37,8 +37,11 @@ export class Progress {
     if (text) this.show(text, kind === 'saving');
   }
 
-  /** Beside a message that lets one type, no letter is lost. Others keep all keys from the page. */
-  show(text: string, letsType = false): void {
+  /**
+   * Beside a message that lets one type, no letter is lost. Others keep all keys from the page. With `hideFrame`, hosts get the words
+   * and the dots alone.
+   */
+  show(text: string, letsType = false, hideFrame = false): void {
     const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
     this.end();
     const message = make('div', 'loader_msg', text);
@@ -47,8 +50,19 @@ export class Progress {
     dots.style.setProperty('--dots', host.resource_properties?.loader_color ?? '');
     this.layer = makeLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
     this.layer.classList.toggle('follows', follows);
-    if (letsType) this.layer.open = true;
+    this.layer.classList.toggle('bare', hideFrame);
+    if (letsType || hideFrame) this.layer.open = true;
     else this.layer.showModal();
+  }
+
+  /** For hosts that have more to tell while the same work goes on. */
+  changeMessage(text: string): void {
+    this.layer?.querySelector('.loader_msg')?.replaceChildren(text);
+  }
+
+  /** For hosts: the dots come to rest, and the message stays. */
+  clearLoader(): void {
+    this.layer?.querySelector('.loader_box')?.remove();
   }
 
   /** Whatever kind ends, the message goes. */

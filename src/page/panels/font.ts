@@ -1,5 +1,6 @@
 import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../model/properties/fontFormats.ts';
 import { backend } from '../backend.ts';
+import { areSeveralSelected } from '../choices/severalSelected.ts';
 import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
 import { byId, make, onClick } from '../dom.ts';
@@ -76,14 +77,18 @@ function toggle(id: string, send: (value: string) => void): HTMLElement {
   return button;
 }
 
-/** A value that the list lacks is shown, but cannot be chosen. */
+/**
+ * A value that the list lacks is shown, but cannot be chosen. The same way stands one that others of the selected items may
+ * lack: browsers tell of no choice of what a list shows already.
+ */
 const showValue = (list: HTMLSelectElement, value: string) => {
   list.querySelector('option[hidden]')?.remove();
   list.value = value;
-  if (list.value === value) return;
+  const [known] = list.selectedOptions;
+  if (known && !areSeveralSelected()) return;
   const other = make('option', '', value);
   Object.assign(other, { value: '', hidden: true, selected: true });
-  list.prepend(other);
+  list.insertBefore(other, known ?? list.firstChild);
 };
 
 /** All other formats are on or off. */

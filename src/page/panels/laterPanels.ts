@@ -1,3 +1,5 @@
+import { isForReading } from '../../foundation/settings.ts';
+import { listLinks } from '../links/linkList.ts';
 import { LinksPanel } from '../links/linksPanel.ts';
 import type { Page } from '../page.ts';
 import { buildSpeechPanel } from '../speech/speechPanel.ts';
@@ -13,7 +15,7 @@ export function buildLaterPanels(page: Page, panels: Panels) {
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
-    icon_link: new LinksPanel(page, panels).prepare,
+    icon_link: isForReading(page.settings) ? listLinks : new LinksPanel(page, panels).prepare,
     icon_speaker: buildSpeechPanel(page, panels),
   } satisfies Partial<Record<Opener, Prepare>>;
 }

@@ -94,6 +94,26 @@ test('a style panel marks the current shape, also one of its relatives, and send
   expect(openPanels()).toEqual(['topic_shapes_panel']);
 });
 
+test('several topics all get the value that the last one has already', async () => {
+  core.values.imguid = 'img-1';
+  core.select({ topics: 2 });
+  await click('icon_topic_shapes');
+  core.calls.length = 0;
+  await click('topic_shape_holder', '[aria-checked=true]');
+  await click('icon_font');
+  const sizes = byId('combobox_font_size') as HTMLSelectElement;
+  expect(sizes.selectedOptions[0]?.text).toBe('14');
+  sizes.focus();
+  await userEvent.keyboard('{ArrowDown}');
+  await click('icon_library');
+  await click('topic_image_library_tab', '.values [aria-checked=true]');
+  expect(core.calls.filter((call) => call.startsWith('change'))).toEqual([
+    'changeTopicShape 2',
+    'changeFontSize 14',
+    'changeImagePosition 2',
+  ]);
+});
+
 test('an open panel and its list show what an undo has changed', async () => {
   core.select({ topics: 1 });
   await click('icon_topic_shapes');

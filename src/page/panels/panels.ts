@@ -1,5 +1,5 @@
 import { backend } from '../backend.ts';
-import { byId, find } from '../dom.ts';
+import { byId, find, show } from '../dom.ts';
 import { enter, isAtControl } from '../keys/focus.ts';
 import { oneClickIsEnough } from '../keys/secondClicks.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
@@ -142,6 +142,8 @@ export class Panels {
 
   closeAll(): void {
     this.closeList();
+    // A host's page may have one of its own.
+    show('help_menu', false);
     const main = this.main;
     this.main = null;
     if (main) {

@@ -2,6 +2,7 @@
 import { iconsInWords } from '../../model/records/pictureWords.ts';
 import { backend } from '../backend.ts';
 import { ButtonRow } from '../choices/buttonRow.ts';
+import { areSeveralSelected } from '../choices/severalSelected.ts';
 import { byId, onClick, show } from '../dom.ts';
 import type { Panels, Prepare } from './panels.ts';
 import { PictureGrid } from './pictureGrid.ts';
@@ -32,10 +33,16 @@ export function buildTopicPicturesPanel(panels: Panels): Prepare {
     // A topic that has the icon already loses it.
     choose: sending((id) => backend.addIcon(id)),
   });
-  const imagePlace = new ButtonRow('topic_image_overlay_align', (value) =>
-    backend.changeImagePosition(value),
+  const imagePlace = new ButtonRow(
+    'topic_image_overlay_align',
+    (value) => backend.changeImagePosition(value),
+    areSeveralSelected,
   );
-  const iconPlace = new ButtonRow('topic_ico_overlay_align', (value) => backend.changeIconPosition(value));
+  const iconPlace = new ButtonRow(
+    'topic_ico_overlay_align',
+    (value) => backend.changeIconPosition(value),
+    areSeveralSelected,
+  );
 
   onClick(
     'btnRemoveTopicImage',

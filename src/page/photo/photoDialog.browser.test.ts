@@ -32,7 +32,7 @@ async function open(source: string): Promise<void> {
     'edited',
     source,
     async (_, result) => {
-      saved.push(result);
+      if (result instanceof Blob) saved.push(result);
       return answer;
     },
     onError,

@@ -10,7 +10,7 @@ const shown = () => BARS.filter(isOpen).join(' ');
 function openPresenting(isMobile = false) {
   const orvella = { core: { toggleFullScreen: vi.fn() } };
   vi.stubGlobal('orvella', orvella);
-  return { ...openPage({ device: { isApple: false, isMobile } }), orvella };
+  return { ...openPage({ device: { isMobile } }), orvella };
 }
 
 test('the bars take each other’s place, and come back as they were', async () => {

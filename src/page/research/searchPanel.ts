@@ -126,7 +126,8 @@ export class SearchPanel {
 
   private async fetch(): Promise<void> {
     const word = this.field?.value ?? '';
-    const name = (find('imageProviders') as HTMLSelectElement | null)?.value ?? '';
+    // A host's page may have no choice of providers.
+    const name = (find('imageProviders') as HTMLSelectElement | null)?.value || 'flickr';
     const provider = this.host.provider(name);
     if (isEmpty(word) || !provider) {
       this.pages = 0;

@@ -160,6 +160,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
         path: `/global/ui/themes/${index}.png`,
       })),
     stackIsOnZero: () => values.unsaved === '',
+    keepsUnsaved: () => values.user === '',
     isDemoUser: () => values.user === 'demo',
     isAnonymousUser: () => values.user === 'anonymous',
     getActiveMapKey: () => 'key',

@@ -18,7 +18,7 @@ export interface OpenedPage {
 
 interface Options {
   readonly settings?: Partial<Settings>;
-  readonly device?: Device;
+  readonly device?: Partial<Device>;
   /** "demo", "anonymous" or nothing. */
   readonly user?: string;
   /** Where pictures are searched. */
@@ -49,7 +49,7 @@ export function openPage({
 
   const frontEnd = createFrontEnd({
     settings: { ...createSettings(), ...settings },
-    device: device ?? { isApple: false, isMobile: false },
+    device: { isApple: false, isMobile: false, takesTouches: false, ...device },
     offerPhotoEditor() {},
     imageProvider: () => imageProvider,
     focusMap: () => document.getElementById('hidden-input')?.focus(),

@@ -44,3 +44,12 @@ export function growWithText(area: HTMLTextAreaElement): void {
   area.style.height = 'auto';
   area.style.height = `${area.scrollHeight + area.offsetHeight - area.clientHeight}px`;
 }
+
+/** Whether the text takes several lines, also where the box has broken it; the box may be higher than its text. */
+export function hasSeveralLines(area: HTMLTextAreaElement): boolean {
+  const { minHeight, height } = area.style;
+  Object.assign(area.style, { minHeight: '0', height: '0' });
+  const textHeight = area.scrollHeight - area.clientHeight;
+  Object.assign(area.style, { minHeight, height });
+  return textHeight > 2 * Number.parseFloat(getComputedStyle(area).fontSize);
+}

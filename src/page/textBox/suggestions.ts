@@ -1,6 +1,7 @@
 import { make } from '../dom.ts';
 import { typeText } from '../keys/fieldUndo.ts';
 import { speak } from '../spoken.ts';
+import { hasSeveralLines } from './place.ts';
 
 const PAUSE = 200;
 const SHORTEST = 2;
@@ -36,6 +37,7 @@ export class Suggestions {
     const entries = [...this.list.children];
     const at = entries.findIndex((entry) => entry.ariaSelected === 'true');
     if (key === 'ArrowDown' || key === 'ArrowUp') {
+      if (at < 0 && hasSeveralLines(this.area)) return false;
       const next = key === 'ArrowDown' ? Math.min(at + 1, entries.length - 1) : at - 1;
       entries.forEach((entry, index) => {
         entry.ariaSelected = String(index === next);

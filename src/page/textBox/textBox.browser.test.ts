@@ -24,6 +24,25 @@ test('typing replaces the selected text; Shift+Enter breaks the line, Enter hand
 });
 
 test.each([
+  ['the button', () => byId('new_line').click()],
+  ['Shift+Enter', () => userEvent.keyboard('{Shift>}{Enter}{/Shift}')],
+])('%s adds a line to a text that is all selected', async (_, breakLine) => {
+  show('Design');
+  await breakLine();
+  await userEvent.keyboard('Two');
+  expect(area().value).toBe('Design\nTwo');
+});
+
+test('Ctrl+Insert copies, and leaves the box open', async () => {
+  show('Design');
+  const copying = vi.fn();
+  area().addEventListener('copy', copying);
+  await userEvent.keyboard('{Control>}{Insert}{/Control}');
+  expect(copying).toHaveBeenCalledOnce();
+  expect(core.calls).toEqual([]);
+});
+
+test.each([
   ['{Insert}', 'addTopic'],
   ['{Tab}', 'addTopic'],
   ['{Shift>}{Tab}{/Shift}', 'addCallout'],
@@ -108,7 +127,7 @@ test('with Ctrl, the wheel does not enlarge the page over the box', () => {
 });
 
 test('on a phone the keyboard of the screen goes with the box', async () => {
-  ({ core, frontEnd } = openPage({ device: { isApple: false, isMobile: true } }));
+  ({ core, frontEnd } = openPage({ device: { isMobile: true } }));
   show('Design');
   expect(document.activeElement).toBe(area());
   frontEnd.touchDown(true);
@@ -136,20 +155,43 @@ test('a resize leaves the box open', () => {
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
-test('suggestions are offered and taken by keyboard, without closing the box', async () => {
+/** Types, and waits for the two suggestions. Answers how often the service was asked for them. */
+async function typeAndWait(keys: string): Promise<number> {
   const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
-  show('');
   // On a busy machine, the keys would rest between two letters.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  await userEvent.keyboard('des');
+  await userEvent.keyboard(keys);
   vi.runAllTimers();
   vi.useRealTimers();
   await expect.poll(() => document.querySelectorAll('.ui-menu-item')).toHaveLength(2);
+  const { length } = fetching.mock.calls;
+  fetching.mockRestore();
+  return length;
+}
+
+test('suggestions are offered and taken by keyboard, without closing the box', async () => {
+  show('');
+  expect(await typeAndWait('des')).toBe(1);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   expect(area().value).toBe('designer');
   expect(core.calls).toEqual([]);
   await userEvent.keyboard('{Enter}');
   expect(core.calls).toEqual(['submitText designer']);
-  expect(fetching).toHaveBeenCalledOnce();
-  fetching.mockRestore();
 });
+
+test.each([
+  ['broken by hand', 'des{Shift>}{Enter}{/Shift}ign', 'des\nign'],
+  [
+    'broken by the box',
+    'a design for the new garden behind the house',
+    'a design for the new garden behind the house',
+  ],
+])(
+  'in a text of several lines, arrows go from line to line, not to suggestions: %s',
+  async (_, keys, text) => {
+    show('');
+    await typeAndWait(keys);
+    await userEvent.keyboard('{ArrowUp}{ArrowDown}{Enter}');
+    expect(core.calls).toEqual([`submitText ${text}`]);
+  },
+);

@@ -143,7 +143,13 @@ export class TextBox {
     // Keyboards of phones keep the last word open, and would write it again behind the break.
     if (this.beforeComposition) this.area.blur();
     this.area.focus();
+    this.goBehindSelection();
     typeText('\n');
+  }
+
+  /** For a new line: the box opens with all of its text selected, which is not meant to go. */
+  private goBehindSelection(): void {
+    this.area.selectionStart = this.area.selectionEnd;
   }
 
   /** What an input method has written over comes back when its word is cancelled, but not when that is erased letter by letter. */
@@ -177,9 +183,12 @@ export class TextBox {
       return;
     }
     const key = event.shiftKey ? `Shift+${keyOf(event)}` : keyOf(event);
+    // The browser copies.
+    if (event.ctrlKey && key === 'Insert') return;
     const follow = ENDINGS[key];
     // The browser would paste.
     if (follow || key === 'Shift+Insert') event.preventDefault();
+    if (key === 'Shift+Enter') this.goBehindSelection();
     if (!follow) return;
     // Without its interaction the map takes no text, so the old one stays.
     if (key === 'Escape') backend.machinaQuit();

@@ -22,8 +22,8 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
     [isDemoUser || !settings.imageEdit, 'btnEditMapPattern', 'btnEditMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],
-    // Where there are no keys to cut, copy, paste and delete with.
-    [!device.isMobile, 'dots'],
+    // There may be no keys to cut, copy, paste and delete with.
+    [!device.takesTouches, 'dots'],
     [device.isMobile, 'hamb_keys'],
     // It begins in a new map of the service.
     [settings.standsAlone || !settings.web || isForReading(settings), 'hamb_tour'],

@@ -98,7 +98,7 @@ test('while a message of progress stands, keys reach neither the map nor the pag
 });
 
 test('a demo tells that it cannot be saved, and a native host saves by itself', () => {
-  const device = { isApple: false, isMobile: false };
+  const device = { isApple: false, isMobile: false, takesTouches: false };
   saveAndStay(new Page({ ...createSettings(), web: false }, device));
   expect(overlay('constraintFrame')).toBeNull();
   core.values.user = 'demo';

@@ -1,4 +1,5 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
+import { NETWORK_LIMIT } from '../../foundation/networkLimit.ts';
 import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
 import type { PageEvents } from '../hooks.ts';
@@ -8,6 +9,7 @@ const ALONE = {
   true: 'No connection: you are working alone. Your changes follow later.',
   false: '',
   slow: 'Your network slows sharing down: what others change shows up to 15 seconds later.',
+  limited: `Your changes do not reach the others, and stay in this browser. ${NETWORK_LIMIT}`,
   refused:
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',

@@ -55,17 +55,25 @@ test.each(CASES)('tools for %s', (_, selection, expected) => {
 });
 
 describe('controls that a page never gets', () => {
-  const laptop = { isApple: false, isMobile: false };
+  const laptop = { isApple: false, isMobile: false, takesTouches: false };
   const browser = createSettings();
 
   test('an Apple tablet has virtual but no augmented reality', () => {
     const absent = absentControls({
       settings: browser,
-      device: { isApple: true, isMobile: true },
+      device: { isApple: true, isMobile: true, takesTouches: true },
       isDemoUser: false,
     });
     expect(absent).toContain('icon_3d_AR');
     expect(absent).not.toContain('icon_3d_VR');
+  });
+
+  test('without a keyboard, as on a laptop that is folded over, there is a tool to cut, copy, paste and delete', () => {
+    const dots = [true, false].map((takesTouches) => {
+      const device = { ...laptop, takesTouches };
+      return !absentControls({ settings: browser, device, isDemoUser: false }).includes('dots');
+    });
+    expect(dots).toEqual([true, false]);
   });
 
   test('a demo user has no menu; a native host keeps only the fitting of the view', () => {

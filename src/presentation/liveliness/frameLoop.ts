@@ -35,6 +35,7 @@ export class FrameLoop {
 
   readonly #parts: FrameLoopParts;
   readonly #faults = new Set<string>();
+  #sinceLast = 0;
   #isRunning = false;
   #skipsShadow = true;
   #isWanted = false;
@@ -57,6 +58,11 @@ export class FrameLoop {
 
   get isRunning(): boolean {
     return this.#isRunning;
+  }
+
+  /** Frames in a second, as far as the last one tells; for hosts and other programs that watch over the speed. */
+  get FPS(): number {
+    return this.#sinceLast > 0 ? Math.trunc(1000 / this.#sinceLast) : 0;
   }
 
   /** Nothing is drawn with a shadow. */
@@ -134,6 +140,7 @@ export class FrameLoop {
     this.#pending = isIdle ? undefined : this.#parts.frames.request(this.#frame);
     const now = this.#parts.clock.now();
     const sinceLast = now - this.#lastFrame;
+    this.#sinceLast = sinceLast;
     this.#lastFrame = now;
     if (this.#isWanted) this.#render(sinceLast);
     if (this.#framesToStop > 0) this.#approachStop();

@@ -35,12 +35,6 @@ export const editingCommands = ({ hands }: Editor) => {
     ['1', adders.addSibling],
     ['3', adders.addCallout],
   ]);
-  /** A host that sends no text has given up the input. */
-  const submitText = (text: string | undefined) => {
-    const { machina } = hands();
-    if (text !== undefined) machina.invoke('doChangeTopicText', text);
-    else if (machina.isIt('UserInputMenuState')) machina.quit();
-  };
   /** The step with which the open note was written last, and what the map is blocked for all the while. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
   /** An open note is handed in again and again: all of it is undone at once. */
@@ -64,7 +58,7 @@ export const editingCommands = ({ hands }: Editor) => {
     undo: () => hands().mapVC.undo(),
     redo: () => hands().mapVC.redo(),
 
-    submitText: (_map, text) => submitText(text),
+    submitText: (_map, text) => hands().machina.submitText(text),
     changeText(map, text) {
       const item = map.lastSelected;
       if (text !== undefined && (isTopic(item) || isRelationship(item)))
@@ -72,7 +66,7 @@ export const editingCommands = ({ hands }: Editor) => {
     },
     enterUserInputMenuState: () => hands().editText(),
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
-      submitText(text);
+      hands().machina.submitText(text);
       const add = adderOf.get(kind) ?? adders.addTopic;
       add(map);
       hands().editText();

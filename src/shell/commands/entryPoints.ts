@@ -59,6 +59,8 @@ export const ENTRY_POINTS = {
   getNewGuid: answering(always(), null),
   getCollaborators: answering(onMap(), []),
   stackIsOnZero: answering(always(), false),
+  /** Whether unsaved changes stay with the open map when another one takes its place. */
+  keepsUnsaved: answering(always(), false),
   isDemoUser: answering(always(), false),
   isAnonymousUser: answering(always(), false),
 

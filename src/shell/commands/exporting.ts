@@ -1,3 +1,4 @@
+import type { SavePicture } from '../../exchange/photoEditing.ts';
 import { speechOfMap, speechOfSelected } from '../../exchange/speechText.ts';
 import { HTMLExporterModeEnum } from '../../exchange/viewerPages/modes.ts';
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/canvasReading.ts';
@@ -64,7 +65,8 @@ export const exportCommands = (editor: Editor) => {
       }
       const name = map.name.getValue();
       const picture = pictureOf(map, type === 'aviary' ? 'image' : type, { width, height });
-      const save = async (edited: Blob) => {
+      const save: SavePicture = async (edited) => {
+        if (typeof edited === 'string') return { closes: false, problem: 'The picture cannot be read.' };
         saveAs(fileName(name, '.png'), edited.type, edited);
         return { closes: false };
       };

@@ -49,6 +49,17 @@ const fromUpload =
   (map: PMapDocument, id: GuidD, ending = '') =>
     show(map, map.ports.library.imageFromId(id, imageType(ending), map));
 
+/** Backgrounds come with the first map that needs one: whoever chooses one before waits for them. */
+function chooseBackground(map: PMapDocument, id: GuidD): void {
+  const { library } = map.ports;
+  if (library.isComplete) changeBgImage(map, id);
+  else
+    library
+      .complete()
+      .then(() => changeBgImage(map, id))
+      .catch(console.error);
+}
+
 export const formattingCommands = {
   changeTopicShape,
   changeBoundaryShape,
@@ -76,7 +87,7 @@ export const formattingCommands = {
 
   changeHasRainbowStyle,
   changeBgColor,
-  changeBgImage: (map, id) => changeBgImage(map, id),
+  changeBgImage: chooseBackground,
   changeBgImageFromUpload: fromUpload(changeBgImage),
   changeBgImagePlacement,
   changeBgIsTransformable,

@@ -69,6 +69,7 @@ export const lifeCommands = ({
       takeWritten();
       return !controller.hasChanges;
     },
+    keepsUnsaved: () => controller.staysWhole,
     isDemoUser: () => settings.isDemoUser,
     isAnonymousUser: () => settings.isAnonymousUser,
   } satisfies Partial<Commands>;

@@ -11,7 +11,7 @@ import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
-/** The host hears of its new map a moment later, so that what it changes at once is in it. */
+/** The host hears of its new map so many milliseconds later, so that what it changes at once is in it. */
 const PAUSE = 50;
 
 interface HostMapsParts {
@@ -33,11 +33,9 @@ export class HostMaps {
       map.guid.setValue(id);
       return map;
     };
-    controller.open(make, { mapKey: id, mapInstanceId: id });
-    setTimeout(() => {
-      const map = controller.activeMap;
-      if (map) host.sendNewMap(controller.textOf(map, 'OnCreateMap'));
-    }, PAUSE);
+    const map = controller.open(make, { mapKey: id, mapInstanceId: id });
+    // By then another one may be open.
+    setTimeout(() => host.sendNewMap(controller.textOf(map, 'OnCreateMap')), PAUSE);
   }
 
   clientLoadMap(id: GuidD, json = ''): void {
@@ -53,7 +51,14 @@ export class HostMaps {
   }
 
   #load(id: GuidD, record: DMapDocument): void {
+    if (!isMap(record)) throw new Error('This is no map');
     this.parts.controller.loadMap({ ...record, guid: id }, { mapKey: id, mapInstanceId: id });
     this.parts.host.send('onMapLoaded');
   }
 }
+
+/**
+ * Any record can be read as a map that lacks everything, and a host might save that over its own. Maps that somebody has
+ * emptied still have their presentation.
+ */
+const isMap = ({ topics, viewPresentations }: DMapDocument) => topics.length + viewPresentations.length > 0;

@@ -18,7 +18,25 @@ const UNCHANGED = 'Your map is unchanged.';
 const NOT_READ = ['Sorry, but this file cannot be read.', UNCHANGED];
 
 /** The numbers by which the service names the format of a stored file. */
-const STORED_TYPES: Readonly<Record<number, string>> = { 1: 'mind', 2: 'opml', 3: 'free', 7: 'txt' };
+export enum ImportTypeEnum {
+  /** A map of this editor. */
+  none = 0,
+  mindMaster = 1,
+  OPML = 2,
+  freeMind = 3,
+  // Nothing reads these three: the service converts them itself.
+  mindJet = 4,
+  xMind = 5,
+  xMindJet = 6,
+  txt = 7,
+}
+
+const STORED_TYPES: Readonly<Record<number, string>> = {
+  [ImportTypeEnum.mindMaster]: 'mind',
+  [ImportTypeEnum.OPML]: 'opml',
+  [ImportTypeEnum.freeMind]: 'free',
+  [ImportTypeEnum.txt]: 'txt',
+};
 
 export const isForeign = (type: unknown): type is number => typeof type === 'number' && type in STORED_TYPES;
 
@@ -89,6 +107,24 @@ export class Importing {
       controller.openDocument(() => openMap(ports, record));
       // The file of a stored map brings its name along.
       page.document.title = controller.activeMap?.name.getValue() || name;
+    } finally {
+      frontEnd.onProgressFinishing('loading', true);
+    }
+  }
+
+  /** For hosts: what a native file of the user has and the open map lacks comes into the open map. */
+  async webMergeMap(mapKey: string, file: string, afterLoad?: () => void): Promise<void> {
+    const { answers, controller, frontEnd, service } = this.parts;
+    const reply = await service.call('openFile', { mapKey }, file);
+    const record = answers.accept('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    if (!record) return;
+    try {
+      const { theirAdds } = await import('../../model/live/storage/merge.ts');
+      if (controller.activeMap) theirAdds(controller.activeMap, record);
+      afterLoad?.();
+    } catch (error) {
+      console.error(error);
+      frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
     } finally {
       frontEnd.onProgressFinishing('loading', true);
     }

@@ -71,16 +71,31 @@ export class MainController {
     return this.open(() => openMap(this.parts.ports, record), known);
   }
 
+  get #isServed(): boolean {
+    const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
+    return !isInWebView && !standsAlone && !isAnonymousUser;
+  }
+
+  /** The service need not keep the map when another one takes its place. */
+  get #isUnwanted(): boolean {
+    const { isDraft, isFresh } = this.identity;
+    return isDraft || (isFresh && !this.#map?.stack.lastStep);
+  }
+
+  /** When another map takes the place of the open one, the service keeps that with all that nobody has saved. */
+  get staysWhole(): boolean {
+    return this.identity.isStored && this.#isServed && !this.#isUnwanted;
+  }
+
   /**
    * Opens a document that comes from a file. In a page of the hosting service it must not be saved over the stored map
    * that the page has shown, so it is new to the service, which keeps it from now on.
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
-    const { settings } = this.parts.ports;
-    const { isInWebView, standsAlone, isAnonymousUser, isDemoUser, startFromQuery } = settings;
-    const { mapKey, mapInstanceId, isStored, isDraft, isFresh } = this.identity;
-    const isUnwanted = isDraft || (isFresh && !this.#map?.stack.lastStep);
-    const isServed = !isInWebView && !standsAlone && !isAnonymousUser;
+    const { isDemoUser, startFromQuery } = this.parts.ports.settings;
+    const { mapKey, mapInstanceId, isStored } = this.identity;
+    const isUnwanted = this.#isUnwanted;
+    const isServed = this.#isServed;
     const leavesStored = isStored && isServed;
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();

@@ -4,7 +4,18 @@ import type { Settings } from '../../foundation/settings.ts';
 import type { ServiceIds } from './identity.ts';
 import { addressOfMap, addressOfNewMap, newKeyIn } from './route.ts';
 
-export type Place = 'landing' | 'userSpace' | 'marketingSite';
+/** Where the editor leads, with the numbers by which hosts and other programs know these places. */
+export enum Location {
+  landing = 0,
+  userSpace = 1,
+  /** A map of the user, by its identifier. */
+  open = 2,
+  marketingSite = 3,
+  /** A whole address, which the service has given. */
+  editMap = 4,
+}
+
+export type Place = keyof typeof Location;
 
 const QUESTION = 'Do you really want to leave without saving?';
 
@@ -19,7 +30,7 @@ export interface PageWindow {
 }
 
 export class AppNavigator {
-  readonly #places: Readonly<Record<Place, string>>;
+  readonly #places: Readonly<Record<Place, (id: string) => string>>;
   /** Before the first map is open, the editor has nothing to ask, and leaves the browser's question to other scripts. */
   #guard: 'notYet' | 'on' | 'off' = 'notYet';
   #hasLeft = false;
@@ -34,15 +45,17 @@ export class AppNavigator {
     private readonly settings: Pick<Settings, 'guardian' | 'marketingSite'>,
   ) {
     this.#places = {
-      landing: '/Account/CleanRedirectToLogin',
-      userSpace: '/UserSpace/Index',
-      marketingSite: settings.marketingSite,
+      landing: () => '/Account/CleanRedirectToLogin',
+      userSpace: () => '/UserSpace/Index',
+      open: (id) => `/UserSpace/Open/${encodeURIComponent(id)}`,
+      marketingSite: () => settings.marketingSite,
+      editMap: (address) => address,
     };
     page.addEventListener('beforeunload', (event) => this.#ask(event), { capture: true });
   }
 
-  goTo(place: Place): void {
-    this.goToAddress(this.#places[place]);
+  goTo(place: Place, id = ''): boolean {
+    return this.goToAddress(this.#places[place](id));
   }
 
   /** An address that the service has given. Only pages count: others would run as a script. Answers whether it goes there. */

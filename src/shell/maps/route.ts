@@ -5,16 +5,20 @@ import type { ServiceIds } from './identity.ts';
 /** The key of a map that the service has not stored yet. */
 export const CREATION_ID = '00000000';
 
-export type Flow =
-  | 'undefinedCreate'
-  | 'anonymousCreate'
-  | 'create'
-  | 'edit'
-  | 'demo'
-  | 'demoFromTemplate'
-  | 'createFromTemplate'
-  | 'anonymousCreateFromTemplate'
-  | 'read';
+/** The ways in which the page can have been opened, with the numbers by which hosts and other programs know them. */
+export enum AppFlowEnum {
+  undefinedCreate = 0,
+  anonymousCreate = 1,
+  create = 2,
+  edit = 3,
+  demo = 4,
+  demoFromTemplate = 5,
+  createFromTemplate = 6,
+  anonymousCreateFromTemplate = 7,
+  read = 8,
+}
+
+export type Flow = keyof typeof AppFlowEnum;
 
 export interface Route {
   readonly flow: Flow;

@@ -1,5 +1,6 @@
 import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
+import { NETWORK_LIMIT } from '../../foundation/networkLimit.ts';
 import { SharedDocument } from '../../history/sharing/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
@@ -96,6 +97,19 @@ test('a native file that cannot be read leaves the open map as it is; another is
   // It must not be saved over the stored map, which others may open now.
   expect(shell.identity.isStored).toBe(false);
   expect(shell.released).toEqual([{ mapKey: 'k1', mapInstanceId: 'i1' }]);
+});
+
+test('what another file has besides comes into the open map, as one step', async () => {
+  const replies = { Load: stored('Plan'), OpenAsAnonymous: stored('Other') };
+  const shell = openShell(EDIT, replies);
+  await shell.web.beginFromQuery();
+  const { activeMap } = shell.controller;
+  const before = activeMap?.topics.length ?? 0;
+  const after: boolean[] = [];
+  await shell.importing.webMergeMap('k1', '{"base64":""}', () => after.push(shell.controller.hasChanges));
+  expect(activeMap?.topics.length).toBeGreaterThan(before);
+  expect(shell.controller.activeMap).toBe(activeMap);
+  expect([after, shell.progress.at(-1)]).toEqual([[true], 'end']);
 });
 
 test('a new map is stored at once, and takes the name that the service has given it', async () => {
@@ -196,10 +210,12 @@ test.each([
   ['FirstSave', { error: 9 }, notSaved('The server answered with error 9.')],
   ['FirstSave', {}, notSaved('The server did not say where the map is.')],
   ['FirstSave', 'lost', { noconnection: true }],
+  ['FirstSave', 'tooLong', notSaved(NETWORK_LIMIT)],
   // The page has words for these, and leaves by itself.
   ...[1, 2, 3, 4].map((error) => ['Save', { error }, { error }] as const),
   ['Save', { error: 5 }, notSaved('The server answered with error 5.')],
   ['Save', 507, notSaved('No room left.')],
+  ['Save', 'tooLong', notSaved(NETWORK_LIMIT)],
   ['Save', 'lost', { noconnection: true }],
   ['Save', 'loggedOut', { unauthorized: true }],
 ] as const)('%s answered by %o', async (call, reply, warning, place?: string) => {

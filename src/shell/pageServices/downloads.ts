@@ -23,12 +23,21 @@ export function downloadBuffer(url: string, onEnd: (dataUri?: string) => void): 
   void fetchAll(url, read).then(onEnd);
 }
 
+/** Byte by byte: a picture that is written so is no text. */
+function percentDecoded(text: string): Uint8Array {
+  const parts = text.split(/%([\da-f]{2})/i);
+  const bytes = parts.map((part, place) =>
+    place % 2 === 1 ? [Number.parseInt(part, 16)] : [...new TextEncoder().encode(part)],
+  );
+  return Uint8Array.from(bytes.flat());
+}
+
 export function dataURItoBlob(dataUri: string): Blob {
   const comma = dataUri.indexOf(',');
   const header = dataUri.slice(0, comma);
   const data = dataUri.slice(comma + 1);
   const bytes = header.includes('base64')
     ? (base64.decodeToBytes(data) ?? new Uint8Array())
-    : new TextEncoder().encode(decodeURIComponent(data));
+    : percentDecoded(data);
   return new Blob([new Uint8Array(bytes)], { type: /:([^;]*)/.exec(header)?.[1] ?? '' });
 }

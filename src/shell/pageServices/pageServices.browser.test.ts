@@ -8,7 +8,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const servicesOf = (useSystemClipboard: boolean) =>
+const servicesOf = (useSystemClipboard: boolean, ofHost?: Record<string, unknown>) =>
   createPageServices(
     { ...createSettings(), useSystemClipboard },
     {
@@ -16,6 +16,7 @@ const servicesOf = (useSystemClipboard: boolean) =>
       quit() {},
       frontEnd: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
     },
+    ofHost,
   );
 
 let last: Manipulator | undefined;
@@ -67,6 +68,13 @@ test('other fields of the page keep their own clipboard, and settings can leave 
   expect(off.raise('paste').isTaken).toBe(false);
 });
 
+test('what a host has put there before stays, beside the rest', () => {
+  const [launchEditor, downloadBlob] = [vi.fn(), vi.fn()];
+  const services = servicesOf(true, { Aviary: { launchEditor }, research: {}, downloadBlob, own: 5 });
+  expect(services).toMatchObject({ Aviary: { launchEditor }, downloadBlob, own: 5 });
+  expect(services.research.start).toBeTypeOf('function');
+});
+
 test('downloads hand on what is there, and nothing of an error page', async () => {
   const { downloadBuffer, downloadBlob, dataURItoBlob } = servicesOf(true);
   const answers = [new Response('map'), new Response(''), new Response('not found', { status: 404 })];
@@ -85,6 +93,8 @@ test('downloads hand on what is there, and nothing of an error page', async () =
   const blob = dataURItoBlob('data:image/png;base64,bWFw');
   expect([blob.type, await blob.text()]).toEqual(['image/png', 'map']);
   expect(await dataURItoBlob('data:text/plain,a%20č%C4%8D').text()).toBe('a čč');
+  const noText = await dataURItoBlob('data:image/png,%89PNG%FF').arrayBuffer();
+  expect([...new Uint8Array(noText)]).toEqual([0x89, 0x50, 0x4e, 0x47, 0xff]);
 });
 
 test('a picture and other files that are dropped together all reach the core, the picture first', async () => {

@@ -20,8 +20,8 @@ export interface PageServices {
   readonly toggleFullScreen: typeof toggleFullScreen;
   /** Drops onto the map, and the search for pictures. */
   readonly research: Research & ReturnType<typeof imageSearch>;
-  /** The photo editor: the page puts its own here. */
-  readonly Aviary: { launchEditor: LaunchEditor };
+  /** The photo editor: the page puts its own here, unless a host has. */
+  readonly Aviary: { launchEditor?: LaunchEditor };
 }
 
 function mobileTests(): MobileTests {
@@ -44,8 +44,13 @@ function toggleFullScreen(): void {
   change?.catch(() => {});
 }
 
-export function createPageServices(settings: Settings, drags: DragSurroundings): PageServices {
-  return {
+/** What a host has put there before stands in for the editor's own. */
+export function createPageServices(
+  settings: Settings,
+  drags: DragSurroundings,
+  ofHost: Readonly<Record<string, unknown>> = {},
+): PageServices {
+  const services: PageServices = {
     manipulator: new Manipulator(settings.useSystemClipboard, readDevice(navigator).isMobile),
     simulate: { dispatchEvent },
     isMobile: mobileTests(),
@@ -54,11 +59,12 @@ export function createPageServices(settings: Settings, drags: DragSurroundings):
     dataURItoBlob,
     toggleFullScreen,
     research: Object.assign(new Research(drags), imageSearch(settings)),
-    Aviary: {
-      launchEditor(_id, _source, _save, _onError, onClose) {
-        onClose();
-        return false;
-      },
-    },
+    Aviary: {},
   };
+  for (const [name, theirs] of Object.entries(ofHost)) {
+    const own: unknown = Reflect.get(services, name);
+    if (typeof own === 'object' && own !== null) Object.assign(own, theirs);
+    else Object.assign(services, { [name]: theirs });
+  }
+  return services;
 }

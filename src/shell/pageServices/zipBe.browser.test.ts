@@ -12,6 +12,20 @@ test('a text comes back out of its archive, as text or as data', async () => {
   expect(files).toEqual([{ name: 'a.js', data: 'data:;base64,R3LDvG4=' }]);
 });
 
+test('of two entries with one name both are told', async () => {
+  const archive = await new Promise<string>((done) =>
+    zip.create((writer) =>
+      zip.addEntry(writer, 'a.js', 'one', () =>
+        zip.addEntry(writer, 'b.js', 'two', () => zip.zipWrite(writer, done)),
+      ),
+    ),
+  );
+  const [start = '', data = ''] = archive.split(',');
+  const texts: string[] = [];
+  zip.unzipOne(`${start},${btoa(atob(data).replaceAll('b.js', 'a.js'))}`, 'a.js', (text) => texts.push(text));
+  await expect.poll(() => texts).toEqual(['one', 'two']);
+});
+
 test('only the scripts that the page carries run, and damage is told', async () => {
   const alert = vi.spyOn(window, 'alert').mockReturnValue();
   const archive = await pack('globalThis.wasRun = "Grün";');

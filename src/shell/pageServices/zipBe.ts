@@ -28,7 +28,14 @@ const asData = (mediaType: string, bytes: Uint8Array): string =>
 function readArchive(archive: string): Entry[] {
   const bytes = base64.decodeToBytes(archive.slice(archive.indexOf(',') + 1));
   if (!bytes) throw new Error('The archive is damaged.');
-  return Object.entries(unzipSync(bytes)).map(([filename, content]) => ({ filename, bytes: content }));
+  const names: string[] = [];
+  unzipSync(bytes, { filter: ({ name }) => names.push(name) < 0 });
+  // One by one, since several may have the same name.
+  return names.map((filename, place) => {
+    let at = 0;
+    const found = unzipSync(bytes, { filter: () => at++ === place });
+    return { filename, bytes: found[filename] ?? new Uint8Array() };
+  });
 }
 
 const later = (work: () => void): void => void setTimeout(work);

@@ -20,7 +20,7 @@ import { Sharing } from '../maps/sharing/sharing.ts';
 import { WebMaps } from '../maps/webMaps.ts';
 
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
-type FakeReply = object | number | 'lost' | 'loggedOut';
+type FakeReply = object | number | 'lost' | 'tooLong' | 'loggedOut';
 
 const ORIGIN = 'https://maps.test';
 
@@ -76,6 +76,8 @@ export function openShell(
     requests.push({ call, query: Object.fromEntries(url.searchParams), ...(body && { body }) });
     const reply = replies[call] ?? {};
     if (reply === 'lost') throw new TypeError('Failed to fetch');
+    // From a proxy, not from the service.
+    if (reply === 'tooLong') return new Response('<html>', { status: 413 });
     if (typeof reply === 'number') return Response.json({ message: 'No room left.' }, { status: reply });
     if (reply === 'loggedOut')
       return Response.json({}, { headers: { 'X-Responded-JSON': '{"status":401}' } });

@@ -33,6 +33,12 @@ export function maybePositionReaderMenu(map: PMapDocument): void {
   map.overlays.readerMenuAction = none;
 }
 
+/** For hosts that show buttons of their own instead. */
+export function hideReaderMenu(map: PMapDocument): void {
+  map.overlays.readerMenu = false;
+  map.overlays.readerMenuAction = none;
+}
+
 /** The button under a point; it lights up. On the line between two buttons the upper one is hit. */
 export function hitTestReaderMenu(map: PMapDocument, { x, y }: PagePoint): PReaderMenuActionEnum {
   if (!map.overlays.readerMenu) return none;

@@ -59,6 +59,8 @@ export class Guest {
   readonly twice: string[] = [];
   /** Texts of items that are back after somebody had deleted them. */
   readonly returned: string[] = [];
+  /** Texts of items that one's own undo has left to others. */
+  readonly kept: string[] = [];
   /** Items whose deletion one has undone. */
   readonly undeleted: GuidD[] = [];
   /** Those of topics on which one's own words from an earlier page stand. */
@@ -96,8 +98,10 @@ export class Guest {
         news: {
           onGivenWay: (texts) => this.givenWay.push(...texts),
           onReplaced: (text) => this.replaced.push(text),
-          onTwice: (topics) => this.twice.push(...topics.map(nameOf)),
+          onTwice: (lines) =>
+            this.twice.push(...this.map.getTopicsByUID(lines.map(({ topic }) => topic)).map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
+          onKept: (items) => this.kept.push(...items.map(nameOf)),
           onUndeleted: (items) => this.undeleted.push(...items),
           onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
           onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),

@@ -15,7 +15,10 @@ export class RealMouse {
   #held: keyof typeof BUTTONS | undefined;
 
   /** With a pace, in milliseconds from event to event, the hand is as fast on a busy machine as on any other. */
-  constructor(private readonly pace?: number) {}
+  constructor(
+    private readonly pace?: number,
+    private readonly pointerType: 'mouse' | 'pen' = 'mouse',
+  ) {}
 
   async #send(
     type: 'mouseMoved' | 'mousePressed' | 'mouseReleased' | 'mouseWheel',
@@ -25,7 +28,13 @@ export class RealMouse {
     const buttons = this.#held ? BUTTONS[this.#held] : 0;
     this.#time += this.pace ?? 0;
     const timing = this.pace ? { timestamp: this.#time / 1000 } : {};
-    await cdp().send('Input.dispatchMouseEvent', { type, ...this.#at, button, buttons, ...timing, ...more });
+    const { pointerType } = this;
+    await cdp().send('Input.dispatchMouseEvent', {
+      ...{ type, pointerType, button, buttons },
+      ...this.#at,
+      ...timing,
+      ...more,
+    });
   }
 
   async move(x: number, y: number): Promise<void> {

@@ -106,6 +106,7 @@ export function createHands(
       },
       kbEnter: () => log.push('enter'),
       triggerStartNotes: () => log.push('notes'),
+      triggerStartLinks: () => log.push('links'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
       moveTextBox: (middle) => log.push(`text box goes to ${middle}`),
@@ -137,10 +138,11 @@ export function createHands(
     machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
   };
   const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
-  /** Presses keys that stand in the table; true when the browser is kept from acting on them. */
-  const type = (keys: (typeof KEY_TABLE)[number]['keys']): boolean => {
+  /** Presses keys that stand in the table, now or at another time; true when the browser is kept from acting on them. */
+  const type = (keys: (typeof KEY_TABLE)[number]['keys'], timeStamp?: number): boolean => {
     const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
     const event = cancelable('keydown');
+    if (timeStamp !== undefined) Object.defineProperty(event, 'timeStamp', { value: timeStamp });
     machina.process('shortcut', new ShortcutArgs(shortcut, event));
     return event.defaultPrevented;
   };

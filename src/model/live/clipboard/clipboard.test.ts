@@ -52,6 +52,12 @@ test('only content of this editor is read', () => {
   }
 });
 
+test('a boundary has the text of its callout', () => {
+  const { map } = openTestMap(fullMap());
+  select(map, 'boundary');
+  expect(clipboardToText(copyOf(map))).toBe('callout of the boundary second line');
+});
+
 test('as plain text it is an outline, each topic once, with the labels of relationships', () => {
   const { map, topic } = openTestMap('C\n  A\n    B\n      D\n    X\n    (E)');
   topic('X').text.setValue('two\r\nlines');

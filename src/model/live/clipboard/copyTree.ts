@@ -86,7 +86,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
   }));
 }
 
-/** The outlines and labels of what was selected; a boundary itself has no text. */
+/** The outlines and labels of what was selected; a boundary has the text of what hangs on it. */
 function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): string {
   const told = new Set<MapItem>();
   const texts: string[] = [];
@@ -98,7 +98,14 @@ function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): str
     for (const topic of branch) told.add(topic);
     texts.push(outlineOf(branch));
   }
-  return texts.filter((text) => text !== '').join(LINE_BREAK);
+  const text = texts.filter((text) => text !== '').join(LINE_BREAK);
+  const [start, ...others] = copied;
+  return !text && start && isBoundary(start) ? textAt(others.find((item) => !isBoundary(item))) : text;
+}
+
+function textAt(item: MapItem | undefined): string {
+  if (!item || isBoundary(item)) return '';
+  return inOneLine((isTopic(item) ? item : item.textNode).text.getValue());
 }
 
 const LINE_BREAK = '\r\n';

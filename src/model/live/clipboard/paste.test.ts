@@ -2,6 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { imageSchema } from '../../records/pictureRecords.ts';
+import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
@@ -253,6 +255,20 @@ test('pictures and custom properties come along into another map', () => {
   const [property, other] = [pasted, again].map((topic) => topic?.customProperties[0]);
   expect(property?.name.getValue()).toBe(other?.name.getValue());
   expect(property?.guID).not.toBe(other?.guID);
+});
+
+test('pictures that only a note shows come along where the map carries them', () => {
+  const base64 = 'data:image/png;base64,AA';
+  const { map: source, topic } = openTestMap(MAP);
+  source.mapImages.takeImage(newRecord(imageSchema, { guid: idOf('drawn'), base64 }));
+  const note = `<p>Look</p><img src="${base64}">`;
+  topic('A').note.html.setValue(note);
+  select(source, 'A');
+  copySelected(source);
+  const { map } = openTestMap(MAP);
+  const { topics } = added(map, () => pasteSelected(map));
+  expect(topics[0]?.note.html.getValue()).toBe(note);
+  expect(map.mapImages.dictImages.get(idOf('drawn'))?.base64.getValue()).toBe(base64);
 });
 
 test('copying nothing empties the clipboard', () => {

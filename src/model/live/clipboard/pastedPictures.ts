@@ -9,6 +9,7 @@ import { schemaOf } from '../../records/schema.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { pictureIdsIn, transformOnSave } from '../pictures/notePictures.ts';
 import { PIcon, PImage } from '../pictures/resources.ts';
 
 export interface Pictures {
@@ -19,10 +20,14 @@ export interface Pictures {
 export const PICTURE_LISTS = { icons: listOf(iconSchema), images: listOf(imageSchema) };
 export const picturesSchema = schemaOf<Pictures>('pictures', PICTURE_LISTS);
 
-/** The pictures that the topics show, each once. */
+/** The map may carry them itself. */
+const picturesInNote = (topic: PTopic): GuidD[] =>
+  topic.hasNote ? pictureIdsIn(transformOnSave(topic.map, topic.note.html.getValue())) : [];
+
+/** The pictures that the topics and their notes show, each once. */
 export function picturesOf({ mapIcons, mapImages }: PMapDocument, topics: readonly PTopic[]): Pictures {
   const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ guID }) => guID)));
-  const imageIds = new Set(topics.map(({ imageId }) => imageId.getValue()));
+  const imageIds = new Set(topics.flatMap((topic) => [topic.imageId.getValue(), ...picturesInNote(topic)]));
   return {
     icons: [...iconIds].flatMap((id) => mapIcons.dictIcons.get(id)?.getDB() ?? []),
     images: [...imageIds].flatMap((id) => mapImages.dictImages.get(id)?.getDB() ?? []),
@@ -50,11 +55,14 @@ export function pictureKeeper(map: PMapDocument, { icons, images }: Pictures): (
     const image = record ? new PImage(map, record) : ports.library.image(id, map);
     return image ? mapImages.addImage(image).guID : id;
   };
-  return (topic) => ({
-    ...topic,
-    imageId: topic.imageId && keepImage(topic.imageId),
-    iconIds: topic.iconIds.map(keepIcon),
-  });
+  return (topic) => {
+    for (const id of pictureIdsIn(topic.note?.html ?? '')) keepImage(id);
+    return {
+      ...topic,
+      imageId: topic.imageId && keepImage(topic.imageId),
+      iconIds: topic.iconIds.map(keepIcon),
+    };
+  };
 }
 
 /** Grows whenever the map takes in a picture that it did not have. */

@@ -172,7 +172,7 @@ function changeTopics(
   edit(map, kind, () => changed.forEach(change));
 }
 
-/** The whole list of links of the selected topics, or of others; nothing takes them away. */
+/** Sets the whole list of links of the selected topics, or of others. Called without links, it takes theirs away. */
 export function changeLinks(map: PMapDocument, links = '', of?: readonly PTopic[]): void {
   changeTopics(map, property_Change_Topic_link, ({ link }) => link.changeValue(links, links === ''), of);
 }
@@ -182,14 +182,14 @@ export function changeLink(map: PMapDocument, link = ''): void {
   changeLinks(map, link && fixUrlPrefix(link));
 }
 
-/** Nothing brings back the side that the map's style says. */
+/** Called without a side, it goes back to the one that the map's style says. */
 export function changeIconPosition(map: PMapDocument, position?: EImagePosition): void {
   changeTopics(map, property_Change_Topic_iconPosition, (topic) =>
     topic.iconPosition.changeToNValue(position),
   );
 }
 
-/** Nothing brings back the side that the map's style says. */
+/** Called without a side, it goes back to the one that the map's style says. */
 export function changeImagePosition(map: PMapDocument, position?: EImagePosition): void {
   changeTopics(map, property_Change_Topic_imagePosition, (topic) =>
     topic.imagePosition.changeToNValue(position),

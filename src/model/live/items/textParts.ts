@@ -14,7 +14,8 @@ import type { PMapDocument } from '../map.ts';
 import { transformOnLoad, transformOnSave } from '../pictures/notePictures.ts';
 import { storedItem } from './storedItem.ts';
 
-const { property_Change_Relation_Text, property_Change_Topic_note_html } = TRPropertyNameEnum;
+const { property_Change_Relation_Text, property_Change_Topic_Text, property_Change_Topic_note_html } =
+  TRPropertyNameEnum;
 
 /** The properties of a font by which its text takes more or less room. */
 export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set(
@@ -88,9 +89,12 @@ export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
 }) {
   readonly font: PFont;
 
-  constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode) {
+  /** Other programs also keep the text of a topic in such an object, so that its changes go by that name. */
+  constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode, hostedInRelation = true) {
     super(map, record);
     this.ancestor = ancestor;
+    if (!hostedInRelation)
+      Object.assign(this.text, { field: { ...this.text.field, id: property_Change_Topic_Text } });
     this.font = new PFont(map, ancestor, record?.font);
   }
 
@@ -103,7 +107,8 @@ export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
   }
 
   override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
-    if (id === property_Change_Relation_Text) this.ancestor?.propertyChanged(name, id, code);
+    if (id === property_Change_Relation_Text || id === property_Change_Topic_Text)
+      this.ancestor?.propertyChanged(name, id, code);
   }
 
   override getDB(): DTextNode {

@@ -13,7 +13,13 @@ test('a topic gives back the record that it was made from', () => {
   const { topic } = openTestMap(fullMap());
   const stored = fullMap().topics.find(({ guid }) => guid === idOf('B'));
   const place = { posReal: '120,-40', posDesired: '120,-40', freeDesired: '120,-40' };
-  expect(topic('B').getDB()).toEqual({ ...stored, ...place, visible: true, boundaryIds: [idOf('boundary')] });
+  expect(topic('B').getDB()).toEqual({
+    ...stored,
+    _index: 0,
+    ...place,
+    visible: true,
+    boundaryIds: [idOf('boundary')],
+  });
 });
 
 test('a record holds only what was set, with a font and a note all the same', () => {

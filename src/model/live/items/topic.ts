@@ -34,6 +34,8 @@ import { attach, leaveParent } from './topicTree.ts';
 export class PTopic extends TopicNode implements IBalloonable {
   readonly int_UID = Uid.newUid();
   readonly alphas: Alpha[] = newAlphas();
+  /** Where other programs put the topic among its siblings; here they stand in the order of their list. */
+  index: number;
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
 
@@ -62,7 +64,8 @@ export class PTopic extends TopicNode implements IBalloonable {
     setUserValues(this, TOPIC_FIELDS, record);
     if (GuidD.isEmpty(this.guID)) this.guid.setValue(GuidD.create());
     this.layout.setValue(ELayoutType.freeLayoutType);
-    const { font, note, customProperties = [], iconIds = [], attachmentIds = [] } = record;
+    const { font, note, customProperties = [], iconIds = [], attachmentIds = [], _index = 0 } = record;
+    this.index = _index;
     this.storedFont = font;
     if (font && Object.keys(font).some((name) => name !== 'guid')) this.ownFont = new PFont(map, this, font);
     this.storedNote = note;
@@ -112,6 +115,7 @@ export class PTopic extends TopicNode implements IBalloonable {
       storedPositions(this.box.position, host?.getRefCenter()),
       {
         _level: this.level,
+        _index: this.index,
         refId: this.parent?.guID,
         font: this.ownFont?.getDB() ?? this.storedFont,
         note: this.ownNote?.getDB() ?? this.storedNote,

@@ -1,6 +1,7 @@
 /** Where pictures are loaded from, and where links lead. */
 import { GuidD } from '../../../foundation/guid.ts';
 import { DOWNLOAD, type UploadFolder, uploadAddress } from '../../../foundation/uploadAddress.ts';
+import { isForOtherProgram } from '../../records/links.ts';
 import type { IImage } from '../item.ts';
 import type { MapPorts } from '../ports.ts';
 
@@ -18,11 +19,13 @@ export function pictureAddress(image: IImage, folder: UploadFolder, path: () => 
   return ports.library.addressOf(image.guID) ?? addressOfUpload(ports, folder, image.guID, path());
 }
 
+/** For hosts that bring uploaded pictures themselves. */
 export const isDownloadImage = (image: IImage): boolean => image.getUrlForResource().startsWith(DOWNLOAD);
 
-/** Web, mail and file links pass. The prefix also takes the edge off addresses that would run a script. */
+/** Links to the web, to files, to people and for other programs pass. The prefix also takes the edge off addresses that would run a script. */
 export function fixUrlPrefix(link: string): string {
   // Readers of news put this before the address of a feed, or in the place of its scheme.
   const address = link.replace(/^feed:(\/\/)?/i, '');
-  return /^(https?:\/\/|ftp:\/\/|file:|mailto:)/i.test(address) ? address : `http://${address}`;
+  const isComplete = /^(https?:\/\/|ftp:\/\/|file:|mailto:)/i.test(address) || isForOtherProgram(address);
+  return isComplete ? address : `http://${address}`;
 }

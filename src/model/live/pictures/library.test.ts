@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
 import { EImageType } from '../../properties/enums.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -32,7 +33,30 @@ test('built-in pictures become resources of a map, each time anew', () => {
   expect([upload.name.getValue(), upload.guID]).toEqual(
     Array(2).fill('a1b2c3d4-0000-4000-8000-00000000000f'),
   );
-  expect(library.someWebImage(map).getUrlForResource()).toBe(createSettings().sampleWebPicture);
+  expect(library.someWebImage(map).getUrlForResource()).toBe(createSettings().sampleWebImageUrl);
+});
+
+test('hosts and other programs make pictures by name, by address and by chance', () => {
+  const { map } = openTestMap();
+  const { library } = map.ports;
+  const { jpegImage } = EImageType;
+  const [named, linked] = [
+    library.imageWithName('sky', jpegImage, map),
+    library.imageWithLink('http://a.example/sky', jpegImage, map),
+  ];
+  expect([named.name.getValue(), named.imageType.getValue()]).toEqual(['sky', jpegImage]);
+  expect(linked.getUrlForResource()).toBe('http://a.example/sky');
+  const { next } = random;
+  const folders = [0, 0.999].flatMap((draw) => {
+    random.next = () => draw;
+    return [library.randomIm(map), library.randomAny(map)].map(
+      (image) => image?.getUrlForResource().split('/')[2],
+    );
+  });
+  random.next = next;
+  expect(folders).toEqual(['images', 'images', 'backgroundImages', 'icons']);
+  const icon = library.randomIcon(map);
+  expect(icon && GlobalLibrary.convertToPImage(icon).getUrlForResource()).toBe(icon?.getUrlForResource());
 });
 
 test('a page without libraries has none', () => {

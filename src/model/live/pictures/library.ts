@@ -58,7 +58,7 @@ class PictureSet<R extends PictureRecord> {
   }
 
   random(): R | undefined {
-    return this.pictures[Math2.randomLTInt(this.pictures.length)];
+    return randomOf([...this.byId.values()]);
   }
 
   /** `thumbnailType` is the type of all thumbnails, where they don't have that of their pictures. */
@@ -78,6 +78,8 @@ class PictureSet<R extends PictureRecord> {
     return groups.filter(({ items }) => items.length > 0);
   }
 }
+
+const randomOf = <T>(all: readonly T[]): T | undefined => all[Math2.randomLTInt(all.length)];
 
 const idOf = ({ guid = GuidD.empty }: PictureRecord) => guid;
 
@@ -171,9 +173,20 @@ export class GlobalLibrary {
     return asImage(this.backgrounds.random(), map);
   }
 
+  /** For hosts and other programs: one of the topic images and backgrounds. */
+  randomIm(map: PMapDocument): PImage | undefined {
+    return asImage(randomOf([...this.images.byId.values(), ...this.backgrounds.byId.values()]), map);
+  }
+
+  /** For hosts and other programs: one of the topic images, backgrounds and icons. */
+  randomAny(map: PMapDocument): PImage | undefined {
+    const sets = [this.images, this.backgrounds, this.icons];
+    return asImage(randomOf(sets.flatMap(({ byId }) => [...byId.values()])), map);
+  }
+
   someWebImage(map: PMapDocument): PImage {
     const guid = GuidD.create();
-    const link = this.settings.sampleWebPicture;
+    const link = this.settings.sampleWebImageUrl;
     return new PImage(map, { guid, name: guid, link, imageType: EImageType.jpegImage });
   }
 
@@ -181,6 +194,22 @@ export class GlobalLibrary {
   imageFromId(id: string, imageType: EImageType, map: PMapDocument): PImage {
     const guid = GuidD.from(id);
     return new PImage(map, { guid, name: guid, imageType });
+  }
+
+  /** For hosts that bring a picture of their own, known by its name. */
+  imageWithName(name: string, imageType: EImageType, map: PMapDocument): PImage {
+    return new PImage(map, { guid: GuidD.create(), name, imageType });
+  }
+
+  /** For hosts that bring a picture of their own, known by its address in the web. */
+  imageWithLink(link: string, imageType: EImageType, map: PMapDocument): PImage {
+    return new PImage(map, { guid: GuidD.create(), link, imageType });
+  }
+
+  /** For programs that put icons where images stand. */
+  static convertToPImage(icon: PIcon): PImage {
+    const { guid, name, imageType } = icon.getDB();
+    return new PImage(icon.map, { guid, name, imageType, link: icon.link.getNullableValue() });
   }
 
   iconMMFromName(name: string, map: PMapDocument): PIcon | undefined {

@@ -78,6 +78,10 @@ export function transformOnSave(map: PMapDocument, html: string): string {
   });
 }
 
+/** The map's own pictures in a stored note. */
+export const pictureIdsIn = (html: string): GuidD[] =>
+  sourcesIn(html).flatMap(({ value }) => (IDENTIFIER.test(value) ? GuidD.from(value) : []));
+
 /** The sources of all pictures in a note. */
 export function getImageUrls(map: PMapDocument, html: string): string[] {
   return map.ports.surroundings.iOS ? [] : sourcesIn(html).map(({ value }) => value);

@@ -112,10 +112,16 @@ test('a map knows whether it has a background, and can carry the picture itself 
 });
 
 test('links get a scheme unless they have a harmless one', () => {
-  for (const link of ['HTTPS://a.org', 'ftp://a', 'file:///a', 'mailto:ada@example.org']) {
+  const harmless = [
+    'tel:+43 1 234',
+    'SMS:+431234?body=Hi',
+    'facetime-audio:ada@example.org',
+    'geo:48.2,16.4',
+  ];
+  for (const link of [...harmless, 'HTTPS://a.org', 'ftp://a', 'file:///a', 'mailto:ada@example.org']) {
     expect(fixUrlPrefix(link)).toBe(link);
   }
-  for (const link of ['a.org', 'javascript:alert(1)', 'httpsomething']) {
+  for (const link of ['a.org', 'javascript:alert(1)', 'data:text/html,x', 'tel.example', 'httpsomething']) {
     expect(fixUrlPrefix(link)).toBe(`http://${link}`);
   }
   expect(fixUrlPrefix('feed:https://a.org/new')).toBe('https://a.org/new');

@@ -8,6 +8,7 @@ import {
   IMAGE_FIELDS,
   LIBRARY_FIELDS,
   MAP_IMAGE_FIELDS,
+  META_OBJECT_FIELDS,
 } from '../../properties/fields.ts';
 import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
 import type {
@@ -16,6 +17,7 @@ import type {
   DIconLibrary,
   DImage,
   DImageLibrary,
+  DMetaObj,
 } from '../../records/pictureRecords.ts';
 import type { IImage } from '../item.ts';
 import { storedItem } from '../items/storedItem.ts';
@@ -93,6 +95,13 @@ export class PImage extends storedItem(IMAGE_FIELDS) implements IImage {
 }
 
 const imagePathOf = ({ map, guID, name }: IImage) => map.mapImages.getImagePath(guID, name.getValue());
+
+/** The small picture of the whole map that came with it, for hosts and other programs. A map that is stored gets a new one. */
+export class PMetaObj extends storedItem(META_OBJECT_FIELDS) {
+  override getDB(drawThumbnail?: () => string | undefined): DMetaObj {
+    return { thumb64: drawThumbnail?.() };
+  }
+}
 
 /** One of the two pictures behind the map. Another picture is another object. */
 abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements IImage {

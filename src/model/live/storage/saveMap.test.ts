@@ -32,7 +32,7 @@ function comparable(stored: DMapDocument) {
   return {
     ...stored,
     _metaobj_: undefined,
-    topics: byId(stored.topics, 'posDesired'),
+    topics: byId(stored.topics, 'posDesired', '_index'),
     relationships: byId(stored.relationships, 'control1', 'control2'),
   };
 }

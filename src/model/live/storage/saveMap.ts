@@ -33,7 +33,7 @@ function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapD
       mapIcons: map.mapIcons.getDB(pictures),
       mapImages: map.mapImages.getDB(pictures),
       mapStyles: map.mapStyles.getDB(),
-      _metaobj_: { thumb64: thumbnail?.() },
+      _metaobj_: map._metaobj_.getDB(thumbnail),
       attachments: map.attachments.map((attachment) => attachment.getDB()),
       viewPresentations: map.viewPresentations.map((presentation) => presentation.getDB()),
       boundaries: map.boundaries.map((boundary) => boundary.getDB()),

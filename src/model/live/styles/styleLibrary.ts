@@ -1,14 +1,20 @@
 import { GuidD } from '../../../foundation/guid.ts';
+import { Math2 } from '../../../foundation/numbers.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { copyOf, fromJson, newRecord } from '../../records/schema.ts';
-import { type DMapStyle, mapStyleSchema, styleLibrarySchema } from '../../records/styleRecords.ts';
+import {
+  type DMapStyle,
+  type DStyleLibrary,
+  mapStyleSchema,
+  styleLibrarySchema,
+} from '../../records/styleRecords.ts';
 
 /** The number of the style that new maps have unless the settings name another. */
 const USUAL_STYLE = 27;
 
 /** The built-in map styles, handed in by the page as a plain object. Maps get copies of them. */
 export class GlobalStyleLibrary {
-  private readonly styles: readonly DMapStyle[];
+  private readonly library: DStyleLibrary;
 
   constructor(
     data: unknown,
@@ -16,13 +22,36 @@ export class GlobalStyleLibrary {
     /** By identifier; those that are not there stand beside the other built-in pictures. */
     private readonly pictures: Readonly<Record<string, string>> = {},
   ) {
-    this.styles = fromJson(styleLibrarySchema, data ?? {}).mapStyles;
+    this.library = fromJson(styleLibrarySchema, data ?? {});
+  }
+
+  private get styles(): readonly DMapStyle[] {
+    return this.library.mapStyles;
+  }
+
+  get guid(): GuidD {
+    return this.library.guid ?? GuidD.empty;
+  }
+
+  /** For other programs: new maps go by `startStyle`. */
+  get defaultStyleId(): GuidD {
+    return this.library.defaultStyleId ?? GuidD.empty;
+  }
+
+  /** The whole library, for hosts and other programs that list or store it. */
+  getDB(): DStyleLibrary {
+    return copyOf(styleLibrarySchema, this.library);
   }
 
   /** The style by its place in the library, if there is one. */
   getStyle(number: number): DMapStyle | undefined {
     const style = this.styles[number];
     return style && copyOf(mapStyleSchema, style);
+  }
+
+  /** For hosts and other programs that let chance choose. */
+  randomStyle(): DMapStyle | undefined {
+    return this.getStyle(Math2.randomLTInt(this.styles.length));
   }
 
   /** A number that no style has is put right in the settings too. */
@@ -36,6 +65,11 @@ export class GlobalStyleLibrary {
   nameToGuid(name: string): GuidD {
     const lower = name.toLowerCase();
     return this.styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? GuidD.empty;
+  }
+
+  /** As other programs number the styles: the first one is 1. */
+  intToGuid(number: number): GuidD {
+    return this.styles[number - 1]?.guid ?? GuidD.empty;
   }
 
   /** For the page's panel, in the order of their numbers. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
+import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
 import { EBoundaryShape, ETopicType } from '../../properties/enums.ts';
 import { styleLibrary } from '../../properties/styles/library.ts';
@@ -51,6 +52,15 @@ test('new maps start with the style of the settings, or else with the usual one'
   expect(library.getStyle(99)).toBeUndefined();
   expect(library.nameToGuid('SUNSET')).toBe('bba605e9-d92e-476e-9761-8eba174ce749');
   expect(library.nameToGuid('Sunset ')).toBe(GuidD.empty);
+  expect([library.intToGuid(14), library.intToGuid(0), library.intToGuid(29)]).toEqual([
+    library.nameToGuid('Sunset'),
+    GuidD.empty,
+    GuidD.empty,
+  ]);
+  const { next } = random;
+  random.next = () => 0.999;
+  expect(library.randomStyle()?.name).toBe('Organic Mind Map');
+  random.next = next;
   expect(library.getStyles()[13]).toEqual({
     name: 'Sunset',
     value: 'bba605e9-d92e-476e-9761-8eba174ce749',

@@ -1,5 +1,6 @@
 /** The calls by which the life of a map reaches the hosting service. */
 import { parseRecord, parseWrapped } from '../../../foundation/json.ts';
+import { NETWORK_LIMIT, TOO_LONG } from '../../../foundation/networkLimit.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
@@ -104,7 +105,7 @@ export class ServiceClient {
 function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseWrapped(text);
   if (!ok) {
-    const reason = record?.message;
+    const reason = record?.message ?? (status === TOO_LONG ? NETWORK_LIMIT : undefined);
     const isFinal = status < 500;
     return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
   }

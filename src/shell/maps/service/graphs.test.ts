@@ -1,10 +1,21 @@
 import { expect, test } from 'vitest';
-import { createLookupRequest } from '../../../exchange/web/records.ts';
+import { createLookupRequest, createRequest, createSpeechRequest } from '../../../exchange/web/records.ts';
 import { ServiceClient } from './client.ts';
 import { graphService } from './graphs.ts';
 
 const requestOf = (label: string) =>
   createLookupRequest({ mapKey: '', anonymous: true }, { nodes: [{ label }], edges: [], size: null });
+
+test('other programs ask for speech, or for what they name themselves', () => {
+  const meta = { mapKey: 'k', anonymous: false };
+  const data = { state: null, ssid: null, details: 'full' };
+  expect(createSpeechRequest(meta, 'Hello')).toEqual({
+    _ov_meta: meta,
+    request_type: 'Speech',
+    request_data: { ...data, details: 'Hello' },
+  });
+  expect(createRequest(meta)).toEqual({ _ov_meta: meta, request_type: 'Enrich', request_data: data });
+});
 
 /** Asks a service that answers this; tells how it was asked. */
 async function ask(spiderOn: boolean, label: string, answer: string, status = 200) {

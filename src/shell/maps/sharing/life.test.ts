@@ -20,6 +20,8 @@ test.each<[string, Happening[], Life['asks']['told'], Life['asks']['typing']]>([
   ['a call comes through, and then the line', [...TOGETHER, 'break', 'reach', 'open'], false, 'byLine'],
   ['calls come through a second time, and no line', [...SLOW], 'slow', 'byCalls'],
   ['nor do calls any more', [...SLOW, 'miss'], true, 'byCalls'],
+  ['what was written is too long for calls', [...SLOW, 'limit'], 'limited', 'byCalls'],
+  ['it has come through after all', [...SLOW, 'limit', 'reach'], 'slow', 'byCalls'],
   ['the disk takes nothing', [...TOGETHER, 'lack'], 'unkept', 'byLine'],
   ['the same without WebSockets', [...SLOW, 'lack'], 'unkept', 'byCalls'],
   ['it takes everything again', [...SLOW, 'lack', 'keep'], 'slow', 'byCalls'],

@@ -13,7 +13,7 @@ interface Asks {
   /** What a save does first: it gets what others have done, waits until the map is back, or offers to keep a new one. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
   /** What people are told beside the map. */
-  readonly told: boolean | 'slow' | 'refused' | 'unkept';
+  readonly told: boolean | 'slow' | 'limited' | 'refused' | 'unkept';
 }
 
 const LINE = {
@@ -30,6 +30,8 @@ const LINE = {
   reached: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: true },
   /** Some network on the way lets no line through, only calls. */
   slow: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: 'slow' },
+  /** No line either, and what was written here is too long for some network on the way. */
+  limited: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: 'limited' },
   /** The room is no more: the page finds out what has become of the map. */
   gone: { typing: 'later', laying: 'never', saving: 'wait', told: true },
   /** The room cannot take what was written here, nor anything after it. */
@@ -49,9 +51,10 @@ const NEXT_LINE = {
   unstored: { enter: 'opening', leave: 'left' },
   opening: { ...TRYING, break: 'alone' },
   together: { ...TRYING, break: 'alone' },
-  alone: { ...TRYING, reach: 'reached' },
-  reached: { ...TRYING, reach: 'slow', miss: 'alone' },
-  slow: { ...TRYING, miss: 'alone' },
+  alone: { ...TRYING, reach: 'reached', limit: 'limited' },
+  reached: { ...TRYING, reach: 'slow', miss: 'alone', limit: 'limited' },
+  slow: { ...TRYING, miss: 'alone', limit: 'limited' },
+  limited: { ...TRYING, reach: 'slow', miss: 'alone' },
   gone: { enter: 'opening', refuse: 'refused', leave: 'left' },
   refused: { leave: 'left' },
   left: { stay: 'opening' },

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
+import { writeNote } from '../../../model/live/commands/formats.ts';
 import { select } from '../../../model/live/testing/commands.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { MapNews } from './mapNews.ts';
@@ -36,6 +37,15 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   news.onUndeleted([b.guID]);
   expect(shown.size).toBe(1);
   news.onUndeleted([a.guID]);
+  expect([...shown]).toEqual([]);
+
+  // Both versions of a line stand in a note until somebody takes one of them out.
+  const versions = ['0 <p>mine</p>', '0 <p>theirs</p>'];
+  writeNote(map, '<p>mine</p><p>theirs</p><p>more</p>', topic('A'));
+  news.onTwice([{ topic: a.guID, versions }]);
+  writeNote(map, '<p><b>mine</b></p><p>theirs</p>', topic('A'));
+  expect([...shown]).toEqual([expect.stringMatching(/Both versions stand there now: “A”$/)]);
+  writeNote(map, '<p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([]);
 
   // It stays when the map is opened anew, unless others have changed that meanwhile.

@@ -1,6 +1,8 @@
 /** Tells the user what others have done to the map, and what has become of words. */
 import type { GuidD } from '../../../foundation/guid.ts';
+import { linesOf } from '../../../foundation/noteLines.ts';
 import { recall, remember } from '../../../foundation/windowMemory.ts';
+import type { TwoVersions } from '../../../history/sharing/notes.ts';
 import type { News } from '../../../history/sharing/thisPage.ts';
 import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -13,6 +15,7 @@ const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs st
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const TWICE = 'Two people have changed the same lines of a note at once. Both versions stand there now:';
 const RETURNED = 'Somebody was still working on this when it was deleted, so it is back:';
+const KEPT = 'Somebody else has worked on this since, so it stays:';
 const SAVED_WORDS = 'Somebody else has deleted this while you were away. What you had written there is back:';
 const DELETED_UNREAD = 'Somebody else has deleted what you had just written:';
 const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written:';
@@ -25,14 +28,29 @@ function textOfNote(html: string): string {
   return new DOMParser().parseFromString(spaced, 'text/html').body.textContent?.trim() ?? '';
 }
 
+/** An editor may write the same line otherwise. */
+const wordsIn = (line: string): string =>
+  line
+    .replace(/<[^>]*>/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
 const quoted = (news: string, texts: readonly string[]): string =>
   `${news} ${texts.map((text) => `“${text}”`).join(', ')}`;
+
+/** Branches come with their topmost topic, and lines with their ends. */
+function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
+  const all = new Set(items);
+  return items.filter((item) => !hangsOn(item).some((host) => all.has(host)));
+}
 
 /** A message is true as long as one of its items is still there, or still gone. */
 interface Told {
   readonly text: string;
   readonly items: readonly GuidD[];
   readonly areThere: boolean;
+  /** Or as long as a note holds both versions of one of these. */
+  readonly lines?: readonly TwoVersions[] | undefined;
 }
 
 export class MapNews implements News {
@@ -77,20 +95,25 @@ export class MapNews implements News {
     this.tell(quoted(REPLACED, [text]));
   }
 
-  onTwice(topics: readonly MapItem[]): void {
-    this.#tellThere(TWICE, topics);
+  onTwice(lines: readonly TwoVersions[]): void {
+    const topics = this.map.getTopicsByUID(lines.map(({ topic }) => topic));
+    if (topics.length > 0) this.#tellThere(TWICE, topics, lines);
   }
 
   onReturned(items: readonly MapItem[]): void {
-    // Branches come with their topmost topic, and lines with their ends.
-    const back = new Set(items);
-    const topmost = items.filter((item) => !hangsOn(item).some((host) => back.has(host)));
-    this.#tellThere(RETURNED, topmost);
+    this.#tellThere(RETURNED, topmostOf(items));
+  }
+
+  /** The map shows it, too, so nobody has to close the message. */
+  onKept(items: readonly MapItem[]): void {
+    this.#tellForNow(KEPT, topmostOf(items), true);
   }
 
   onUndeleted(items: readonly GuidD[]): void {
     const back = new Set(items);
-    this.#keepTrue(({ items, areThere }) => !areThere || !items.some((id) => back.has(id)));
+    this.#keepTrue(
+      ({ items, areThere, lines }) => !areThere || lines !== undefined || !items.some((id) => back.has(id)),
+    );
   }
 
   onSavedWords(topics: readonly MapItem[]): void {
@@ -107,15 +130,19 @@ export class MapNews implements News {
 
   /** It may be back in a moment, so nobody has to close the message. */
   onTakenAway(items: readonly MapItem[]): void {
-    const text = quoted(TAKEN_AWAY, items.map(nameOf));
-    this.frontEnd.onBackendEvent('onStepNews', text);
-    this.#note({ text, items: items.map(({ guID }) => guID), areThere: false });
+    this.#tellForNow(TAKEN_AWAY, items, false);
   }
 
-  #tellThere(news: string, items: readonly MapItem[]): void {
+  #tellForNow(news: string, items: readonly MapItem[], areThere: boolean): void {
+    const text = quoted(news, items.map(nameOf));
+    this.frontEnd.onBackendEvent('onStepNews', text);
+    this.#note({ text, items: items.map(({ guID }) => guID), areThere });
+  }
+
+  #tellThere(news: string, items: readonly MapItem[], lines?: readonly TwoVersions[]): void {
     const text = quoted(news, items.map(nameOf));
     this.tell(text);
-    this.#note({ text, items: items.map(({ guID }) => guID), areThere: true });
+    this.#note({ text, items: items.map(({ guID }) => guID), areThere: true, lines });
   }
 
   #note(told: Told): void {
@@ -129,9 +156,17 @@ export class MapNews implements News {
 
   /** Also to be called when the map is there again: others may have changed it while it was closed. */
   takeBackUntrue(): void {
-    this.#keepTrue(({ items, areThere }) =>
-      items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere),
+    this.#keepTrue(({ items, areThere, lines }) =>
+      lines
+        ? lines.some((line) => this.#hasBoth(line))
+        : items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere),
     );
+  }
+
+  #hasBoth({ topic, versions }: TwoVersions): boolean {
+    const note = this.map.getTopicByUID(topic)?.note.html.getValue();
+    const lines = new Set(linesOf(note ?? '').map(wordsIn));
+    return versions.every((version) => lines.has(wordsIn(version)));
   }
 
   #keepTrue(isTrue: (told: Told) => boolean): void {

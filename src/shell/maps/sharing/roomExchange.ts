@@ -1,5 +1,6 @@
 /** Exchanges the shared values of a map with its room, and knows which of one's own have arrived there. */
 import { fromBase64, toBase64 } from 'lib0/buffer';
+import { NETWORK_LIMIT } from '../../../foundation/networkLimit.ts';
 import {
   answer,
   type Message,
@@ -161,6 +162,7 @@ export class RoomExchange {
     const { life, room, service } = this.parts;
     const reply = await service.call('exchange', { ...room, version }, messages.map(toBase64).join(' '));
     if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
+    else if (reply.kind === 'failed' && reply.reason === NETWORK_LIMIT) life.meet('limit');
     else if (reply.kind !== 'done') life.meet('miss');
     if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
     const { messages: heard } = reply.record;

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../foundation/guid.ts';
+import { Point } from '../foundation/point.ts';
+import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { TRTypeEnum } from '../model/properties/editEnums.ts';
+import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { isMethod, type TRMain, type TRMethod } from './changeRecords.ts';
+import * as composite from './compositeValues.ts';
+import { differences, stateOf } from './testing/mapState.ts';
+import { openWithHistory } from './testing/openWithHistory.ts';
+
+const { tryConvert } = composite;
+
+test.each([
+  [191, ['P', '2', '10,20', '30,40', '3', 'Q'], ['P;2 Q;3', '10,20;0 30,40;0']],
+  [194, ['P', '4', '2', 'Q'], ['P;4 Q;2']],
+  [195, ['1,2', '1', '3,4'], ['1,2;1 3,4;1']],
+  [197, [], undefined],
+])('a method of kind %i is told in properties', (alias, values, expected) => {
+  const method: TRMethod = { trType: TRTypeEnum.trMethod, guid: GuidD.create(), alias, values };
+  const told = tryConvert(method);
+  expect(told?.map(({ value }) => `${value?.oldValue} ${value?.value}`)).toEqual(expected);
+  if (told)
+    expect(told.map(({ guid }) => guid === method.guid)).toEqual(expected?.map((_, place) => place === 0));
+});
+
+test('composite values come back as they went', () => {
+  const id = GuidD.create();
+  expect(composite.split_Complex_id_type(composite.merge_Complex_id_type(id, 2))).toEqual([id, 2]);
+  const place = composite.merge_Complex_pos_moveType(new Point(10.7, 20), 3);
+  expect(composite.split_Complex_pos_moveType(place)).toEqual([new Point(10, 20), 3]);
+  expect(composite.split_Complex_pos_moveType(';3')).toEqual([undefined, 3]);
+});
+
+test('branches that are hung elsewhere arrive there also when it is told in properties', () => {
+  const outline = 'C\n  A\n    A1\n  B\nF';
+  const told: TRMain[] = [];
+  const mine = openWithHistory(outline, {
+    isOngoing: false,
+    send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
+    clearAfterSave: () => {},
+  });
+  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
+  select(mine.map, 'B');
+  detachSelectedTopics(mine.map);
+  const theirs = openWithHistory(outline);
+  for (const record of told) {
+    const actions = record.actions.flatMap((action) => (isMethod(action) && tryConvert(action)) || [action]);
+    theirs.stack.replay({
+      ...record,
+      mainName: TRMainNameEnum.property_Change_Topic_Parent,
+      actions,
+    } as TRMain);
+  }
+  expect(differences(stateOf(mine.map), stateOf(theirs.map), 2)).toEqual([]);
+});

@@ -1,0 +1,78 @@
+/**
+ * Two changes that are one text each in records of other programs: a topic's parent with the topic's type under it ("guid;2"), and
+ * a topic's place with what moves along ("10,20;0"). Moves can be told in these properties, for programs that keep only the latest
+ * value of each.
+ */
+import { readWhole } from '../foundation/coordinates.ts';
+import { GuidD } from '../foundation/guid.ts';
+import { Point } from '../foundation/point.ts';
+import { TRMethodAliasEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
+import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import { newProperty, type TRMethod, type TRProperty } from './changeRecords.ts';
+
+export const merge_Complex_id_type = (id: GuidD | string = '', type: number | string = ''): string =>
+  `${id};${type}`;
+
+export const merge_Complex_pos_moveType = (
+  pos: Point | string = '',
+  moveType: number | string = '',
+): string => `${pos};${moveType}`;
+
+export function split_Complex_id_type(text = ''): [id: GuidD, type: number] {
+  const [id = '', type = ''] = text.split(';');
+  return [GuidD.from(id), readWhole(type)];
+}
+
+export function split_Complex_pos_moveType(text = ''): [pos: Point | undefined, moveType: number] {
+  const [pos, moveType = ''] = text.split(';');
+  return [Point.parseN(pos), readWhole(moveType)];
+}
+
+const PARENT = TRPropertyNameEnum.property_Change_Topic_Parent;
+const POSITION = TRPropertyNameEnum.property_Change_Topic_Position;
+
+/** The properties that a re-parent, a detach or a move changes; nothing for other methods. */
+export function tryConvert(method: TRMethod): TRProperty[] | undefined {
+  const change = (propertyName: number, oldValue: string, value: string): TRProperty => ({
+    ...newProperty(
+      { guID: method.itemGuid ?? GuidD.empty, itemType: method.itemType ?? 0 },
+      {
+        propertyName,
+        propertyType: TRPropertyTypeEnum.complex,
+        oldValue,
+        oldIsAuto: false,
+        value,
+        isAuto: false,
+      },
+    ),
+    guid: GuidD.create(),
+  });
+  /** Stands for the method, under its identifier. */
+  const mainChange = (...values: Parameters<typeof change>) => ({ ...change(...values), guid: method.guid });
+
+  const [idType, posType] = [merge_Complex_id_type, merge_Complex_pos_moveType];
+  switch (method.alias) {
+    case TRMethodAliasEnum.method_Switch_Topic_Parent:
+    case TRMethodAliasEnum.method_SwitchBack_Topic_Parent: {
+      const [oldParent, oldType, oldPosition, position, type, parent] = method.values;
+      const { withCallouts } = PMoveTypeEnum;
+      return [
+        mainChange(PARENT, idType(oldParent, oldType), idType(parent, type)),
+        change(POSITION, posType(oldPosition, withCallouts), posType(position, withCallouts)),
+      ];
+    }
+    case TRMethodAliasEnum.method_Switch_Topic_Detach:
+    case TRMethodAliasEnum.method_SwitchBack_Topic_Reattach: {
+      const [oldParent, oldType, type, parent] = method.values;
+      return [mainChange(PARENT, idType(oldParent, oldType), idType(parent, type))];
+    }
+    case TRMethodAliasEnum.method_Switch_Topic_Position:
+    case TRMethodAliasEnum.method_SwitchBack_Topic_Position: {
+      const [oldPosition, moveType, position] = method.values;
+      return [mainChange(POSITION, posType(oldPosition, moveType), posType(position, moveType))];
+    }
+    default:
+      return undefined;
+  }
+}

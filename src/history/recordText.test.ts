@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { clipboard } from '../model/live/clipboard/clipboard.ts';
+import { getCopy, isMain, swap, type TRBase, type TRMain, type TRPropertyValue } from './changeRecords.ts';
+import { TRParser, writeJson } from './recordText.ts';
+import { COMMANDS } from './testing/commands.ts';
+import { Draw } from './testing/draw.ts';
+import { differences, stateOf } from './testing/mapState.ts';
+import { styledMap } from './testing/maps.ts';
+import { openShared, openWithHistory } from './testing/openWithHistory.ts';
+
+const ID = '11111111-1111-1111-1111-111111111111';
+const OTHER = '22222222-2222-2222-2222-222222222222';
+
+const TEXT =
+  `{"guid":"${ID}","trType":2,"userGuid":"${OTHER}","userName":"Ann \\"A\\"","userColor":"gray","dateCreated":1700000000000,` +
+  `"gluedBackward":false,"gluedForward":true,"mainName":5001,"actions":[` +
+  `{"guid":"${ID}","trType":5,"itemGuid":"${OTHER}","itemType":1,"methodType":2,"alias":195,"values":["1,2","0","3,4"]},` +
+  `{"guid":"${ID}","trType":4,"itemGuid":"${OTHER}","itemType":1,"value":{"guid":"${ID}","trType":6,"propertyName":1009,` +
+  `"propertyType":0,"oldIsAuto":true,"isAuto":false,"oldValue":"","value":"0x112233\\n"}}]}`;
+
+const read = (json: unknown) => TRParser.fromJsonO(json);
+
+test('a record keeps its text, member for member', () => {
+  expect(writeJson(TRParser.fromJson(TEXT))).toBe(TEXT);
+  const chat = `{"guid":"${ID}","trType":1,"mapKey":"k","userName":"Ann","dateCreated":5,"content":"Hello"}`;
+  expect(writeJson(getCopy(TRParser.fromJson(chat)))).toBe(chat);
+});
+
+test('a record that was read carries only what its text holds', () => {
+  const edit = { trType: 2, dateCreated: ' 42 ms', mainName: 777 };
+  expect(writeJson(read(edit))).toBe('{"trType":2,"dateCreated":42,"mainName":777}');
+  expect(writeJson(read({ trType: 7, userName: 'Ann' }))).toBe('{"trType":7}');
+  expect(writeJson(read(12))).toBe('{}');
+  expect(read({ trType: 4, value: { value: 'x' } })).toEqual({ trType: 4 });
+  expect(read({ trType: 6, isAuto: 'no', oldIsAuto: null })).toEqual({ trType: 6, isAuto: true });
+  const actions = [{ trType: 2, dateCreated: 1 }, { trType: 6 }, 'x', null, { trType: 5 }, { trType: 3 }];
+  expect(read({ ...edit, actions })).toMatchObject({ actions: [{ trType: 5 }, { trType: 3 }] });
+  expect(TRParser.fromJsonArray([edit, ...actions], isMain)).toHaveLength(2);
+});
+
+test.each([
+  { trType: '2' },
+  { trType: 1.5 },
+  { guid: 5 },
+  { trType: 2 },
+  { trType: 5, values: 'x' },
+  { trType: 6, propertyName: 'x' },
+  { trType: 2, dateCreated: 1, actions: [{ trType: 4, value: { trType: 6, value: 3 } }] },
+])('a record with a member of a wrong type is refused: %j', (json) => {
+  expect(() => read(json)).toThrow();
+});
+
+test('a copy shares nothing with its record, and values that are swapped twice are as before', () => {
+  const edit = TRParser.fromJson(TEXT);
+  const copy = getCopy(edit);
+  const changeOf = (record: TRBase) => {
+    const [, action] = isMain(record) ? record.actions : [];
+    return (action && 'value' in action ? action.value : undefined) as TRPropertyValue;
+  };
+  expect(changeOf(copy).guid).not.toBe(changeOf(edit).guid);
+  swap(changeOf(copy));
+  expect(changeOf(copy)).toMatchObject({ oldValue: '0x112233\n', value: '', oldIsAuto: false, isAuto: true });
+  expect(writeJson(edit)).toBe(TEXT);
+  swap(changeOf(copy));
+  expect(changeOf(copy)).toEqual({ ...changeOf(edit), guid: changeOf(copy).guid });
+});
+
+test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of the map', (name) => {
+  clipboard.object = null;
+  const told: string[] = [];
+  const mine = openWithHistory(styledMap(27), {
+    isOngoing: false,
+    send: (edits) => told.push(...('actions' in edits ? [edits] : edits).map(writeJson)),
+    clearAfterSave: () => {},
+  });
+  const theirs = openWithHistory(styledMap(27));
+  const compare = () => {
+    for (const text of told.splice(0)) expect(theirs.stack.replay(TRParser.fromJson(text))).toBe(true);
+    for (const opened of [mine, theirs]) opened.comeToRest();
+    const [here, there] = [mine, theirs].map(({ map }) => stateOf(map, { withOrder: false }));
+    expect(here && there && differences(here, there, 2)).toEqual([]);
+  };
+  // Lines, pictures and the like have to be there before they can be changed.
+  const before = ['createRelation', 'createBoundary', 'addIcon', 'createProperty', 'recordView', 'copy'];
+  for (const [seed, command] of [...before, name, name, name].entries()) {
+    COMMANDS[command]?.(mine, new Draw(seed));
+    compare();
+  }
+  for (const way of ['undo', 'redo'] as const) {
+    mine.stack[way]();
+    compare();
+  }
+  expect(theirs.stack.isOnZero).toBe(true);
+});
+
+test('an edit that was made elsewhere reaches those who share the map', () => {
+  const { mine, theirs } = openShared('C\n  A\n  B');
+  const told: TRMain[] = [];
+  const elsewhere = openWithHistory('C\n  A\n  B', {
+    isOngoing: false,
+    send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
+    clearAfterSave: () => {},
+  });
+  COMMANDS.moveSeveral?.(elsewhere, new Draw(3));
+  COMMANDS.createTopic?.(elsewhere, new Draw(3));
+  for (const edit of told) mine.stack.replay(edit);
+  const [here, there, source] = [mine, theirs, elsewhere].map(({ map }) =>
+    stateOf(map, { withOrder: false }),
+  );
+  expect(here && there && differences(here, there)).toEqual([]);
+  expect(here && source && differences(here, source, 2)).toEqual([]);
+  expect(mine.stack.replay({ trType: 0 })).toBe(false);
+});

@@ -1,0 +1,242 @@
+/** What becomes of the work of others when somebody takes back a step of their own, or makes it again. */
+import { afterEach, expect, test } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
+import { clipboard } from '../../model/live/clipboard/clipboard.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { changeFillColor, changeLinks, writeNote } from '../../model/live/commands/formats.ts';
+import { addIcon } from '../../model/live/commands/icons.ts';
+import { changeHasRainbowStyle } from '../../model/live/commands/mapFormats.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import { edit } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { getDB } from '../../model/live/storage/saveMap.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { openWithHistory } from '../testing/openWithHistory.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+afterEach(() => {
+  clipboard.object = null;
+});
+
+const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary } = pictureLibraries();
+const [ICON = GuidD.empty, IMAGE = GuidD.empty] = [
+  ovglobal_IconsLibrary.icons.at(-1),
+  ovglobal_ImagesLibrary.images[0],
+].map((picture) => GuidD.from(picture?.guid ?? ''));
+
+function meet(stored: DMapDocument = mapOf('C\n  A\n    A1\n  B')) {
+  const party = new Party(stored);
+  return { party, ada: party.join(), ben: party.join() };
+}
+
+function make({ map }: Pick<Guest, 'map'>, on: string | PTopic, text: string): GuidD {
+  select(map, on);
+  const made = createTopicByUser(map, PUserWantedTopicType.child);
+  if (!made) throw new Error('Nothing was selected');
+  changeText(made, text);
+  return made.guID;
+}
+
+function topicOf({ map }: Guest, id: GuidD): PTopic {
+  const topic = map.getTopicByUID(id);
+  if (!topic) throw new Error('It is gone');
+  return topic;
+}
+
+function take(way: 'undo' | 'redo', times: number, party: Party, { opened: { stack } }: Guest): void {
+  for (let i = 0; i < times; i++) {
+    stack[way]();
+    party.settle();
+  }
+}
+
+/** What everybody sees, also those who come later: each topic with its parent and what is written there. */
+function seen(party: Party): string[] {
+  party.settle();
+  party.join();
+  const all = party.guests.map(({ map }) => {
+    const topics = map.topics.map(({ pTarent, text, note, link, icons, imageId }) => {
+      const words = [note.html.getValue().replace(/<[^>]*>/g, ''), link.getValue()];
+      const pictures = [icons.length > 0 && 'icon', !GuidD.isEmpty(imageId.getValue()) && 'image'];
+      const work = [...words, ...pictures].filter(Boolean).join(' ');
+      return `${text.getValue()} on ${pTarent?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
+    });
+    return topics.sort().join('\n');
+  });
+  expect(new Set(all).size).toBe(1);
+  return all[0]?.split('\n') ?? [];
+}
+
+const WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+  text: (topic) => changeText(topic, 'by Ben'),
+  note: (topic) => writeNote(topic.map, '<p>by Ben</p>', topic),
+  link: (topic) => changeLinks(topic.map, 'http://ben.example;', [topic]),
+  icon(topic) {
+    select(topic.map, topic);
+    addIcon(topic.map, ICON);
+  },
+  image(topic) {
+    select(topic.map, topic);
+    changeTopicImage(topic.map, IMAGE);
+  },
+  property: (topic) => topic.customizeProperties.createNew('by Ben'),
+  color(topic) {
+    select(topic.map, topic);
+    changeFillColor(topic.map, '0x00ff00');
+  },
+  subtopic: (topic) => make({ map: topic.map }, topic, 'by Ben'),
+  relationship: (topic) => createRelation(topic.map, topic, topic.map.central ?? topic),
+  boundary: (topic) => createBoundary(topic.map, [topic]),
+};
+
+test.each(Object.entries(WORK))('a new topic stays when somebody else has given it a %s', (_, work) => {
+  const { party, ada, ben } = meet();
+  const id = make(ada, 'A', 'new');
+  party.settle();
+  const theirs = topicOf(ben, id);
+  work(theirs);
+  take('undo', 2, party, ada);
+  const after = seen(party);
+  expect(ada.kept).toHaveLength(1);
+  // It has not even gone for a moment, on either page.
+  expect(topicOf(ben, id)).toBe(theirs);
+  take('redo', 2, party, ada);
+  take('undo', 2, party, ada);
+  expect(seen(party)).toEqual(after);
+});
+
+test.each(Object.entries(WORK))(
+  'a deletion is redone unless somebody else has added a %s since',
+  (_, work) => {
+    const { party, ada, ben } = meet();
+    const [a, below] = [ben.opened.topic('A'), ben.opened.topic('A1')];
+    work(below);
+    party.settle();
+    select(ada.map, 'A');
+    deleteSelected(ada.map);
+    take('undo', 1, party, ada);
+    take('redo', 1, party, ada);
+    expect(seen(party)).toEqual(['B on C', 'C on the map']);
+    take('undo', 1, party, ada);
+    work(topicOf(ben, a.guID));
+    party.settle();
+    take('redo', 1, party, ada);
+    expect([a, below].map(({ guID }) => ada.map.getTopicByUID(guID) !== null)).toEqual([true, false]);
+  },
+);
+
+test('all that one has done oneself can be taken back, and made again', () => {
+  const { party, ada, ben } = meet();
+  const before = seen(party);
+  let steps = 0;
+  const { stack } = ada.opened;
+  const id = make(ada, 'A', 'new');
+  for (const work of Object.values(WORK)) work(topicOf(ada, id));
+  party.settle();
+  // It colours every main branch, which nobody has asked for in any of them.
+  changeHasRainbowStyle(ben.map, true);
+  const after = seen(party);
+  for (let time = 0; time < 2; time++) {
+    for (steps = 0; stack.reach.canUndo; steps++) take('undo', 1, party, ada);
+    expect(seen(party)).toEqual(before);
+    take('redo', steps, party, ada);
+    expect(seen(party)).toEqual(after);
+  }
+});
+
+test('a custom property stays when somebody else has given it its value', () => {
+  const { party, ada, ben } = meet();
+  const property = ada.opened.topic('A').customizeProperties.createNew('cost');
+  party.settle();
+  const theirs = ben.opened.topic('A').customizeProperties;
+  theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
+  party.settle();
+  take('undo', 1, party, ada);
+  expect(ada.kept).toEqual(['A']);
+  for (const { opened } of party.guests) expect(opened.topic('A').customProperties).toHaveLength(1);
+});
+
+test('a text stays that somebody else has written between two of one’s own, when both are taken back', () => {
+  const { party, ada, ben } = meet();
+  const write = (guest: Guest, text: string) => {
+    changeText(guest.opened.topic('A1'), text);
+    party.settle();
+  };
+  write(ada, 'first');
+  write(ben, 'by Ben');
+  write(ada, 'second');
+  take('undo', 2, party, ada);
+  expect(seen(party)).toContain('by Ben on A');
+  take('redo', 2, party, ada);
+  expect(seen(party)).toContain('second on A');
+});
+
+test('a branch that was cut and pasted goes home with all that others have put there since', () => {
+  const { party, ada, ben } = meet();
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  party.settle();
+  for (const name of ['note', 'link', 'icon', 'image']) WORK[name]?.(ben.opened.topic('A'));
+  party.settle();
+  const branch = 'A on C: by Ben http://ben.example; icon image';
+  take('undo', 1, party, ada);
+  expect(seen(party)).toContain(branch.replace('C', 'B'));
+  take('undo', 1, party, ada);
+  expect(seen(party)).toEqual([branch, 'A1 on A', 'B on C', 'C on the map']);
+  take('redo', 2, party, ada);
+  expect(seen(party)).toEqual([branch.replace('C', 'B'), 'A1 on A', 'B on C', 'C on the map']);
+});
+
+/** A relationship with a label from A to B. */
+function relatedMap(): DMapDocument {
+  const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
+  const line = createRelation(map, topic('A'), topic('B'));
+  edit(map, TRMainNameEnum.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
+  return getDB(map);
+}
+
+const cut = (name: string) => (map: PMapDocument) => {
+  select(map, name);
+  cutSelected(map);
+};
+const pasteOn = (name: string) => (map: PMapDocument) => {
+  select(map, name);
+  pasteSelected(map);
+};
+
+test.each([
+  ['paste it', pasteOn('P')],
+  ['take that back', (_: PMapDocument, { opened }: Guest) => opened.stack.undo()],
+])('a relationship of which two people have cut an end each is back when both %s', (_, bringBack) => {
+  const { party, ada, ben } = meet(relatedMap());
+  // Each has a clipboard of their own.
+  const boards = new Map<Guest, typeof clipboard>();
+  const act = (guest: Guest, work: (map: PMapDocument, guest: Guest) => void) => {
+    Object.assign(clipboard, { cut: undefined, object: null }, boards.get(guest));
+    work(guest.map, guest);
+    boards.set(guest, { ...clipboard });
+    party.settle();
+  };
+  act(ada, cut('A'));
+  act(ben, cut('B'));
+  act(ada, bringBack);
+  act(ben, bringBack);
+  party.join();
+  const labels = party.guests.map(({ map }) =>
+    map.relationships.map(({ textNode }) => textNode.text.getValue()),
+  );
+  expect(labels).toEqual([['label'], ['label'], ['label']]);
+});

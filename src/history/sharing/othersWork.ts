@@ -1,0 +1,161 @@
+/**
+ * What others have put on an item since the step that an undo or redo takes back. One's own later steps have been taken back by
+ * then, so whatever differs from what the step had left there is theirs.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { linesOf } from '../../foundation/noteLines.ts';
+import { recordOf } from '../../model/live/commands/itemRecords.ts';
+import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
+import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
+import {
+  BOUNDARY_FIELDS,
+  CUSTOM_PROPERTY_FIELDS,
+  FONT_FIELDS,
+  NOTE_FIELDS,
+  RELATIONSHIP_FIELDS,
+  TEXT_NODE_FIELDS,
+  TOPIC_FIELDS,
+} from '../../model/properties/fields.ts';
+import { boundarySchema, relationshipSchema } from '../../model/records/lineRecords.ts';
+import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { customPropertySchema } from '../../model/records/smallRecords.ts';
+import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
+import { isMethod, isProperty, type TRAction, type TRPropertyValue } from '../changeRecords.ts';
+import { DELETES } from '../itemMethods.ts';
+import { cellByNumber } from '../propertyCells.ts';
+import { readStored } from '../readStored.ts';
+import { isList } from './lists.ts';
+import { NOTE } from './notes.ts';
+import { ASPECT, MAP_ID, type SharedValue, type SharedValues } from './values.ts';
+import { isHandle } from './writeProperty.ts';
+
+/** How an item is shown is nobody's work. */
+const VIEWS: ReadonlySet<number> = new Set([
+  Properties.property_Change_Topic_IsCollapsed,
+  Properties.property_Change_Topic_LayoutStructure,
+]);
+
+/** These give colours to topics of which nobody may have thought. */
+const ABOUT_ALL: ReadonlySet<number> = new Set([
+  Kinds.property_Change_Map_mapStyles,
+  Kinds.property_Change_Map_hasRainbowStyle,
+]);
+
+const KINDS = {
+  topic: { schema: topicSchema, fields: TOPIC_FIELDS },
+  relationship: { schema: relationshipSchema, fields: RELATIONSHIP_FIELDS },
+  boundary: { schema: boundarySchema, fields: BOUNDARY_FIELDS },
+} as const;
+
+const PARTS: Readonly<Record<string, FieldTable>> = {
+  font: FONT_FIELDS,
+  note: NOTE_FIELDS,
+  textNode: TEXT_NODE_FIELDS,
+};
+
+/** What can be written or chosen on an item, by the numbers of its properties. */
+function chosenIn(record: object, fields: FieldTable): Map<number, string> {
+  const chosen = new Map<number, string>();
+  for (const [name, value = ''] of Object.entries(record)) {
+    const part = PARTS[name];
+    const id = fields[name]?.id ?? NO_PROPERTY_ID;
+    if (part) for (const [number, text] of chosenIn(Object(value), part)) chosen.set(number, text);
+    else if (id !== NO_PROPERTY_ID && value !== GuidD.empty) chosen.set(id, String(value));
+  }
+  return chosen;
+}
+
+/** Undo may have brought custom properties back under other identifiers. */
+const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
+  ...iconIds,
+  ...boundaryIds,
+  ...customProperties.map(({ name, data }) => `${name} ${data}`),
+];
+
+const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
+
+/** Those around a topic alone, but for the ones that were there when the map was opened. */
+function newBoundariesAround(item: MapItem, values: SharedValues): PBoundary[] {
+  const isNew = ({ guID: id, parents }: PBoundary) =>
+    parents.length === 1 && values.get({ id, aspect: ASPECT.is });
+  return isTopic(item) ? item.boundaries.filter(isNew) : [];
+}
+
+/** Most items are as they were made, and there may be thousands. */
+const isTouched = (item: MapItem, values: SharedValues): boolean =>
+  newBoundariesAround(item, values).length > 0 ||
+  values.aspectsOf(item.guID).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
+  [...values.propertiesOf(item.guID)].length > 0;
+
+/** Whether somebody has written or chosen something there that the step had not left. */
+function isChanged(id: GuidD, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
+  const before = chosenIn(then, fields);
+  return [...chosenIn(now, fields)].some(([number, text]) => {
+    const told = values.get({ id, aspect: String(number) });
+    if (!told || text === '' || VIEWS.has(number) || isHandle(number) || ABOUT_ALL.has(told.kind))
+      return false;
+    return comparable(number, text) !== comparable(number, before.get(number));
+  });
+}
+
+/** `recorded` are texts that may tell how the step had made or deleted the item: the first one that can be read. */
+function hasMore(item: MapItem, recorded: readonly (string | undefined)[], values: SharedValues): boolean {
+  const now = recordOf(item);
+  const { schema, fields } = KINDS[now.kind];
+  const [then = {}] = recorded.map((text) => readStored<object>(schema, text)).filter(Boolean);
+  if (isChanged(item.guID, now.record, then, fields, values)) return true;
+  if (now.kind !== 'topic') return false;
+  const entries = new Set(entriesOf(then));
+  // Any other boundary does without it.
+  const boundaryIds = newBoundariesAround(item, values).map(({ guID }) => guID);
+  return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
+}
+
+/** The step's own items have gone before what they hang on. */
+const carriesAny = (item: MapItem): boolean =>
+  item.callouts.length > 0 || item.relationships.length > 0 || (isTopic(item) && item.children.length > 0);
+
+/** Somebody else has changed it since, and may have been replaced by a step that has been taken back already. */
+function isReplaced(
+  item: IMapItem,
+  change: TRPropertyValue,
+  told: SharedValue | undefined,
+  page: string,
+): boolean {
+  const { propertyName = 0, oldIsAuto, oldValue } = change;
+  const cell = cellByNumber(item, propertyName);
+  // What one has written last oneself is one's own.
+  if (!cell || !told || (told.page === page && !told.isBack)) return false;
+  if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
+  const isImage = propertyName === Properties.property_Change_Topic_image;
+  return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
+}
+
+/** Whether an undo or redo leaves out this part of its step. */
+export function isOthersWork(
+  item: IMapItem,
+  action: TRAction,
+  { values, page }: { readonly values: SharedValues; readonly page: string },
+): boolean {
+  if (isProperty(action)) {
+    const id = item.itemType === TRItemTypeEnum.map ? MAP_ID : item.guID;
+    const thing = { id, aspect: String(action.value?.propertyName) };
+    // Of links and notes only the step's own ones go, and of handles others know the rounded place.
+    if (!action.value || isList(thing) || isHandle(Number(thing.aspect))) return false;
+    return isReplaced(item, action.value, values.get(thing), page);
+  }
+  if (!isMethod(action)) return false;
+  if (item instanceof PCustomProperty && action.methodType === TRMethodTypeEnum.delete) {
+    const then = readStored(customPropertySchema, action.values[1]) ?? {};
+    return isChanged(item.guID, item.getDB(), then, CUSTOM_PROPERTY_FIELDS, values);
+  }
+  if (!DELETES.has(action.alias ?? 0) || !isMapItem(item)) return false;
+  // The step tells how it had made or deleted the item, unless that was new: then the others were told.
+  const told = values.get({ id: item.guID, aspect: ASPECT.is })?.text;
+  return carriesAny(item) || (isTouched(item, values) && hasMore(item, [action.values[0], told], values));
+}

@@ -1,0 +1,29 @@
+/** Steps of a tour may be done by keys. These are the names by which tours of hosts know them, without the "kb_" before and the "_down" behind. */
+import { keyName } from '../input/keyNames.ts';
+
+/** Nothing on the map answers these alone, so they are heard themselves. */
+const ALONE = new Set(['shift', 'ctrl', 'super', 'home', 'end', 'pageup', 'pagedown']);
+
+export const isKeyStep = (name: string): boolean => name.startsWith('kb_');
+
+const wordOf = (name: string): string => name.replace(/^kb_|_down$/g, '');
+
+export const isHeardAlone = (name: string): boolean => ALONE.has(wordOf(name));
+
+/** Several keys share a name, and letters have one more together. */
+function wordsFor(event: KeyboardEvent): string[] {
+  const name = keyName(event);
+  if (!name) return [];
+  if (event.ctrlKey || event.metaKey) return /^[yz]$/.test(name) ? [`super_${name}`] : [];
+  if (name === 'tab' || name === 'insert') return ['insert'];
+  if (/^[a-z]$/.test(name)) return ['any_letter', name];
+  if (!['character', 'plus', 'minus'].includes(name)) return [name];
+  if (/^Numpad[\dD]/.test(event.code)) return ['any_specials2'];
+  return [/^\d$/.test(event.key) ? 'any_number' : 'any_specials1'];
+}
+
+/** Whether one of these steps is done by the key that was pressed. */
+export function isAmong(names: readonly string[], event: Event | undefined): boolean {
+  const words = event && 'key' in event ? wordsFor(event as KeyboardEvent) : [];
+  return names.some((name) => isKeyStep(name) && words.includes(wordOf(name)));
+}

@@ -1,0 +1,53 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import { ETopicType } from '../../properties/enums.ts';
+import { loadOrder } from '../../records/loadOrder.ts';
+import type { DMapDocument } from '../../records/mapDocument.ts';
+import type { DTopic } from '../../records/topicRecord.ts';
+import { pictureKeeper, picturesOf } from '../clipboard/pastedPictures.ts';
+import { recordArrival } from '../commands/itemRecords.ts';
+import { edit } from '../edit.ts';
+import { isTopic, type MapItem } from '../item.ts';
+import type { PMapDocument } from '../map.ts';
+import { settleVisibility } from '../visibility.ts';
+import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
+
+/**
+ * Adds the topics, relationships and boundaries of another map that this one lacks, each where it hangs there. What
+ * hangs on something missing is left out, and nothing that the map has already is changed. It is one step of the history:
+ * people who share the map would not get it otherwise, and it would not count as unsaved.
+ */
+export function theirAdds(map: PMapDocument, other: DMapDocument): void {
+  const missing = loadOrder(other).items.filter(({ record }) => !hasItem(map, record.guid));
+  if (missing.length === 0) return;
+  // The load order lets topics float that hang on nothing in their own map.
+  const hosts = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
+  const pictures = { icons: other.mapIcons?.icons ?? [], images: other.mapImages?.images ?? [] };
+  const keepPictures = pictureKeeper(map, pictures);
+  edit(map, TRMainNameEnum.method_Create_CopyPaste, (step) => {
+    const added: MapItem[] = [];
+    for (const item of missing) {
+      const { record } = item;
+      const refId = hosts.get(record.guid) ?? GuidD.empty;
+      if (item.kind === 'topic' && refId !== GuidD.empty && !hasItem(map, refId)) continue;
+      const made =
+        item.kind === 'topic'
+          ? createTopicFromData(map, {
+              ...keepPictures(item.record),
+              refId,
+              topicType: typeHere(map, item.record),
+            })
+          : createItemFromData(map, item);
+      if (!made) continue;
+      settleVisibility(made);
+      added.push(made);
+    }
+    for (const item of added) recordArrival(step, item, isTopic(item) ? picturesOf(map, [item]) : undefined);
+  });
+}
+
+const hasItem = (map: PMapDocument, id = GuidD.empty) => map.getMapItemByUID(id) !== null;
+
+/** A map has one central topic; the next time that it is opened, the tree of a second one would be gone. */
+const typeHere = (map: PMapDocument, { topicType }: DTopic) =>
+  topicType === ETopicType.centralElement && map.central ? ETopicType.floatingElement : topicType;

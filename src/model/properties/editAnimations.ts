@@ -1,0 +1,60 @@
+/** For hosts and other programs that play change records on views of their own: how each kind of edit shows there. */
+import { TRMainNameEnum as Kinds } from './edits.ts';
+
+/** The digits stand for fill, tie, outline, selection mark and text: those with a 1 fade. */
+export enum TRAnimateEnum {
+  none = 0,
+  alphaIn = 1,
+  alphaOut = 2,
+  color = 3,
+  position = 4,
+  fadeOutFadeIn = 5,
+  fadeOutFadeIn_01000 = 6,
+  fadeOutFadeIn_00110 = 7,
+  fadeOutFadeIn_00001 = 8,
+  topicImage = 20,
+  topicIcons = 21,
+}
+
+const ANIMATIONS: readonly (readonly [TRAnimateEnum, readonly number[]])[] = [
+  [TRAnimateEnum.alphaIn, [104, 164, 181, 184, 185]],
+  [TRAnimateEnum.alphaOut, [124, 144, 182, 183, 186]],
+  [TRAnimateEnum.color, [1006, 1009, 1011, 2003, 2006, 3003, 3006, 4001, 5001]],
+  [TRAnimateEnum.position, [197, 198]],
+  [TRAnimateEnum.fadeOutFadeIn, [187, 188, 193, 194, 1005, 2002, 3007]],
+  [TRAnimateEnum.fadeOutFadeIn_01000, [1010, 1017]],
+  [TRAnimateEnum.fadeOutFadeIn_00110, [1007, 1008, 2004, 2005, 3004, 3005, 3008, 3009, 4002, 4003]],
+  [TRAnimateEnum.fadeOutFadeIn_00001, [1012, 1013, 1014, 1015]],
+  [TRAnimateEnum.topicImage, [1018]],
+  [TRAnimateEnum.topicIcons, [225, 226, 227, 228, 229, 230]],
+];
+
+const BY_KIND = new Map(ANIMATIONS.flatMap(([animation, kinds]) => kinds.map((kind) => [kind, animation])));
+
+export const toAnimateType = (kind: number): TRAnimateEnum => BY_KIND.get(kind) ?? TRAnimateEnum.none;
+
+const oneOf =
+  (...kinds: number[]) =>
+  (kind: number): boolean =>
+    kinds.includes(kind);
+
+export const isClearingFormats = oneOf(
+  Kinds.method_Clear_TextNode_TextFormating,
+  Kinds.method_Revise_TextNode_TextFormating,
+  Kinds.method_Clear_Selected_Formats,
+  Kinds.method_Revise_Selected_Formats,
+);
+/** Several new topics come and go together. */
+export const isMultiCreateTopics = oneOf(
+  Kinds.method_Create_MultiTopics,
+  Kinds.method_DeleteCreated_MultiTopics,
+);
+/** Of a single topic. */
+export const isNormalMove = oneOf(Kinds.method_Switch_Topic_Position, Kinds.method_SwitchBack_Topic_Position);
+/** In other edits, boundaries only follow what happens to their topics. */
+export const isNormalSwitchBoundaryParents = oneOf(
+  Kinds.method_Switch_Boundary_Parents,
+  Kinds.method_SwitchBack_Boundary_Parents,
+);
+/** In other edits, lines take a colour from elsewhere. */
+export const isNormalLineColor = oneOf(Kinds.property_Change_Line_lineColor);

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { TRMainNameEnum } from './edits.ts';
+import { toEnumString } from './enumNames.ts';
+import { EAnimationEffect, ESpecialFlag } from './enums.ts';
+
+test('numbers have the names of their members', () => {
+  expect([
+    toEnumString(14, EAnimationEffect),
+    toEnumString(TRMainNameEnum.method_Delete_Topic, TRMainNameEnum),
+    toEnumString(0, ESpecialFlag),
+    toEnumString(3, ESpecialFlag),
+  ]).toEqual(['solidAnimationEffect', 'method_Delete_Topic', 'none', 'floatingAsCentral']);
+  expect(() => toEnumString(13, EAnimationEffect)).toThrow('13');
+  expect(() => toEnumString(2, ESpecialFlag)).toThrow('2');
+});

@@ -1,0 +1,15 @@
+/** For hosts and other programs that tell people what a number of a map or an edit means. */
+import { ESpecialFlag } from './enums.ts';
+
+type Enumeration = Readonly<Record<string, string | number>>;
+
+/** The name of the member with that number; of bits that combine, the names of all that are set. Fails when there is none. */
+export function toEnumString(value: number, enumeration: Enumeration): string {
+  const areBits = enumeration === ESpecialFlag && value !== 0;
+  const isMeant = (member: string | number | undefined) =>
+    areBits ? (Number(member) & value) !== 0 : member === value;
+  const names = Object.keys(enumeration).filter((name) => isMeant(enumeration[name]));
+  const [first] = names;
+  if (first === undefined) throw new Error(`No member has the number ${value}`);
+  return areBits ? names.join(' | ') : first;
+}

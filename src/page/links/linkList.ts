@@ -1,0 +1,19 @@
+import { backend } from '../backend.ts';
+import { byId, make } from '../dom.ts';
+import type { Prepare } from '../panels/panels.ts';
+import { openingOf, readRows } from './linkRows.ts';
+
+/** In place of the panel in which links are changed, readers get those of the selected topic that they can open. */
+export const listLinks: Prepare = () => {
+  const links = readRows(backend.getValueForLinks() ?? '').flatMap((row) => {
+    const href = openingOf(row);
+    const link = make('a', 'row', row.description || row.text);
+    return href
+      ? Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer', tabIndex: 0 })
+      : [];
+  });
+  byId('links_container').replaceChildren(...links);
+  const title = byId('link_panel').querySelector('h2');
+  if (title) title.textContent = 'Links';
+  return links.length > 0;
+};

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { selectAll } from '../../model/live/selection.ts';
+import { fakePorts } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { mapSchema } from '../../model/records/mapDocument.ts';
+import { toJsonText } from '../../model/records/schema.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { openShell } from '../testing/openShell.ts';
+import { HostMaps } from './hostMaps.ts';
+
+function open() {
+  const { controller, settings } = openShell('/');
+  const heard: string[] = [];
+  const host = {
+    send: (name: string, ..._values: unknown[]) => void heard.push(name),
+    sendNewMap: (json: string) => void heard.push(`new: ${JSON.parse(json).name}`),
+  };
+  const { ports } = fakePorts({ settings });
+  const maps = new HostMaps({ controller, ports, host, settings, embeddedMap: () => undefined });
+  return { maps, controller, heard };
+}
+
+test('a host hears of each new map, whatever is opened next', () => {
+  vi.useFakeTimers();
+  const { maps, heard } = open();
+  maps.clientNewMap(idOf('one'), 'One');
+  maps.clientNewMap(idOf('two'), 'Two');
+  maps.clientLoadMap(idOf('three'), toJsonText(mapSchema, mapOf('C')));
+  vi.runAllTimers();
+  expect(heard).toEqual(['onMapLoaded', 'new: One', 'new: Two']);
+  vi.useRealTimers();
+});
+
+test('what is no map leaves the open one; one that was emptied opens', () => {
+  const { maps, controller, heard } = open();
+  maps.clientLoadMap(idOf('map'), toJsonText(mapSchema, mapOf('C')));
+  const map = controller.activeMap;
+  for (const text of [undefined, '{}', '[]', '{"guid":"x","name":"Plan"}', '{"topics":[]}']) {
+    expect(() => maps.clientLoadMap(idOf('other'), text)).toThrow();
+  }
+  expect([controller.activeMap, heard]).toEqual([map, ['onMapLoaded']]);
+  if (!map) return;
+  selectAll(map, true, true, true);
+  deleteSelected(map);
+  maps.clientLoadMap(idOf('other'), controller.textOf(map));
+  expect(controller.activeMap?.topics).toHaveLength(0);
+});

@@ -1,0 +1,19 @@
+import { DOMParser } from '@xmldom/xmldom';
+import { expect, test } from 'vitest';
+import { libraryDocuments } from './libraries.ts';
+
+test('each library is a document of its own, with all that the editor has', () => {
+  const counted = Object.entries(libraryDocuments()).map(([name, text]) => {
+    const root = new DOMParser().parseFromString(text.replace('\uFEFF', ''), 'text/xml').documentElement;
+    const kinds = ['ovm:mapStyle', 'icon', 'image'].map((kind) => root?.getElementsByTagName(kind).length);
+    return [name, root?.nodeName, Math.max(...kinds.map(Number))].join(' ');
+  });
+  expect(counted).toEqual([
+    'GlobalStyleLibrary ovm:styleLibrary 28',
+    'GlobalIconsLibrary mapIcons 368',
+    'GlobalIconsMMLibrary mapIcons 1060',
+    'GlobalIconsFMLibrary mapIcons 75',
+    'GlobalImagesLibrary mapImages 514',
+    'GlobalBackgroundImagesLibrary mapImages 175',
+  ]);
+});

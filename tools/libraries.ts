@@ -1,0 +1,46 @@
+// The built-in libraries as XML documents, for programs that read maps of this editor without being one.
+import { mkdir, writeFile } from 'node:fs/promises';
+import { STYLE_LIBRARY_FIELDS } from '../src/model/properties/fields.ts';
+import { pictureLibraries } from '../src/model/properties/library/libraries.ts';
+import { styleLibrary } from '../src/model/properties/styles/library.ts';
+import { listOf, membersOf } from '../src/model/records/members.ts';
+import { iconLibrarySchema, imageLibrarySchema } from '../src/model/records/pictureRecords.ts';
+import { fromJson, type Schema, schemaOf, toXml, toXmlText } from '../src/model/records/schema.ts';
+import { type DStyleLibrary, mapStyleSchema } from '../src/model/records/styleRecords.ts';
+import { documentText } from '../src/model/records/xml.ts';
+
+/** Here each style is an element of the name that a map gives to no more than one. */
+const styleDocument = schemaOf<DStyleLibrary>('styleLibrary', {
+  ...membersOf(STYLE_LIBRARY_FIELDS),
+  mapStyles: listOf({ ...mapStyleSchema, element: 'mapStyle' }),
+});
+
+/** Without the prefix that the elements of maps have, and with identifiers in capitals. */
+function picturesText<T>(schema: Schema<T>, library: unknown): string {
+  const text = documentText(() => toXml(schema, fromJson(schema, library)));
+  return `\uFEFF${text}`
+    .replace(/(<\/?)ovm:/g, '$1')
+    .replace(/ markerGuiD="[^"]*" markerName=""/g, '')
+    .replace(/(?<=\bguid="|<itemId>)[\da-f-]{36}/g, (id) => id.toUpperCase());
+}
+
+export function libraryDocuments(): Record<string, string> {
+  const pictures = pictureLibraries();
+  return {
+    GlobalStyleLibrary: toXmlText(styleDocument, fromJson(styleDocument, styleLibrary())),
+    GlobalIconsLibrary: picturesText(iconLibrarySchema, pictures.ovglobal_IconsLibrary),
+    GlobalIconsMMLibrary: picturesText(iconLibrarySchema, pictures.ovglobal_IconsMMLibrary),
+    GlobalIconsFMLibrary: picturesText(iconLibrarySchema, pictures.ovglobal_IconsFMLibrary),
+    GlobalImagesLibrary: picturesText(imageLibrarySchema, pictures.ovglobal_ImagesLibrary),
+    GlobalBackgroundImagesLibrary: picturesText(
+      imageLibrarySchema,
+      pictures.ovglobal_BackgroundImagesLibrary,
+    ),
+  };
+}
+
+export async function buildLibraries(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  for (const [name, text] of Object.entries(libraryDocuments()))
+    await writeFile(`${folder}/${name}.xml`, text);
+}
