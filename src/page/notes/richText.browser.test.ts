@@ -290,6 +290,13 @@ test('the keyboard of a phone joins two lines, and takes a letter right after a 
   expect(text()).toBe('<ul><li>Onetw</li></ul>');
 });
 
+test('the keyboard of a phone takes away what is selected, and no sign of an item with it', async () => {
+  write('<h1>One</h1><ul><li>a</li></ul>');
+  await userEvent.keyboard(`${TOP}{Shift>}{ArrowDown}{/Shift}`);
+  await deleteSoftly();
+  expect(text()).toBe('<ul><li>a</li></ul>');
+});
+
 test.each([
   ['ul', '{End}', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
   ['ol', '{ArrowUp}', '<ul><li>a<ol><li>b</li><li>c</li><li>d</li></ol></li></ul>'],
