@@ -1,8 +1,7 @@
 /** The clipboard by tools, for whoever has no keys at hand. */
 import type { Editor } from './borrowedEditor.ts';
 
-const NOT_READ =
-  'The browser lets no tool read the clipboard here. Paste by keys, or by the menu of the text.';
+const NOT_READ = 'Paste by keys or by the menu of the text: the browser lets no tool do it.';
 
 async function readClipboard(): Promise<DataTransfer> {
   const data = new DataTransfer();
