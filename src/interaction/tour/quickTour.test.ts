@@ -156,6 +156,23 @@ test.each([
   expect(press(key, keys)).toBe('end');
 });
 
+test.each([
+  ['hovermove', 'hovermove #opener'],
+  ['kb_enter', 'kb_enter #opener'],
+])('a step on a control may be done by %s', (commandName, sent) => {
+  const { hover, machina, pageLog, step } = begin([{ ...OPENER, commandName }, END]);
+  hover(500, 500);
+  expect(step()).toBe('open');
+  const { x, y } = BUTTON.getCenter();
+  if (commandName === 'hovermove') hover(x, y);
+  else {
+    const event = Object.assign(new Event('keydown'), { key: 'Enter', code: '' });
+    const shortcut = KEY_TABLE.find(({ keys }) => keys === 'Enter') as Shortcut;
+    machina.process('shortcut', new ShortcutArgs(shortcut, event));
+  }
+  expect([step(), pageLog]).toEqual(['end', [sent]]);
+});
+
 test('a panel that is gone is opened once more; what stays away is left out', () => {
   const { elements, step, click } = begin([OPENER, PANEL, END]);
   const open = (opens: boolean) => {

@@ -1,4 +1,4 @@
-import type { PagePoint, Size } from '../../foundation/point.ts';
+import { type PagePoint, Point, type Size } from '../../foundation/point.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import {
@@ -222,9 +222,11 @@ export class QTDynamicState extends AState implements Gate {
       guide.page.closePanels();
       return;
     }
-    const at = args instanceof GestureArgs ? this.#onPage(args) : undefined;
+    // A key points at nothing, so it counts for what the step frames.
+    const framed = holeOf(step, guide)?.rect?.getCenter() ?? Point.empty;
+    const at = 'center' in args ? this.#onPage(args as Placed) : framed;
     const event = commandName === 'pickcolor' ? 'click' : (ELEMENT_EVENTS[commandName] ?? commandName);
-    if (at && guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();
+    if (guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();
   }
 
   #openText(): void {
