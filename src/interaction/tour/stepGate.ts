@@ -6,6 +6,7 @@ import {
   type CommandArgs,
   GestureArgs,
   type HoverArgs,
+  type KeyArgs,
   type ShortcutArgs,
 } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
@@ -156,6 +157,15 @@ export class QTDynamicState extends AState implements Gate {
 
   kb_esc(): void {
     this.guide.stopNow(true);
+  }
+
+  /** The map must not go on as if they were held: a step may have begun with them. */
+  kb_ctrl(args: KeyArgs): void {
+    args.block = false;
+  }
+
+  kb_super(args: KeyArgs): void {
+    args.block = false;
   }
 
   /** Escape in the text box gives the text up. */
