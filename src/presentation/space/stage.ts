@@ -71,6 +71,7 @@ export class Stage {
         (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
       },
       report: parts.report,
+      watcher: parts.settings,
     });
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
     canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
