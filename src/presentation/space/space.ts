@@ -10,6 +10,7 @@ import {
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
+import type { Backdrop } from './backdrop.ts';
 import { LoadingState3D } from './loadingState3D.ts';
 import type { Stage } from './stage.ts';
 
@@ -31,6 +32,8 @@ export interface SpaceParts {
   /** On phones the camera at the back shows the room. */
   readonly isMobile: boolean;
   flags(): SpaceFlags;
+  /** For hosts. */
+  offer(backdrop: Backdrop): void;
   /** Gestures on the surface of the scene reach the map's state from now on. */
   watch(surface: HTMLElement): void;
   readonly page: {
