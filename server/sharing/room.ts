@@ -211,7 +211,8 @@ export class Room {
     applyUpdate(this.#doc, message.update, member);
     this.hasLearnt ||= message.kind === 'answer';
     // A full disk must not part the people.
-    for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));
+    const told = update(message.update);
+    for (const other of this.#members.keys()) if (other !== member) other.send(told);
     await this.#complete();
     await this.#keeper.shorten();
     return true;

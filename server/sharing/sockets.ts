@@ -1,12 +1,13 @@
 // Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>.
-import { inflateSync } from 'node:zlib';
+import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
-import { type WebSocket, WebSocketServer } from 'ws';
-import { MOST_MESSAGE_BYTES, PACKED } from '../../src/history/sharing/messages.ts';
+import { WebSocketServer } from 'ws';
+import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/messages.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
+import { PageLine, type PageLineParts } from './pageLine.ts';
 import type { Member } from './room.ts';
 
 const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
@@ -16,9 +17,6 @@ const GONE = 4410;
 const UNREADABLE = 4400;
 /** The codes of a page that leaves by itself. */
 const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
-
-/** In milliseconds. Whoever has not answered by the next pulse has lost the line. */
-const PULSE = 10_000;
 
 export function openRooms(app: FastifyInstance, service: Service, guard: Guard): void {
   const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MESSAGE_BYTES });
@@ -45,13 +43,13 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
         page: searchParams.get('page') ?? '',
         readOnly: searchParams.has('read'),
         isOutdated: searchParams.get('version') !== SHARING_VERSION,
+        pieces: searchParams.get('pieces'),
       };
-      pages.handleUpgrade(request, socket, head, (socket) => letIn(service, socket, visit));
+      const wire = socket as Socket;
+      pages.handleUpgrade(request, wire, head, (socket) => letIn(service, { ...visit, socket, wire }));
     }
   });
-  const pulse = keepPulse(pages);
   app.addHook('preClose', async () => {
-    clearInterval(pulse);
     // Pages come back at once. Whoever got in now would keep the service from ending.
     app.server.removeAllListeners('upgrade');
     for (const page of pages.clients) page.terminate();
@@ -59,19 +57,31 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
   });
 }
 
-interface Visit extends Pick<Member, 'page' | 'readOnly'> {
+interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageLineParts, 'hear' | 'leave'> {
   readonly key: string;
   readonly room: string;
   /** It learns why when it asks what has become of the room. */
   readonly isOutdated: boolean;
 }
 
-function letIn({ rooms, turns }: Service, socket: WebSocket, visit: Visit): void {
-  const { key, room: id, page, readOnly, isOutdated } = visit;
+function letIn({ rooms, turns }: Service, visit: Visit): void {
+  const { key, room: id, page, readOnly, isOutdated, socket } = visit;
+  const line = new PageLine({
+    ...visit,
+    async hear(message) {
+      const room = await entering;
+      if (message) await room?.hear(member, message);
+      else socket.close(UNREADABLE);
+    },
+    async leave(code) {
+      const room = await entering;
+      if (room) rooms.leave(key, room, member, !LEFT.has(code));
+    },
+  });
   const member: Member = {
     page,
     readOnly,
-    send: (message) => socket.send(message),
+    send: (message) => line.say(message),
     expel: () => socket.close(UNREADABLE),
     dismiss: () => socket.close(GONE),
   };
@@ -87,42 +97,4 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, visit: Visit): void
       socket.terminate();
       return undefined;
     });
-  socket.on('message', async (data, isBinary) => {
-    const room = await entering;
-    const message = isBinary && data instanceof Buffer ? unpacked(data) : undefined;
-    if (message) await room?.hear(member, message);
-    else socket.close(UNREADABLE);
-  });
-  socket.on('close', async (code) => {
-    const room = await entering;
-    if (room) rooms.leave(key, room, member, !LEFT.has(code));
-  });
-  // It ends by itself, and tells the page why.
-  socket.on('error', () => {});
-}
-
-/** Nothing for what is damaged, or longer than a message may be. */
-function unpacked(message: Buffer): Buffer | undefined {
-  if (message[0] !== PACKED) return message;
-  try {
-    return inflateSync(message, { maxOutputLength: MOST_MESSAGE_BYTES });
-  } catch {
-    return undefined;
-  }
-}
-
-/** Ends the connections of pages that have gone without a word. */
-function keepPulse(pages: WebSocketServer): NodeJS.Timeout {
-  const silent = new WeakSet<WebSocket>();
-  const beat = () => {
-    for (const page of pages.clients) {
-      if (silent.has(page)) page.terminate();
-      else {
-        silent.add(page);
-        page.once('pong', () => silent.delete(page));
-        page.ping();
-      }
-    }
-  };
-  return setInterval(beat, PULSE).unref();
 }

@@ -39,6 +39,8 @@ interface Rules extends Before {
   isGiven(topic: PTopic): boolean;
   /** This one stays even when hands have put both topics there. */
   isInHand: IsInHand;
+  /** They are listed as they stand, and that may be what has to change. */
+  inToldOrder(column: readonly PTopic[]): readonly PTopic[];
   /** Other pairs are left to others. Some lie on each other, of others only the column is not level any more. */
   isMine?: IsMine;
 }
@@ -47,7 +49,7 @@ interface Rules extends Before {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true, level = new Set(), closed = new Set() }: Rules,
+  { isGiven, isInHand, inToldOrder, isMine = () => true, level = new Set(), closed = new Set() }: Rules,
 ): Set<PTopic> {
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
@@ -66,7 +68,7 @@ export function partSides(
   const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
   const ordered = columnsOf(yielding)
     .filter((column) => column.some((topic) => covering.has(topic)))
-    .flatMap((column) => keepOrder(column.filter((each) => !isGiven(each))));
+    .flatMap((column) => keepOrder(inToldOrder(column.filter((each) => !isGiven(each)))));
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // The map makes room for them as if they were new there: where they stood before counts no more.
@@ -93,7 +95,7 @@ export function partSides(
 
 /**
  * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
- * stand as in the list again.
+ * stand as they were put again.
  */
 function keepOrder(column: readonly PTopic[]): PTopic[] {
   if (!isUpset(column)) return [];

@@ -155,17 +155,21 @@ export class MapBringer {
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
     if (news.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
-    const arrived = this.#letItemsComeAndGo(news, lists);
+    const arrived = this.#letItemsComeAndGo(news);
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
+    const placed = news.places.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
     // Also those that have grown along with others.
-    const placed = news.places.map(({ id }) => this.map.getTopicByUID(id));
-    this.places.place(
-      [...placed.filter(isTopic), ...this.#hangings.adrift],
-      [...(this.map.journal.changeNotes?.boxes.keys() ?? []), ...moved],
-    );
+    const others = new Set([...(this.map.journal.changeNotes?.boxes.keys() ?? []), ...moved]);
+    this.places.place([...placed, ...this.#hangings.adrift], others);
+    this.#settleOrders(news, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
     this.selection.settle();
+  }
+
+  /** Subtopics as people have put them, wherever they stand by now. */
+  inToldOrder(column: readonly PTopic[]): PTopic[] {
+    return this.#siblings.inToldOrder(column);
   }
 
   /** The orders of subtopics that others cannot know yet, of these lists. */
@@ -211,8 +215,22 @@ export class MapBringer {
     }
   }
 
+  /** Subtopics are read as they stand, so this comes when all have their places. */
+  #settleOrders(news: News, lists: ReadonlySet<unknown>): void {
+    const { map } = this;
+    const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
+    for (const { id } of news.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
+    // Others may know another age of an item that was here already.
+    const aged = new Set(news.of(ASPECT.is).map(({ id }) => this.find(id)));
+    const listed = [...aged].flatMap(listsWith);
+    this.#siblings.settle(
+      new Set([...lists, ...reordered, ...listed, ...(map.changeNotes?.lists.keys() ?? [])]),
+      aged,
+    );
+  }
+
   /** Gives the items that were not there before. */
-  #letItemsComeAndGo(news: News, lists: ReadonlySet<unknown>): GuidD[] {
+  #letItemsComeAndGo(news: News): GuidD[] {
     const { map } = this;
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
@@ -243,18 +261,6 @@ export class MapBringer {
     arrived.push(...lines.map(({ guID }) => guID));
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
-    const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
-    for (const { id } of news.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
-    // Others may know another age of an item that was here already.
-    const aged = new Set(items.map(({ id }) => this.find(id)));
-    const listed = [...aged].flatMap(listsWith);
-    const changed = new Set<unknown>([
-      ...lists,
-      ...reordered,
-      ...listed,
-      ...(map.changeNotes?.lists.keys() ?? []),
-    ]);
-    if (changed.size > 0) this.#siblings.settle(changed, aged);
     return arrived;
   }
 
@@ -325,6 +331,9 @@ export class MapBringer {
     }
   }
 }
+
+const columnsOf = (topics: Iterable<PTopic>): Set<unknown> =>
+  new Set(Array.from(topics, ({ pTarent }) => pTarent?.children));
 
 /** The lists in which an item stands among others of its kind. */
 function listsWith(item: IMapItem | null): unknown[] {

@@ -20,13 +20,22 @@ import type { Doc } from 'yjs';
 /** A page that was away may bring 20,000 new topics at once; a thousand of them take 0.9 MB without their notes. */
 export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
 
+/**
+ * How long a packed message may become, by its bytes: a small one must not fill the memory of the service. Maps are ten times
+ * as long as when they are packed; what packs far better than that goes as it is.
+ */
+export const mostUnpacked = (bytes: number): number =>
+  Math.min(Math.max(1024 * 1024, 50 * bytes), MOST_MESSAGE_BYTES);
+
 const VALUES = 0;
 const PEOPLE = 1;
 /** Our own, far from the numbers of the engine's protocols: pages that don't know them leave them out. */
 const KEEPING = 100;
 const CLOCK = 101;
 const NEWS = 102;
-/** So begins whatever is packed by `deflate`, and no other message: pages pack long ones on the way to the service. */
+const PIECE = 103;
+const READY = 104;
+/** So begins whatever is packed by `deflate`, and no other message. Long ones go so, in both directions. */
 export const PACKED = 0x78;
 
 export type Message =
@@ -42,10 +51,14 @@ export type Message =
    * keep what they have written.
    */
   | { readonly kind: 'keeping'; readonly isKept: boolean }
-  /** What the room's clock shows, in milliseconds since 1970. It comes right before each answer: everybody signs by it. */
+  /** What the room's clock shows, in milliseconds since 1970. It comes before each answer: everybody signs by it. */
   | { readonly kind: 'clock'; readonly now: number }
   /** What people should know of the map's files, in words. */
-  | { readonly kind: 'news'; readonly text: string };
+  | { readonly kind: 'news'; readonly text: string }
+  /** Of a long message. */
+  | { readonly kind: 'piece'; readonly bytes: Uint8Array; readonly isLast: boolean }
+  /** The sender takes so many more pieces. Whoever has never said so gets long messages whole. */
+  | { readonly kind: 'ready'; readonly pieces: number };
 
 function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
   const encoder = createEncoder();
@@ -83,6 +96,12 @@ export const keeping = (isKept: boolean) =>
   message(KEEPING, (encoder) => writeVarUint(encoder, isKept ? 1 : 0));
 export const clock = (now: number) => message(CLOCK, (encoder) => writeVarUint(encoder, now));
 export const news = (text: string) => message(NEWS, (encoder) => writeVarString(encoder, text));
+export const piece = (bytes: Uint8Array, isLast: boolean) =>
+  message(PIECE, (encoder) => {
+    writeVarUint(encoder, isLast ? 1 : 0);
+    writeVarUint8Array(encoder, bytes);
+  });
+export const ready = (pieces: number) => message(READY, (encoder) => writeVarUint(encoder, pieces));
 
 /** Nothing for what is no message. */
 export function readMessage(bytes: Uint8Array): Message | undefined {
@@ -92,6 +111,11 @@ export function readMessage(bytes: Uint8Array): Message | undefined {
     if (subject === KEEPING) return { kind: 'keeping', isKept: readVarUint(decoder) === 1 };
     if (subject === CLOCK) return { kind: 'clock', now: readVarUint(decoder) };
     if (subject === NEWS) return { kind: 'news', text: readVarString(decoder) };
+    if (subject === READY) return { kind: 'ready', pieces: readVarUint(decoder) };
+    if (subject === PIECE) {
+      const isLast = readVarUint(decoder) === 1;
+      return { kind: 'piece', isLast, bytes: readVarUint8Array(decoder) };
+    }
     if (subject === PEOPLE) return { kind: 'people', update: readVarUint8Array(decoder) };
     if (subject !== VALUES) return undefined;
     const type = readVarUint(decoder);

@@ -1,9 +1,12 @@
 /**
- * Puts siblings into the order in which they were made, those of the stored map first, unless somebody has given them
- * another one. It is the order that they have when the map is opened the next time, whoever has saved it. A topic that is
- * made between others has a place of its own: people who do so at the same time would replace each other's lists.
+ * Subtopics are listed as they stand on each side of their topic, from top to bottom, so everybody finds the same order by the
+ * places alone. All other siblings, and subtopics side by side, have the order in which they were made, those of the stored map
+ * first, unless somebody has given them another one. What people tell of it also says who is to stand above whom where the work of
+ * several comes together. A topic that is made between others has a place of its own there: people who do so at the same time would
+ * replace each other's lists.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { asShown } from '../../model/live/commands/followHeights.ts';
 import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -47,7 +50,8 @@ export class SiblingsByAge {
     for (const list of lists) {
       if (!isOfMapItems(list)) continue;
       if (whole.includes(list)) this.#sortWhole(list, aged);
-      else this.#sort(list, this.#orderIn(list));
+      else if (parentOfAll(list)) this.#sortAsShown(list as PTopic[]);
+      else this.#sort(list);
     }
   }
 
@@ -95,6 +99,11 @@ export class SiblingsByAge {
     return told;
   }
 
+  inToldOrder(column: readonly PTopic[]): PTopic[] {
+    const siblings = column[0]?.pTarent?.children ?? [];
+    return column.toSorted(this.#orderIn(siblings));
+  }
+
   #orderIn(list: readonly MapItem[]): Order {
     const parent = parentOfAll(list);
     if (!parent) return this.#byAge;
@@ -131,6 +140,15 @@ export class SiblingsByAge {
     const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
     const rankOf = ({ guID }: Listed) => ranks.get(guID) ?? ranks.size;
     return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
+  }
+
+  /** Subtopics are read as they stand. Only of those side by side, and on two sides of their topic, the rest tells the order. */
+  #sortAsShown(list: PTopic[]): void {
+    const order = this.#orderIn(list);
+    const shown = asShown(isSorted(list, order) ? list : list.toSorted(order));
+    if (shown.every((topic, place) => topic === list[place])) return;
+    this.map.changeNotes?.list(list);
+    for (const [place, topic] of shown.entries()) list[place] = topic;
   }
 
   /** An edit changes little of what may be thousands of items. */

@@ -41,8 +41,7 @@ export class Outgoing {
     const now = this.writer.now();
     for (const draft of drafts) {
       const before = this.values.get(draft);
-      // What others hang on it floats there only if that was told after the deletion.
-      if (before && isSame(before, draft) && draft.aspect !== ASPECT.stood) continue;
+      if (before && isSame(before, draft) && !COUNTS_BY_TIME.has(draft.aspect)) continue;
       const value = this.#sign(draft, draft.kind ?? kind, now);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));
@@ -59,6 +58,9 @@ export class Outgoing {
     return { time, page: this.writer.page, kind, made, knownWords, ...draft.content };
   }
 }
+
+/** What others hang on a deleted topic floats where that stood only if this was told later, and of two orders the later one counts. */
+const COUNTS_BY_TIME: ReadonlySet<string> = new Set([ASPECT.stood, ASPECT.above, ASPECT.subtopics]);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

@@ -103,8 +103,13 @@ export class OwnSteps {
     const returning = this.#revivedBy(drafts.filter(isNews), back);
     const all = [
       ...drafts,
-      // A paste that was undone before may have told another colour.
-      ...readProperties(this.map, wayBack ? created.flatMap(({ guID }) => this.values.aspectsOf(guID)) : []),
+      // A paste that was undone before may have told another colour, and what is pasted again is as it was cut.
+      ...readProperties(
+        this.map,
+        created
+          .flatMap(({ guID }) => this.values.aspectsOf(guID))
+          .filter((thing) => wayBack || this.values.get(thing)?.page === this.session.page),
+      ),
       ...this.bringer.views.read(records),
       ...readPictures(this.map, (id) => this.bringer.isKnown(id)),
       ...readItems(this.map, returning),
@@ -125,7 +130,7 @@ export class OwnSteps {
     const restored = wayBack && this.stepPlaces.wayBack(records, wayBack === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
-      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records), stale: [] };
+      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records, isMade), stale: [] };
     const fresh = this.#onLists([...changed, ...places.fresh], changes);
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
     return {
@@ -143,9 +148,14 @@ export class OwnSteps {
   }
 
   /** Where a step has left its topics. Of an edit, undo will have to know the places from before. */
-  #readPlaces(moved: ReadonlySet<PTopic>, kind: number, edits: readonly TRMain[] | undefined): Draft[] {
+  #readPlaces(
+    moved: ReadonlySet<PTopic>,
+    kind: number,
+    edits: readonly TRMain[] | undefined,
+    made: ReadonlySet<GuidD>,
+  ): Draft[] {
     const told = this.bringer.places.read(moved);
-    if (edits) this.stepPlaces.note(edits, this.#exchanges(told));
+    if (edits) this.stepPlaces.note(edits, this.#exchanges(told, made));
     return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN }));
   }
 
@@ -203,9 +213,11 @@ export class OwnSteps {
   }
 
   /** What undo has to bring back. */
-  #exchanges(told: readonly ToldPlace[]): Exchange[] {
+  #exchanges(told: readonly ToldPlace[], made: ReadonlySet<GuidD>): Exchange[] {
     return told.map(({ id, host, aspect, content }) => {
-      const before = this.bringer.places.textBeside(id, host);
+      // What was away may have been shown last where an undone paste had put it.
+      const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
+      const before = known ?? this.bringer.places.textBeside(id, host);
       return { place: { id, aspect }, before, after: content.text };
     });
   }

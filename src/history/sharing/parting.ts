@@ -110,8 +110,9 @@ export class Parting {
     const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
     if (session.readOnly || sides.mine.size === 0 || isAlone) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
+    const inToldOrder = (column: readonly PTopic[]) => this.bringer.inToldOrder(column);
     const moved = map.journal.during(UNCHOSEN, 'others', () =>
-      partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }), ...before }),
+      partSides(map, sides, { isGiven, isInHand, inToldOrder, ...(isMine && { isMine }), ...before }),
     );
     if (moved.size === 0) return;
     const [ids, untold] = [idsOf(moved), this.#untold.ids];

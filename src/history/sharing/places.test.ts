@@ -8,19 +8,23 @@ import { createSubtopic, createTopicByUser } from '../../model/live/commands/cre
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/commands/formats.ts';
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { shift } from '../../model/live/commands/moveBranch.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import { edit } from '../../model/live/edit.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { EImagePosition } from '../../model/properties/enums.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
 import type { MapWithHistory } from '../testing/openWithHistory.ts';
+import { letTimePass } from '../testing/randomGame.ts';
 import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { ASPECT, isPlace, keyOf, placeBeside, readKey, textOfValue } from './values.ts';
@@ -381,4 +385,33 @@ test('a new style and its undo bring topics at once to where others will see the
     stack.undo();
   }
   expect(corrected.map(String)).toEqual([]);
+});
+
+test('a topic that is taken elsewhere alone leaves its subtopics where they stand, for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ada.opened;
+  const places = () => party.guests.map(({ opened }) => String(opened.topic('A1').box.position));
+  const before = places();
+  edit(map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
+    shift(step, topic('A'), new Point(0, 90), PMoveTypeEnum.onlyMe),
+  );
+  party.settle();
+  expect(places()).toEqual(before);
+  expect(ben.opened.topic('A').box.position).toEqual(topic('A').box.position);
+});
+
+test('topics with the same picture on one branch stand at the same places for who opens the map later', async () => {
+  const party = new Party(mapOf('C\n  A\n    B\n      D\n        E'));
+  const ada = party.join();
+  for (const name of ['D', 'A']) {
+    select(ada.map, name);
+    changeTopicImage(ada.map, PICTURE);
+    await letTimePass(ada.opened, 1000);
+    party.settle();
+  }
+  const late = party.join();
+  await letTimePass(late.opened, 1000);
+  const [there, here] = [late, ada].map(({ map }) => map.topics.map(({ box }) => String(box.position)));
+  expect(there).toEqual(here);
 });

@@ -228,7 +228,9 @@ export class SharedMap implements SharingChannel {
   /** Topics grow to the right, but others may have turned this one so that its right edge stays. */
   #placeGrown(topic: PTopic): void {
     const { places } = this.#bringer;
-    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], [topic]));
+    // Of pictures that come together, another one may have been placed before this topic had its size.
+    const branch = branchWithCallouts(topic);
+    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], branch));
   }
 
   /** To be called before the map is stored: it then is as everybody else would store it. */

@@ -175,7 +175,7 @@ export class ShownPlaces {
   #wayBeside(id: GuidD, host: GuidD): Way | undefined {
     const told = readWay(this.#told(id, host)?.text);
     if (told) return told;
-    const [from, to] = [this.#former(host), this.#former(id)];
+    const [from, to] = [host === MAP_ID ? ORIGIN : this.#former(host), this.#former(id)];
     return from && to && wayBetween(from, to);
   }
 
@@ -225,7 +225,11 @@ export class ShownPlaces {
   #toldOnMap(id: GuidD): SharedValue | undefined {
     const floating = this.#told(id, MAP_ID);
     const stood = this.values.get({ id, aspect: ASPECT.stood });
-    if (this.hangings.wishOf(id).host === MAP_ID && this.#goneAt(id) === undefined) return floating;
+    const { host } = this.hangings.wishOf(id);
+    const parent = this.map.getTopicByUID(id)?.parent;
+    // A callout that is back at its line stands where that was told, and not where an undone paste had put it.
+    const isAtLine = parent?.guID === host && !isTopic(parent);
+    if ((host === MAP_ID || isAtLine) && this.#goneAt(id) === undefined) return floating;
     return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
   }
 

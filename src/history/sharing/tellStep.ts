@@ -11,7 +11,7 @@ import type { Parting } from './parting.ts';
 import { idsOf, placedBy } from './placed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
-import { ASPECT, isPlace, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 import { TEXTS, unreadWords, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -44,7 +44,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   );
   if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
   // New items have their age only now, and an order is told only where it differs from that.
-  outgoing.write(ordersOf(lists, step, bringer), kind);
+  outgoing.write(bringer.untoldOrders(lists), kind);
   // These places count from the deletion on, so they come after it.
   outgoing.write(whereDeletedStood(changes, bringer), UNCHOSEN);
 
@@ -52,6 +52,8 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   // Others will have the map as the values say: so does this page, where its step has left it otherwise.
   const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
   const shown = bringer.bring(kind, otherwise, { ...step, lists });
+  // An undo lists subtopics as it had found them, but now they are listed as they stand among those that others have moved.
+  outgoing.write(bringer.untoldOrders(lists), kind);
   // Only now it is known where these have come to hang. In a circle, one of them will float.
   const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
@@ -76,13 +78,6 @@ function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts):
   const deleted = fresh.filter(isDeletion).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
-}
-
-/** The order goes with the places: where those of somebody else stay, theirs does, too. */
-function ordersOf(lists: ReadonlySet<unknown>, { stale }: OwnStep, bringer: MapBringer): Draft[] {
-  const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
-  const orders = bringer.untoldOrders(lists);
-  return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
 }
 
 /** What others are just hanging on them will float there. */

@@ -10,7 +10,10 @@ import { makeRoom, type Spots } from './makeRoom.ts';
 import { Past } from './past.ts';
 import { Change } from './space.ts';
 
-/** The one place from which room is made: at the end of each edit, or once for many that belong together. */
+/**
+ * Makes room at the end of each edit, or once for many that belong together. What hands have moved stays as it is: where that needs
+ * room after all, the command itself asks `makeRoom`.
+ */
 export class Clearance {
   /** Whoever knows what the notes of the edit under way cannot tell adds it here. */
   past = new Past();

@@ -17,6 +17,7 @@ import { group } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
+import { coveredTopics } from '../testing/tidiness.ts';
 
 const { child, callout } = PUserWantedTopicType;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
@@ -300,4 +301,32 @@ test('a branch that a hand has drawn over others keeps its place between its nei
   changeText(topic('A1'), 'a\ntext\nwith\nmany\nlines\nhere\nand\nmore');
   const heights = ['A', 'B', 'D'].map((name) => topic(name).box.center.y);
   expect(heights).toEqual(heights.toSorted((a, b) => a - b));
+});
+
+test.each([
+  { drawn: 0, down: -30, gone: 1 },
+  { drawn: 0, down: -90, gone: 2 },
+  { drawn: 2, down: 90, gone: 0 },
+  { drawn: 2, down: 90, gone: 3 },
+])('main branches close a gap, also where a hand has drawn a subtopic among those across: %o', (step) => {
+  const { map, topic } = openWithHistory('C');
+  const type = (parent: PTopic, text: string) => {
+    selectOnly(map, parent);
+    const made = createTopicByUser(map, child) ?? parent;
+    changeText(made, text);
+    return made;
+  };
+  // Three on each side.
+  const main = ['1', '2', '3', '4', '5', '6'].map((name) => type(topic('C'), name));
+  for (const each of main) for (const name of ['a', 'b']) type(each, name);
+  const held = main[step.drawn]?.children[0] ?? topic('C');
+  selectOnly(map, held);
+  shiftSelected(map, new Point(2 * (topic('C').box.center.x - held.box.center.x), step.down));
+  const before = new Map(map.topics.map((each) => [each, each.box.center]));
+  selectOnly(map, main[step.gone] ?? null);
+  deleteSelected(map);
+  expect(coveredTopics(map)).toEqual([]);
+  const ways = map.topics.map((each) => before.get(each)?.distanceTo(each.box.center) ?? 0);
+  // As far as a main topic with two subtopics takes room.
+  expect(Math.max(...ways)).toBeLessThan(100);
 });

@@ -10,9 +10,10 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { Crowd } from '../measures/crowd.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
-import { branchesWithCallouts, joined, rightBelow, rootsOf, walkDown } from '../walks.ts';
+import { branchesWithCallouts, joined, rightBelow, rootsOf, topicsAbove, walkDown } from '../walks.ts';
+import { Across } from './across.ts';
 import { boxOf } from './boxOf.ts';
-import { Branches, MARGIN, NOW } from './branches.ts';
+import { Branches, type Look, MARGIN, NOW } from './branches.ts';
 import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
 import { AS_TYPED, heightOf, keepSteps, NOISE, type Others, type Step, stepsOf, TYPED } from './keepSteps.ts';
 import type { Past } from './past.ts';
@@ -64,6 +65,10 @@ class Arrangement {
   /** Callouts that stood as if typed, and how far from there. */
   private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
+  private readonly across: Across;
+  /** How the map was, and how it is. */
+  private readonly former: Look;
+  private readonly present: Look;
 
   constructor(
     map: PMapDocument,
@@ -78,21 +83,27 @@ class Arrangement {
     for (const topic of this.concerned.keys())
       for (const host of [topic.parent, past.parentOf(topic)])
         if (host && isTopic(host)) this.concerned.set(host, past.changeOf(host));
-    this.now = new Branches({ ...NOW, boxOf: this.boxNow }, this.concerned);
-    this.before = new Branches(past, this.concerned, this.now);
+    // Whatever others hang on comes later, and goes first.
+    this.across = new Across([...this.concerned.keys()].reverse(), past.ungrown);
+    for (const topic of this.across.topics)
+      for (const host of topicsAbove(topic)) this.concerned.set(host, past.changeOf(host));
+    this.former = this.across.asCallouts(past);
+    this.present = this.across.asCallouts({ ...NOW, boxOf: this.boxNow });
+    this.now = new Branches(this.present, this.concerned);
+    this.before = new Branches(this.former, this.concerned, this.now);
     this.lookBack();
   }
 
   /** Finds how subtopics stood. Each branch is complete before the one on which it hung. */
   private lookBack(): void {
-    const { past, concerned, before } = this;
+    const { past, former, concerned, before } = this;
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
-    const below = (topic: PTopic) => joined(past.childrenOf(topic), past.calloutsOf(topic));
+    const below = (topic: PTopic) => joined(former.childrenOf(topic), former.calloutsOf(topic));
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     // On most topics hangs nothing.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
       const branch = before.of(topic);
-      for (const [side, across] of sidesOf(past.childrenOf(topic), branch.first, before.boxOf)) {
+      for (const [side, across] of sidesOf(former.childrenOf(topic), branch.first, before.boxOf)) {
         const isLevel = isSideLevel(topic, side, before.boxOf);
         // Where a hand has arranged them, a gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
@@ -110,7 +121,7 @@ class Arrangement {
   /** Finds which callouts stand as if typed. What only comes to light beside them was placed for them. */
   private noteCallouts(topic: PTopic, standing: Space[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
-    for (const callout of this.past.calloutsOf(topic)) {
+    for (const callout of this.former.calloutsOf(topic)) {
       const space = this.before.of(callout);
       const way = wayToTyped(space, standing);
       if (Math.abs(way) <= AS_TYPED) this.typedCallouts.set(callout, way);
@@ -162,7 +173,7 @@ class Arrangement {
     const own = new Space(branch.first, branch.change);
     this.partSubtopics(topic, own);
     const parts = this.now.partsOf(topic);
-    this.partCallouts(topic.callouts, [own, ...parts]);
+    this.partCallouts(this.present.calloutsOf(topic), [own, ...parts]);
     this.now.takeIn(topic, branch, parts);
   }
 
@@ -171,10 +182,11 @@ class Arrangement {
     const { width } = this.past.boxOf(topic);
     const isLeft = growsLeft(topic, this.past.ungrown);
     const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
-    const sides = sidesOf(topic.children, host, this.now.boxOf);
+    const subtopics = this.present.childrenOf(topic);
+    const sides = sidesOf(subtopics, host, this.now.boxOf);
     // What stood beside the topic before it has grown goes along with its edge.
     const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
-    for (const branch of topic.children.map(this.now.of))
+    for (const branch of joined(subtopics, this.across.besides(topic)).map(this.now.of))
       if (isLeft ? branch.first.right <= host.left : branch.first.left >= host.right) branch.moveBy(way);
     for (const [side, across] of sides) this.keepColumn(topic, this.now.besides(own, across), side);
   }

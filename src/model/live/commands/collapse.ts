@@ -26,7 +26,7 @@ function fold(step: OpenStep, topic: PTopic, isCollapsed: boolean): void {
   setIsCollapsed(topic, isCollapsed);
 }
 
-/** The layout of a topic's branch. Nothing is arranged by it, but other programs are. */
+/** For hosts and other programs, which arrange a topic's branch by its layout. Here topics stand where they are put. */
 export function changeTopicStructure(topic: PTopic, layout: ELayoutType): void {
   edit(topic.map, TRMainNameEnum.property_Change_Topic_LayoutStructure, (step) => {
     const isAutomatic = layout === ELayoutType.noMapLayout;

@@ -17,6 +17,18 @@ export function sideOf({ pTarent, isNormalTopic, box }: PTopic): PTopic[] {
   return pTarent.children.filter((other) => other.isVisible && isLeftOf(other.box.rect, rect) === isLeft);
 }
 
+/** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
+export function asShown(siblings: readonly PTopic[]): readonly PTopic[] {
+  const host = siblings[0]?.pTarent?.box.rect;
+  if (!host) return siblings;
+  const [left, right]: [PTopic[], PTopic[]] = [[], []];
+  for (const topic of siblings) (isLeftOf(topic.box.rect, host) ? left : right).push(topic);
+  return [left, right].reduce(
+    (order: readonly PTopic[], side) => (isByHeight(side) ? order : withSide(order, byHeight(side))),
+    siblings,
+  );
+}
+
 /** From top to bottom. Those that stand side by side keep their order. */
 export function byHeight(topics: readonly PTopic[]): PTopic[] {
   const waiting = topics.map((topic) => ({ topic, y: topic.box.center.y }));
@@ -27,6 +39,16 @@ export function byHeight(topics: readonly PTopic[]): PTopic[] {
     for (const { topic } of waiting.splice(next, 1)) ordered.push(topic);
   }
   return ordered;
+}
+
+/** Quick also where thousands stand in one column. */
+function isByHeight(topics: readonly PTopic[]): boolean {
+  let top = Number.POSITIVE_INFINITY;
+  return topics.every((_, at) => {
+    const { y } = topics[topics.length - 1 - at]?.box.center ?? { y: top };
+    top = Math.min(top, y);
+    return y <= top + LEVEL;
+  });
 }
 
 /** The siblings on the other side keep their places in the list, which both sides share. */

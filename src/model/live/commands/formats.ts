@@ -177,7 +177,7 @@ export function changeLinks(map: PMapDocument, links = '', of?: readonly PTopic[
   changeTopics(map, property_Change_Topic_link, ({ link }) => link.changeValue(links, links === ''), of);
 }
 
-/** One link to the web, to a file or to a mail address. */
+/** For hosts that know one link for each topic: to the web, to a file or to a mail address. */
 export function changeLink(map: PMapDocument, link = ''): void {
   changeLinks(map, link && fixUrlPrefix(link));
 }

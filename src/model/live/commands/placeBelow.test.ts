@@ -49,3 +49,18 @@ test.each([
   for (let i = 0; i < 2; i++) stack.redo();
   expect([orderIn(), orderIn(theirs.map)]).toEqual(['abnewcd', 'abnewcd']);
 });
+
+test('above a long text, too, Enter makes the next one right below', () => {
+  const { map, topic } = openTestMap('C');
+  for (const text of ['a', 'b\n'.repeat(9), 'c']) {
+    select(map, 'C');
+    const made = createTopicByUser(map, child);
+    if (made) changeText(made, text);
+  }
+  const [first] = topic('C').children;
+  select(map, first ?? 'C');
+  const made = createTopicByUser(map, sibling);
+  const column = made ? sideOf(made) : [];
+  expect(column.indexOf(made ?? topic('C'))).toBe(1);
+  expect(byHeight(column)).toEqual(column);
+});

@@ -16,14 +16,14 @@ export function placeBelow(topic: PTopic, above: PTopic): void {
   others.splice(others.indexOf(above) + 1, 0, topic);
   putInOrder(parent, others);
 
-  const { rect, center } = above.box;
+  const { rect } = above.box;
   const { width, height } = box.size;
   const isLeft = isLeftOf(rect, parent.box.rect);
   const x = isLeft ? rect.right - width / 2 : rect.left + width / 2;
   const lower = sideOf(above)
-    .map((sibling) => sibling.box.center.y)
-    .filter((y) => y > center.y);
-  // Between the two, it parts them to both sides.
-  const between = (center.y + Math.min(...lower)) / 2;
+    .map((sibling) => sibling.box.rect.top)
+    .filter((top) => top > rect.top);
+  // Between the two, it parts them to both sides. A column goes by upper edges: the middle of a long text lies far below.
+  const between = (rect.top + Math.min(...lower) + height) / 2;
   box.setCenter(new Point(x, Math.min(heightBelow(parent, rect, height), between)));
 }

@@ -1,4 +1,7 @@
-/** Fields that users add to a topic, each with a name, a type and a value. */
+/**
+ * Fields that a topic has besides its own, each with a name, a type and a value. The editor shows that there are some;
+ * hosts and other programs list and change them.
+ */
 import { base64 } from '../../../foundation/codecs.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { CUSTOM_PROPERTY_DEFAULTS } from '../../properties/defaults.ts';
@@ -46,7 +49,7 @@ export class PCustomProperty extends storedItem(CUSTOM_PROPERTY_FIELDS, {
 /** Where a property goes: behind another one, to the front (the empty identifier), or to the end (nothing). */
 type Place = GuidD | null;
 
-/** The ordered custom properties of a topic, and all that users do with them. */
+/** The ordered custom properties of a topic. From `createNew` on stands what hosts let their users do with them. */
 export class CustomizeProperties {
   readonly customProperties: PCustomProperty[] = [];
 

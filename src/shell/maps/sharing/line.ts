@@ -1,17 +1,13 @@
 /** The line to a room at the service. When it breaks it is laid again, as long as it takes. */
+import { type Message, readMessage, ready } from '../../../history/sharing/messages.ts';
+import { Outbox } from '../../../history/sharing/outbox.ts';
 import type { Browser } from './browser.ts';
+import { Inbox } from './inbox.ts';
 import type { Happening, Life } from './life.ts';
+import { packed } from './packing.ts';
 
 /** What the end of a line tells, by its code. 1009 is the browser's own, for a message that is too long. */
 const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
-
-/**
- * In bytes. The browser takes a longer message in pieces between the page's frames, and most people send slowly. Packed, it
- * is ten times as short.
- */
-const LONG = 50_000;
-/** So much is packed in ten milliseconds. */
-const PIECE = 1_000_000;
 
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
@@ -22,7 +18,8 @@ interface LineParts {
   readonly browser: Browser;
   /** Meets the opening of the line, and its end. */
   readonly life: Life;
-  onMessage(message: Uint8Array): void;
+  /** Also with each piece of a long message: it tells that something still moves. */
+  onMessage(message: Message | undefined): void;
 }
 
 export class Line {
@@ -30,8 +27,7 @@ export class Line {
   /** Until the next attempt. */
   #timer: ReturnType<typeof setTimeout> | undefined;
   #pause = FIRST_PAUSE;
-  /** Until all long messages are packed and sent. What is said meanwhile waits for them. */
-  #packing: Promise<void> | undefined;
+  #outbox: Outbox | undefined;
   readonly #tryNow = () => {
     if (!this.#socket) this.#lay();
   };
@@ -48,7 +44,7 @@ export class Line {
 
   #lay(): void {
     clearTimeout(this.#timer);
-    const { address, browser, life, onMessage } = this.parts;
+    const { address, browser, life } = this.parts;
     const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
     this.#socket = socket;
@@ -56,7 +52,7 @@ export class Line {
       this.#pause = FIRST_PAUSE;
       life.meet('open');
     };
-    socket.onmessage = ({ data }) => onMessage(new Uint8Array(data));
+    this.#exchangeBy(socket);
     socket.onclose = ({ code }) => {
       if (this.#socket === socket) this.#break(code);
     };
@@ -69,21 +65,28 @@ export class Line {
     this.parts.life.meet(ENDS[code] ?? 'break');
   }
 
+  #exchangeBy(socket: WebSocket): void {
+    const send = (bytes: Uint8Array) => socket.send(bytes as Uint8Array<ArrayBuffer>);
+    // Whether the service takes pieces is the first thing that it says.
+    const outbox = new Outbox({ send, pack: packed, room: undefined });
+    const inbox = new Inbox({
+      onMessage: (message) => {
+        if (this.#socket === socket) this.parts.onMessage(message);
+      },
+      onDamage: () => socket.close(),
+    });
+    socket.onmessage = ({ data }) => {
+      const message = readMessage(new Uint8Array(data));
+      if (message?.kind === 'ready') outbox.makeRoom(message.pieces);
+      if (message?.kind === 'piece') send(ready(1));
+      inbox.take(message);
+    };
+    this.#outbox = outbox;
+  }
+
   /** Whatever is not sent is asked for again when the line is back. */
   send(message: Uint8Array): void {
-    const socket = this.#socket;
-    if (socket?.readyState !== this.parts.browser.WebSocket.OPEN) return;
-    const bytes = message as Uint8Array<ArrayBuffer>;
-    const isLong = bytes.length > LONG;
-    if (!isLong && !this.#packing) {
-      socket.send(bytes);
-      return;
-    }
-    const packing = Promise.all([isLong ? packed(bytes) : bytes, this.#packing]).then(([ready]) => {
-      socket.send(ready);
-      if (this.#packing === packing) this.#packing = undefined;
-    });
-    this.#packing = packing;
+    if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.say(message);
   }
 
   /** It looks open, but nothing has come through for long, or the browser knows that there is no network. */
@@ -102,16 +105,4 @@ export class Line {
     this.#socket?.close(1000);
     this.#socket = undefined;
   }
-}
-
-/** A piece after the other, as the browser reads a file: the page goes on in between, and hidden pages need not wait for timers. */
-async function packed(bytes: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> {
-  const packing = new CompressionStream('deflate');
-  const writer = packing.writable.getWriter();
-  const result = new Response(packing.readable).arrayBuffer();
-  const file = new Blob([bytes]);
-  for (let at = 0; at < file.size; at += PIECE)
-    void writer.write(new Uint8Array(await file.slice(at, at + PIECE).arrayBuffer()));
-  void writer.close();
-  return result;
 }

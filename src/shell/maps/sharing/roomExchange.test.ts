@@ -1,6 +1,6 @@
 import { inflateSync } from 'node:zlib';
 import { afterEach, expect, test, vi } from 'vitest';
-import { answer, PACKED, question, readMessage } from '../../../history/sharing/messages.ts';
+import { answer, PACKED, piece, question, readMessage } from '../../../history/sharing/messages.ts';
 import { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
@@ -9,10 +9,14 @@ import { Life } from './life.ts';
 import { RoomExchange } from './roomExchange.ts';
 
 let life: Life;
-afterEach(() => life.meet('leave'));
+afterEach(() => {
+  life.meet('leave');
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 /** A page whose line is open. It has written something that the room has not confirmed. */
-function openExchange() {
+function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new TypeError())) {
   const said: (string | undefined)[] = [];
   const lines: WebSocket[] = [];
   class Line {
@@ -38,7 +42,7 @@ function openExchange() {
   const exchange = new RoomExchange({
     life,
     browser,
-    service: new ServiceClient(() => Promise.reject(new TypeError())),
+    service: new ServiceClient(fetch),
     room: { mapKey: 'map', room: 'room', page: 'page' },
     document,
     leftBehind,
@@ -60,6 +64,7 @@ function openExchange() {
     said,
     ask: () => hear(question(room.doc)),
     answer: () => hear(answer(room.doc, document.state)),
+    hear,
   };
 }
 
@@ -105,4 +110,54 @@ test('long messages go packed, and what is said meanwhile waits for them', async
   await expect.poll(() => said).toEqual(['packed update', 'update', 'question']);
   document.write(new Map([['key', 'later']]));
   expect(said.at(-1)).toBe('update');
+});
+
+test('without the means to pack them, long messages go as they are', async () => {
+  vi.stubGlobal('CompressionStream', undefined);
+  const { document, exchange, said } = openExchange();
+  document.write(new Map([['key', 'long '.repeat(100_000)]]));
+  void exchange.catchUp();
+  await expect.poll(() => said).toEqual(['update', 'question']);
+});
+
+test('a line is given up when it is silent, however much is typed, and not while something moves', async () => {
+  vi.useFakeTimers();
+  const { exchange, hear } = openExchange();
+  const secondsUntilGivenUp = async (moving: number) => {
+    let seconds = 0;
+    for (; life.asks.typing === 'byLine'; seconds++) {
+      void exchange.catchUp();
+      if (seconds < moving) hear(piece(Uint8Array.of(1), false));
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    life.meet('open');
+    return seconds;
+  };
+  expect([await secondsUntilGivenUp(0), await secondsUntilGivenUp(60)]).toEqual([8, 67]);
+  // What the last line owed is no reason to give up the next one.
+  void exchange.catchUp();
+  for (const happening of ['break', 'open'] as const) life.meet(happening);
+  await vi.advanceTimersByTimeAsync(7500);
+  expect(life.asks.typing).toBe('byLine');
+});
+
+test('calls that stand in for the line go one at a time', async () => {
+  const calls: ((reply: Response) => void)[] = [];
+  const { exchange } = openExchange(() => new Promise((resolve) => calls.push(resolve)));
+  life.meet('break');
+  const caughtUp = [1, 2, 3].map(() => exchange.catchUp());
+  const reply = async (count: number) => {
+    await expect.poll(() => calls).toHaveLength(count);
+    calls.at(-1)?.(Response.json({ error: 0, messages: [] }));
+  };
+  await reply(1);
+  expect(await Promise.all(caughtUp)).toEqual([true, true, true]);
+  const first = exchange.catchUp();
+  await expect.poll(() => calls).toHaveLength(2);
+  const later = [1, 2, 3].map(() => exchange.catchUp());
+  await reply(2);
+  expect(await first).toBe(true);
+  await reply(3);
+  expect(await Promise.all(later)).toEqual([true, true, true]);
+  expect(calls).toHaveLength(3);
 });

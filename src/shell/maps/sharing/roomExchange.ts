@@ -16,20 +16,18 @@ import type { Browser } from './browser.ts';
 import type { LeftBehind } from './leftBehind.ts';
 import type { Life } from './life.ts';
 import { Line } from './line.ts';
+import { canPack } from './packing.ts';
 
-/** Milliseconds between questions when nobody writes, and the time that an answer may take. */
+/** Milliseconds between questions when nobody writes, and how long a line may be silent that owes an answer. */
 const PULSE = 15_000;
 const PATIENCE = 8000;
+/** The last part of that: a page that was busy itself has to hear first what has come meanwhile. */
+const GRACE = 1000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
 
 /** By its answer to a call. */
 const REFUSED = 2;
-
-interface Question {
-  readonly patience: ReturnType<typeof setTimeout>;
-  close(isAnswered: boolean): void;
-}
 
 interface ExchangeParts {
   readonly life: Life;
@@ -53,13 +51,23 @@ export class RoomExchange {
   readonly #line: Line;
   /** How often the room was told what it lacked. */
   #answers = 0;
-  /** Answers come in the order of the questions. */
-  readonly #questions: Question[] = [];
+  /** Told whether there was an answer. These come in the order of the questions. */
+  readonly #questions: ((isAnswered: boolean) => void)[] = [];
+  #patience: ReturnType<typeof setTimeout> | undefined;
+  #lastCall: Promise<unknown> = Promise.resolve();
+  /** It waits for the last one. */
+  #nextCall: Promise<boolean> | undefined;
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
     const { browser, document, leftBehind, life, room } = parts;
-    const query = new URLSearchParams({ page: room.page, version, ...(!leftBehind && { read: 'true' }) });
+    const query = new URLSearchParams({
+      page: room.page,
+      version,
+      // How the service may send long messages.
+      pieces: canPack() ? 'packed' : 'plain',
+      ...(!leftBehind && { read: 'true' }),
+    });
     const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
     const say: Say = (message) => this.#line.send(message);
@@ -68,7 +76,9 @@ export class RoomExchange {
       address: address.href,
       life,
       onMessage: (message) => {
-        if (this.#hear(message, say)?.kind === 'answer') this.#closeQuestion(true);
+        this.#hear(message, say);
+        if (message?.kind === 'answer') this.#questions.shift()?.(true);
+        this.#watch();
       },
     });
     document.onWritten((written) => {
@@ -80,7 +90,10 @@ export class RoomExchange {
   /** Does what the state asks for. */
   turn(): void {
     const { life } = this.parts;
-    if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
+    if (life.asks.typing !== 'byLine') {
+      for (const close of this.#questions.splice(0)) close(false);
+      this.#watch();
+    }
     if (life.asks.typing === 'later') {
       this.#line.close();
       clearTimeout(this.#next);
@@ -97,9 +110,8 @@ export class RoomExchange {
   }
 
   /** Takes what the room says, and answers its questions. */
-  #hear(bytes: Uint8Array, say: Say): Message | undefined {
+  #hear(message: Message | undefined, say: Say): void {
     const { document, leftBehind, life, onClock, onNews, onPeople } = this.parts;
-    const message = readMessage(bytes);
     // Calls tell who is there, but not who leaves.
     if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
@@ -110,13 +122,15 @@ export class RoomExchange {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
-    return message;
   }
 
-  #closeQuestion(isAnswered: boolean): void {
-    const question = this.#questions.shift();
-    clearTimeout(question?.patience);
-    question?.close(isAnswered);
+  /** Gives the line up when nothing moves on it any more. How long an answer takes depends on all that is on its way. */
+  #watch(): void {
+    clearTimeout(this.#patience);
+    if (this.#questions.length === 0) return;
+    this.#patience = setTimeout(() => {
+      this.#patience = setTimeout(this.#line.giveUp, GRACE);
+    }, PATIENCE - GRACE);
   }
 
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
@@ -136,24 +150,40 @@ export class RoomExchange {
     if (this.parts.life.asks.typing !== 'byLine') return false;
     const answers = this.#answers;
     const answered = new Promise<boolean>((close) => {
-      this.#questions.push({ close, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
+      // Whoever goes on typing into a dead line must not keep it.
+      if (this.#questions.push(close) === 1) this.#watch();
     });
     this.#line.send(question(this.parts.document.doc));
     // When the room has asked meanwhile, what it was told then is sure to be there after another question.
     return (await answered) && (answers === this.#answers || this.#ask());
   }
 
-  /** While the line is broken, or when some network on the way does not let it through. */
-  async #askByCalls(): Promise<boolean> {
+  /**
+   * While the line is broken, or when some network on the way does not let it through. These calls go one at a time: what
+   * is asked for meanwhile goes with the next one, and nothing is said again that is still on its way.
+   */
+  #askByCalls(): Promise<boolean> {
+    this.#nextCall ??= this.#lastCall.then(() => {
+      this.#nextCall = undefined;
+      return this.#exchangeByCalls();
+    });
+    this.#lastCall = this.#nextCall;
+    return this.#nextCall;
+  }
+
+  async #exchangeByCalls(): Promise<boolean> {
+    const { document, life } = this.parts;
     const replies: Uint8Array[] = [];
     // The room answers, and asks for what it lacks itself.
-    for (const messages of [[question(this.parts.document.doc)], replies]) {
+    for (const messages of [[question(document.doc)], replies]) {
       if (messages.length === 0) break;
+      // The line is back, and says the same.
+      if (life.asks.typing === 'byLine') return this.#ask();
       const heard = await this.#call(messages);
       if (!heard) return false;
-      for (const bytes of heard) this.#hear(bytes, (reply) => replies.push(reply));
+      for (const bytes of heard) this.#hear(readMessage(bytes), (reply) => replies.push(reply));
     }
-    this.parts.life.meet('reach');
+    life.meet('reach');
     return true;
   }
 

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { PACKED, readMessage } from './messages.ts';
+import { MOST_PIECES, Outbox } from './outbox.ts';
+
+const SHORT = Uint8Array.of(1);
+const LONG = new Uint8Array(1_000_000).fill(2);
+
+function openOutbox(room: number | undefined, packedTo: number) {
+  const sent: string[] = [];
+  const outbox = new Outbox({
+    send: (bytes) => sent.push(readMessage(bytes)?.kind ?? `${bytes.length} bytes`),
+    pack: async () => new Uint8Array(packedTo).fill(PACKED),
+    room,
+  });
+  return { outbox, sent };
+}
+
+test('a few pieces of a long message are on their way at a time, and what is said meanwhile follows them', async () => {
+  const { outbox, sent } = openOutbox(MOST_PIECES, 90_000);
+  for (const message of [LONG, SHORT]) outbox.say(message);
+  await expect.poll(() => sent).toEqual(Array(4).fill('piece'));
+  outbox.makeRoom(1);
+  await expect.poll(() => sent).toEqual(Array(5).fill('piece'));
+  outbox.makeRoom(1);
+  await expect.poll(() => sent).toEqual([...Array(6).fill('piece'), '1 bytes']);
+  outbox.say(SHORT);
+  expect(sent).toHaveLength(8);
+});
+
+test('who has not said that it takes pieces gets long messages whole', async () => {
+  const { outbox, sent } = openOutbox(undefined, 90_000);
+  for (const message of [LONG, SHORT]) outbox.say(message);
+  await expect.poll(() => sent).toEqual(['90000 bytes', '1 bytes']);
+});

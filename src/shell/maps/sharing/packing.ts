@@ -1,0 +1,35 @@
+/** Packs long messages, and unpacks them. Older browsers cannot: there, they go and come as they are. */
+import { PACKED } from '../../../history/sharing/messages.ts';
+
+/** Bytes that are packed, or unpacked, in ten milliseconds. */
+const TO_PACK = 1_000_000;
+const TO_UNPACK = 100_000;
+
+export const canPack = (): boolean => typeof CompressionStream === 'function';
+
+export async function packed(message: Uint8Array): Promise<Uint8Array> {
+  return canPack() ? through(new CompressionStream('deflate'), [message], TO_PACK) : message;
+}
+
+/** From its pieces. */
+export async function unpacked(pieces: readonly Uint8Array[]): Promise<Uint8Array> {
+  if (pieces[0]?.[0] === PACKED) return through(new DecompressionStream('deflate'), pieces, TO_UNPACK);
+  return new Uint8Array(await fileOf(pieces).arrayBuffer());
+}
+
+const fileOf = (bytes: readonly Uint8Array[]) => new Blob(bytes as Uint8Array<ArrayBuffer>[]);
+
+/** Bit by bit, as the browser reads a file: the page goes on in between, and hidden pages need not wait for timers. */
+async function through(
+  change: CompressionStream | DecompressionStream,
+  bytes: readonly Uint8Array[],
+  step: number,
+): Promise<Uint8Array> {
+  const writer = change.writable.getWriter();
+  const result = new Response(change.readable).arrayBuffer();
+  const file = fileOf(bytes);
+  for (let at = 0; at < file.size; at += step)
+    void writer.write(new Uint8Array(await file.slice(at, at + step).arrayBuffer()));
+  void writer.close();
+  return new Uint8Array(await result);
+}
