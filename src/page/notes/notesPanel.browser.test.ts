@@ -160,7 +160,8 @@ test('whoever has put the cursor somewhere in a note goes on there, whatever oth
   receive('<p>Zero</p><p>One</p><p>Two</p><p>Three</p>');
   receive('<p>Zero</p><p>One</p><p>Two</p><p>Three and four</p>');
   await userEvent.keyboard('and ');
-  expect(text()?.innerText.split(/\n+/)).toEqual(['Zero', 'One', 'and Two', 'Three and four']);
+  const lines = [...(text()?.children ?? [])].map((line) => line.textContent);
+  expect(lines).toEqual(['Zero', 'One', 'and Two', 'Three and four']);
 });
 
 test('what others have taken out of an open note stays away, and nobody needs to be told', async () => {
