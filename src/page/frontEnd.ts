@@ -186,7 +186,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     ReSearch: search,
     quickTourLibrary: tour,
     async loadTour() {
-      tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
+      // A host may have put its own steps there.
+      if (tour.states.length === 0) tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
     },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },
@@ -221,7 +222,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (parts?.notes.isDialogOpen) return false;
+      if (parts?.later.notes?.isDialogOpen) return false;
       const hasClosed = parts?.panels.isAnyOpen === true;
       closeEverything();
       mapGetsKeys();
@@ -243,7 +244,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     triggerUserInputMenu(x, y, _matrix, text, selectAll) {
       parts?.textBox.show({ x, y }, text, selectAll ?? true);
     },
-    isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
+    isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
 
     onProgressStarting(kind) {
       if (kind === 'saving') takeBackNews(CHANGES_KEPT);
@@ -252,7 +253,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onProgressFinishing() {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
-      if (!parts?.notes.goOn() && document.activeElement === document.body) mapGetsKeys();
+      if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
       queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,

@@ -1,6 +1,5 @@
 /** Builds the parts of the editor and hands them to each other. */
 import { dropHandlers } from '../exchange/drops.ts';
-import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Notice } from '../foundation/notice.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
@@ -18,6 +17,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { later } from './later.ts';
 import { carriedOtherwise, carriedUploads } from './maps/carriedUploads.ts';
 import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
@@ -38,7 +38,6 @@ import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
 import { sayingFirst } from './sayingFirst.ts';
 import { Speaker } from './spoken/speaker.ts';
-import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -171,25 +170,31 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
   });
-  const viewerPages = new ViewerPages({
-    frontEnd,
-    host,
-    identity,
-    service,
-    tell,
-    machina: () => hands().machina,
-    draw: (map) => png.getBase64(map),
-    store: () => savedMaps.webSaveMap(false),
-    beginSave: (map) => controller.beginSave(map),
-  });
-  const imageEditor = new ImageEditor({
-    activeMap,
-    uploads,
-    beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
-    endProgress,
-    tell,
-    launch: (source, save) => photos.open(source, save),
-  });
+  const viewerPages = later(async () => {
+    const { ViewerPages } = await import('./viewerPages.ts');
+    return new ViewerPages({
+      frontEnd,
+      host,
+      identity,
+      service,
+      tell,
+      machina: () => hands().machina,
+      draw: (map) => png.getBase64(map),
+      store: () => savedMaps.webSaveMap(false),
+      beginSave: (map) => controller.beginSave(map),
+    });
+  }, tell);
+  const imageEditor = later(async () => {
+    const { ImageEditor } = await import('../exchange/photoEditing.ts');
+    return new ImageEditor({
+      activeMap,
+      uploads,
+      beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
+      endProgress,
+      tell,
+      launch: (source, save) => photos.open(source, save),
+    });
+  }, tell);
   const drops = dropHandlers({
     activeMap,
     isReady() {
