@@ -6,6 +6,7 @@ import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
 import type { Place } from './textBox/place.ts';
+import type { TextBox } from './textBox/textBox.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {
@@ -93,6 +94,8 @@ export interface PageHooks {
   /** Shows the text box over the middle of the text on the map; the matrix is the view's, from there. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
   isNotesDialogOpen(): boolean;
+  /** Whether notes can be opened here; without them, their tool goes. */
+  isNotesEditorCompatible(): boolean;
 
   onProgressStarting(kind: ProgressKind, isLoading: boolean): void;
   onProgressFinishing(kind: ProgressKind, wasLoading: boolean): void;
@@ -114,11 +117,13 @@ export interface PageHooks {
 /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
 export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 
-/** What the page does with the map's wheel and Enter, as long as one of its own parts wants them. */
+/** What the page does with the map's input, as long as one of its own parts wants it. */
 export interface MapInputHooks {
   /** Whether the map may have this turn of the wheel. */
   onWheel?: ((event: WheelEvent) => boolean) | undefined;
   onKBEnter?: (() => void) | undefined;
+  /** The box in which texts are typed, since the page was created; pages of hosts may open it, too. */
+  inputMenuWorker?: Pick<TextBox, 'init' | 'show' | 'getCaret'>;
 }
 
 /** The page object: its hooks, and the few values that the core or a host reads or sets. */

@@ -195,3 +195,11 @@ test.each([
     expect(core.calls).toEqual([`submitText ${text}`]);
   },
 );
+
+test('a page of a host opens the box by its object, and learns where the cursor stands', async () => {
+  frontEnd.inputMenuWorker?.show(0, 0, '', 'Design');
+  await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}');
+  expect(frontEnd.inputMenuWorker?.getCaret(area())).toBe(2);
+  // Other fields than those for text have no cursor.
+  expect(frontEnd.inputMenuWorker?.getCaret({ selectionStart: null })).toBe(0);
+});
