@@ -10,7 +10,8 @@ import { addIcons } from '../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../model/live/commands/mapFormats.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
-import { balanceThis } from '../model/live/commands/oneSidedLayout.ts';
+import { moveTo } from '../model/live/commands/moveBranch.ts';
+import { balanceThis, layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
 import { changeLineColorsByRainbow } from '../model/live/commands/rainbow.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
@@ -284,6 +285,19 @@ export class ImportingContext {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });
     return this.recordMoves(centers);
+  }
+
+  /** Stands what is below the main topics beside them. It leaves no step, as it is for maps that are just being made. */
+  layoutAndPositionMainWithoutFloatMoving(): this {
+    layoutBalanceMain(this.map);
+    return this;
+  }
+
+  /** The same, and strews the floating topics over a square of this size around the origin. */
+  layoutAndPositionMain(range: number): this {
+    this.layoutAndPositionMainWithoutFloatMoving();
+    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), PMoveTypeEnum.withCallouts);
+    return this;
   }
 
   /** Takes the topics with their centres from before the move. */
