@@ -94,6 +94,8 @@ class Person extends Writer {
           return undefined;
         },
         takeUp() {},
+        takeUpFromLastPage() {},
+        whenTouched() {},
       },
     });
     await shell.web.beginFromQuery();

@@ -1,6 +1,6 @@
 import { truncate } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { call, closeWindow, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, closeWindow, keptTexts, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -192,9 +192,7 @@ test('a new map that could not be stored before its page crashed waits on the pa
   await call(page, 'addTopic');
   await page.keyboard.type('Apples');
   await page.keyboard.press('Enter');
-  await expect
-    .poll(() => page.evaluate(() => Object.values(localStorage).join().includes('Apples')))
-    .toBe(true);
+  await expect.poll(async () => (await keptTexts(page)).join()).toContain('Apples');
   const next = await context.newPage();
   await page.goto('chrome://crash').catch(() => {});
   await next.goto('/');

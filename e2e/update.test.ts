@@ -55,6 +55,38 @@ test('a page from before an update reloads when the hand rests, and goes on with
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half']);
   const selected = () => call(page, 'function', 'getSelectedTopicText', '');
   await expect.poll(selected).toMatchObject({ text: 'half and half' });
+  // The browser loses what is pressed between two pages, and that may have been Enter.
+  await page.keyboard.type('next');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+});
+
+test('whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
+  const { page } = product;
+  await page.addInitScript(speakAsBefore);
+  await openNewMap(page);
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('half');
+  await updateUnder(page);
+  const address = page.url();
+  const isPage = (url: URL) => url.pathname.startsWith('/Editor/Edit/');
+  const going = new Promise<void>((resolve) => {
+    const hold = () => resolve();
+    void page.route(isPage, hold, { times: 1 });
+  });
+  // As long as a hand rests that writes.
+  await stopTime(page, 11_000);
+  await going;
+  await page.keyboard.type(' and half');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('next');
+  expect(page.url()).toBe(address);
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  await letTimeGoOn(page);
+  await reloaded(page, address);
+  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
 });
 
 test('a save that an update holds up is done after the reload, and an open note is open again', async () => {

@@ -1,7 +1,8 @@
+import { DATABASE } from '../src/shell/maps/sharing/disk.ts';
 import { LISTED } from './listPage.ts';
 
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
-function enliven(listed: number): void {
+function enliven(listed: number, database: typeof DATABASE): void {
   /** All lists but the first have come as text: thousands of cards at once would hold up the page. */
   const folded = new Map<Element, string>();
   const fold = (text: string): Element => {
@@ -152,30 +153,49 @@ function enliven(listed: number): void {
   } catch {
     // This browser keeps nothing, so the editor could not know that the tour was asked for.
   }
+  const answerTo = <T>(asked: IDBRequest<T>) =>
+    new Promise<T>((resolve, reject) => {
+      asked.onsuccess = () => resolve(asked.result);
+      asked.onerror = () => reject(asked.error);
+    });
+  /** What the editor keeps in the browser's database. */
+  const namesOnDisk = async () => {
+    const asked = indexedDB.open(database.name);
+    // Where there is none yet, this makes the very one that the editor needs.
+    asked.onupgradeneeded = () => asked.result.createObjectStore(database.store);
+    const disk = await answerTo(asked);
+    const names = await answerTo(disk.transaction(database.store).objectStore(database.store).getAllKeys());
+    disk.close();
+    return names.map(String);
+  };
+  /** A closing page leaves its last work in `localStorage`. */
+  const keptNames = async () => [...Object.keys(localStorage), ...(await namesOnDisk().catch(() => []))];
+  /** What the page was opened for; it doesn't stay in the address. */
+  const { search } = location;
   /** Nothing else leads to a new map that the editor could not store. */
-  const tellOfNew = () => {
-    const name = Object.keys(localStorage).find((name) => name.startsWith('new '));
-    if (name && !location.search) location.replace(`?${name.replace(' ', '=')}`);
+  const tellOfNew = (names: readonly string[]) => {
+    const name = names.find((name) => name.startsWith('new '));
+    if (name && !search) location.replace(`?${name.replace(' ', '=')}`);
   };
   /** What the editor could not send waits in the browser, and the map may have been deleted meanwhile. */
-  const tellOfWork = () => {
+  const tellOfWork = (names: readonly string[]) => {
     const told = localStorage.getItem('tessaly-told') ?? '';
-    const keys = Object.keys(localStorage).map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
+    const keys = names.map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
     const isListed = (key: string) =>
       document.getElementById(key) !== null || [...folded.keys()].some(isFoldedIn(key));
     const isNews = (key: string) => key && !isListed(key) && !told.includes(key);
     // Whoever has just deleted a map here knows of it.
-    const key = keys.find((key) => isNews(key) && (!location.search || location.search.includes(key)));
+    const key = keys.find((key) => isNews(key) && (!search || search.includes(key)));
     if (!key) return;
     localStorage.setItem('tessaly-told', `${told} ${key}`);
-    if (!location.search) location.replace(`?left=${key}`);
+    if (!search) location.replace(`?left=${key}`);
   };
-  try {
-    tellOfNew();
-    tellOfWork();
-  } catch {
-    // This browser keeps nothing.
-  }
+  const tellOfKept = (names: readonly string[]) => {
+    tellOfNew(names);
+    tellOfWork(names);
+  };
+  // Some browsers keep nothing.
+  keptNames().then(tellOfKept, () => {});
   const list = [...folded.keys()].find(isFoldedIn(location.hash.slice(1)));
   if (location.hash && list) {
     unfold(list);
@@ -188,4 +208,4 @@ function enliven(listed: number): void {
     history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${enliven.toString()})(${LISTED});`;
+export const LIST_SCRIPT = `(${enliven.toString()})(${LISTED}, ${JSON.stringify(DATABASE)});`;

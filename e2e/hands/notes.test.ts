@@ -53,6 +53,38 @@ test('a note belongs to the topic that it was opened for, whatever is selected b
   expect((await map.topic('A')).note?.html).toBeFalsy();
 });
 
+test('a note is with the map soon after each word, and one undo takes back all of it', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  const html = async () => (await call<string | null>(page, 'getValueForNotes')) ?? '';
+  for (const word of ['first', 'second', 'third']) {
+    await page.keyboard.type(` ${word}`);
+    // No save asks for it.
+    await expect.poll(html, { timeout: 20_000 }).toContain(word);
+  }
+  await page.click('#notes_close');
+  await call(page, 'undo');
+  expect((await map.topic('A')).note?.html).toBeFalsy();
+  await call(page, 'redo');
+  expect((await map.topic('A')).note?.html).toContain('third');
+});
+
+test('tools cut a text and paste it', async () => {
+  const { page, context } = product;
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.keyboard.type('One');
+  const press = (tool: string) => page.click(`.jodit-toolbar-button_${tool} button`);
+  const text = () => page.locator('.jodit-wysiwyg').textContent();
+  await press('selectall');
+  await press('cut');
+  await expect.poll(text).toBe('');
+  await press('paste');
+  await expect.poll(text).toContain('One');
+});
+
 /** Two people have the same new map open. */
 async function openTogether(): Promise<{ page: Page; other: Page }> {
   const { page, context } = product;

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
+import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 
 /** The editor is up, and no message of progress covers it. */
 export async function ready(page: Page): Promise<void> {
@@ -34,6 +35,19 @@ export async function topicTexts(page: Page): Promise<(string | undefined)[]> {
 /** Whether the page would ask before it is left: not everything that was written there is with the service. */
 export const wouldAsk = (page: Page): Promise<boolean> =>
   page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+
+/** All that the page's browser keeps of maps which the service has not got. */
+export const keptTexts = (page: Page): Promise<string[]> =>
+  page.evaluate(async ({ name, store }) => {
+    const answerTo = <T>(asked: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        asked.onsuccess = () => resolve(asked.result);
+      });
+    const disk = await answerTo(indexedDB.open(name));
+    const texts = await answerTo(disk.transaction(store).objectStore(store).getAll());
+    disk.close();
+    return texts.map(String);
+  }, DATABASE);
 
 /** Closes the window as its user does, and waits until it is gone, with all that it does at the end. */
 export async function closeWindow(page: Page): Promise<void> {

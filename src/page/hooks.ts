@@ -49,7 +49,7 @@ export interface PageEvents {
   /** The address of the copy that was shared; empty when this page, a changed copy, cannot be shared from here. */
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
-  onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'outdated';
+  onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing' | 'outdated';
   /** The service has got a new map that it could not be given at first. */
   onStored: null;
   /** What has happened to the map meanwhile, in words. */

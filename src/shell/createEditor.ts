@@ -13,7 +13,7 @@ import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
-import { FileFormats } from './fileFormats.ts';
+import { FileFormats, NOT_LOADED } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -38,7 +38,7 @@ import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
 import { sayingFirst } from './sayingFirst.ts';
 import { Speaker } from './spoken/speaker.ts';
-import { ViewerPages } from './viewerPages.ts';
+import type { ViewerPages, ViewerPagesParts } from './viewerPages.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -171,7 +171,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
   });
-  const viewerPages = new ViewerPages({
+  const viewerPagesParts: ViewerPagesParts = {
     frontEnd,
     host,
     identity,
@@ -181,7 +181,19 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     draw: (map) => png.getBase64(map),
     store: () => savedMaps.webSaveMap(false),
     beginSave: (map) => controller.beginSave(map),
-  });
+  };
+  let pages: ViewerPages | undefined;
+  /** They load with the first export, and are asked for again where that has failed. */
+  const viewerPages = async (work: (pages: ViewerPages) => Promise<void>) => {
+    try {
+      pages ??= new (await import('./viewerPages.ts')).ViewerPages(viewerPagesParts);
+    } catch (error) {
+      console.error(error);
+      tell([NOT_LOADED]);
+      return;
+    }
+    await work(pages);
+  };
   const imageEditor = new ImageEditor({
     activeMap,
     uploads,

@@ -31,7 +31,7 @@ export interface Editor {
   readonly space: Space;
   readonly png: PngExporter;
   readonly photos: PhotoEditor;
-  readonly viewerPages: ViewerPages;
+  viewerPages(work: (pages: ViewerPages) => Promise<void>): Promise<void>;
   readonly imageEditor: ImageEditor;
   readonly services: PageServices;
   readonly controller: MainController;

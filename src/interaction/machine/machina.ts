@@ -39,6 +39,7 @@ export class Machina {
   #gate: Gate | undefined;
   #current: SoundState | undefined;
   #blocks = 0;
+  #blocking: object | undefined;
   #isSelectionInPanel = false;
 
   constructor(parts: MachinaParts) {
@@ -175,8 +176,14 @@ export class Machina {
     if (this.#blocks === 0) {
       this.quit();
       this.go('BlockedState');
+      this.#blocking = {};
     }
     this.#blocks += 1;
+  }
+
+  /** Another one each time that the map is blocked anew: tells what a panel does while it is open from what the next one does. */
+  get blocking(): object | undefined {
+    return this.#blocks > 0 ? this.#blocking : undefined;
   }
 
   unblock(): void {

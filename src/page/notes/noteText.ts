@@ -29,7 +29,7 @@ const hasContent = (body: HTMLElement): boolean =>
   body.textContent.trim() !== '' || body.querySelector('img, hr, table') !== null;
 
 /** Browsers leave one behind while people type; at the end of a block it shows nothing. */
-function dropLastBreaks(body: HTMLElement): void {
+export function dropLastBreaks(body: ParentNode): void {
   for (const last of body.querySelectorAll('br:last-child')) {
     const { nextSibling, previousSibling: before, parentNode } = last;
     if (before && !nextSibling && before.nodeName !== 'BR' && isEdge(parentNode)) last.remove();

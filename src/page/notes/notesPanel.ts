@@ -1,4 +1,5 @@
 import { bothNotes } from '../../foundation/bothNotes.ts';
+import { clamp } from '../../foundation/numbers.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
@@ -19,7 +20,10 @@ const NO_TOOLS =
   'The tools for notes could not be loaded. You can write without them; open the note again to try once more.';
 
 /** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
-const LONGEST_UNWRITTEN = 15_000;
+const LONGEST_UNWRITTEN = 3000;
+/** A long note takes its time to be written: it has to wait until then, this many times as long, so that typing stays fast. */
+const PAUSES = 50;
+const LONGEST_PAUSE = 15_000;
 
 /**
  * What cleans the HTML comes with the first note. Without it, the note shows as plain text, and may not be written. Answers
@@ -61,6 +65,7 @@ export class NotesPanel {
   /** Somebody else has changed the same lines: they stand there twice. */
   private isTwice = false;
   private isTimed = false;
+  private pause = LONGEST_UNWRITTEN;
   /** Where somebody was writing when a message came over the page, and the note was closed under it. */
   private left: CursorPlace | undefined;
 
@@ -142,7 +147,8 @@ export class NotesPanel {
     this.paper = text;
     if (this.isForWriting) {
       // Before the focus: otherwise the browser seeks a place for the cursor, for minutes in a note of thousands of elements.
-      const last = text.lastChild instanceof Element ? text.lastChild : text;
+      const { lastElementChild } = text;
+      const last = lastElementChild && !lastElementChild.matches('hr, table') ? lastElementChild : text;
       getSelection()?.collapse(last, last.childNodes.length);
       text.focus({ preventScroll: true });
     }
@@ -195,8 +201,10 @@ export class NotesPanel {
     this.isTimed = true;
     setTimeout(() => {
       this.isTimed = false;
+      const began = performance.now();
       this.write();
-    }, LONGEST_UNWRITTEN);
+      this.pause = clamp((performance.now() - began) * PAUSES, LONGEST_UNWRITTEN, LONGEST_PAUSE);
+    }, this.pause);
   }
 
   private get isChanged(): boolean {

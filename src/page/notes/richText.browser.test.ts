@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { RealKeys } from '../../interaction/input/testing/realHands.ts';
 import { make } from '../dom.ts';
 import '../styles/notes.css';
@@ -113,8 +113,7 @@ test('undo shows what it changes', async () => {
 });
 
 test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
-  const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
-  write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
+  write(`<p>See <a href="http://a.example">it</a>: ${PICTURE}.</p>`);
   const before = text();
   await userEvent.keyboard('x{Control>}z{/Control}');
   expect(text()).toBe(before);
@@ -122,6 +121,7 @@ test('undo leaves an older note as it was, with pictures that the service would 
 
 const BACK = '{Shift>}{Tab}{/Shift}';
 const TOP = '{Control>}{Home}{/Control}';
+const PICTURE = '<img src="data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7">';
 const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
 const RIGHT_ROW = '<tr><td>x</td><td style="text-align: right;">y</td></tr>';
 const RIGHT = `<table><tbody>${RIGHT_ROW}</tbody></table>`;
@@ -163,6 +163,57 @@ test.each([
     '{Home}{Backspace}{Backspace}x',
     '<ul><li>axb</li></ul>',
   ],
+  [
+    'a new item above an inner list',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    `${TOP}{End}{Enter}x`,
+    '<ul><li>a</li><li>x<br><ul><li>b</li></ul></li></ul>',
+  ],
+  [
+    'other words above an inner list',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    `${TOP}{Shift>}{End}{/Shift}{Delete}x`,
+    '<ul><li>x<br><ul><li>b</li></ul></li></ul>',
+  ],
+  [
+    'an inner item that the next outer one joins',
+    '<ul><li>a<ul><li>bc</li></ul></li><li>de</li></ul>',
+    '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}x',
+    '<ul><li>a<ul><li>bxe</li></ul></li></ul>',
+  ],
+  [
+    'a list below a heading that goes',
+    '<h1>One</h1><ul><li>a</li></ul>',
+    `${TOP}{Shift>}{ArrowDown}{/Shift}{Delete}x`,
+    '<ul><li>xa</li></ul>',
+  ],
+  [
+    'the text below a ruler, when it is selected from below',
+    '<hr><p>One</p><p>two</p>',
+    '{Home}{Shift>}{ArrowUp}{ArrowUp}{/Shift}x',
+    '<hr><p>xtwo</p>',
+  ],
+  [
+    'the end of a list above a table',
+    `<ul><li>a</li><li>b</li></ul>${ROW}`,
+    `${TOP}{ArrowDown}{End}{Delete}x`,
+    `<ul><li>a</li><li>bx</li></ul>${ROW}`,
+  ],
+  [
+    'the end of a quotation above a ruler, which goes',
+    '<blockquote><p>a</p><p>b</p></blockquote><hr><p>c</p>',
+    `${TOP}{ArrowDown}{End}{Delete}x`,
+    '<blockquote><p>a</p><p>bx</p></blockquote><p>c</p>',
+  ],
+  [
+    'a line in a table that stands in a list',
+    `<ul><li>a</li><li>b${ROW}</li></ul>`,
+    `{ArrowLeft}{Enter}x${BACK}y`,
+    `<ul><li>a</li><li>b${ROW.replace('1', 'y').replace('2', '2<br>x')}</li></ul>`,
+  ],
+  ['a text that is cut and pasted', '<p><br></p>', 'One{Control>}axvv{/Control}!', '<p>OneOne!</p>'],
+  ['a note that ends with a table', ROW, 'x', `${ROW}<p>x</p>`],
+  ['a note that ends with a ruler', '<hr>', 'x', '<hr><p>x</p>'],
   ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
   [
     'a text over the gap above a table',
@@ -183,7 +234,7 @@ test.each([
     '{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}x',
     '<p>One x</p>',
   ],
-  ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
+  ['the lines of a cell', LINES, '{ArrowLeft}{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
   ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
   [
     'redo, which goes on where it was',
@@ -207,6 +258,20 @@ test.each([
   expect(text()).toBe(after);
 });
 
+test('text goes from right to left where one writes, also on the next lines, and back', async () => {
+  write('<p>One</p><p>two</p>');
+  await press('direction');
+  await userEvent.keyboard('{Enter}x{Tab}');
+  const after = '<p>One</p><p dir="rtl">two</p><p dir="rtl" style="margin-right: 40px;">x</p>';
+  expect(text()).toBe(after);
+  write(after);
+  await press('selectall');
+  await press('direction');
+  expect(text()).toBe(after.replace('<p>', '<p dir="rtl">'));
+  await press('direction');
+  expect(text()).toBe(after.replaceAll(' dir="rtl"', ''));
+});
+
 /** Keyboards of phones name no keys. */
 async function deleteSoftly(): Promise<void> {
   const keys = new RealKeys();
@@ -225,6 +290,13 @@ test('the keyboard of a phone joins two lines, and takes a letter right after a 
   expect(text()).toBe('<ul><li>Onetw</li></ul>');
 });
 
+test('the keyboard of a phone takes away what is selected, and no sign of an item with it', async () => {
+  write('<h1>One</h1><ul><li>a</li></ul>');
+  await userEvent.keyboard(`${TOP}{Shift>}{ArrowDown}{/Shift}`);
+  await deleteSoftly();
+  expect(text()).toBe('<ul><li>a</li></ul>');
+});
+
 test.each([
   ['ul', '{End}', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
   ['ol', '{ArrowUp}', '<ul><li>a<ol><li>b</li><li>c</li><li>d</li></ol></li></ul>'],
@@ -241,6 +313,12 @@ test.each([
   ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>b!e</p>'],
   ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
   ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],
+  [
+    'a cell that holds a picture',
+    `<table><tbody><tr><td>${PICTURE}</td></tr></tbody></table>`,
+    ROW,
+    `<table><tbody><tr><td>${PICTURE}<br>1!</td><td>2</td></tr></tbody></table>`,
+  ],
   ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
   ['a text, with a line below', '<p>One</p>', '<p>a</p><hr>', '<p>Ona</p><hr><p>!e</p>'],
   ['an empty note, as a table', '<p><br></p>', ROW, `${ROW}<p>!</p>`],
@@ -340,6 +418,16 @@ test.each([
   (trigger ?? button)?.focus();
   await userEvent.keyboard(`{Enter}${keys}`);
   await expect.poll(text).toMatch(after);
+});
+
+test('a row that is added leaves what stands beside a merged cell in its columns', async () => {
+  const rows = '<tr><td rowspan="2">1</td><td>2</td></tr><tr><td>3</td></tr>';
+  write(`<table><tbody>${rows}</tbody></table>`);
+  await userEvent.click(document.querySelector('tr:last-child td') as Element);
+  await press('addrow');
+  await userEvent.click(page.getByText('Insert row above'));
+  const [first, second] = rows.replace('"2"', '"3"').split(/(?<=<\/tr>)/);
+  expect(text()).toBe(`<table><tbody>${first}<tr><td><br></td></tr>${second}</tbody></table>`);
 });
 
 test('who writes on beside an open list writes into the note, and an address goes into its field', async () => {

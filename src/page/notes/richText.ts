@@ -7,6 +7,7 @@ import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { type CursorPlace, placeIn, rangeAt, selectedIn } from './writing/cursorPlace.ts';
+import { bindDirection } from './writing/direction.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
@@ -25,6 +26,9 @@ import { separateSteps } from './writing/undoSteps.ts';
 
 /** Where somebody is writing in a text that the editor is about to take over. */
 export const cursorIn = (text: HTMLElement): CursorPlace | undefined => selectedIn(text)?.[1];
+
+/** Whoever goes on behind them doesn't mean the last cell. */
+const WORDLESS = 'hr, table';
 
 interface RichTextSettings {
   readonly area: HTMLTextAreaElement;
@@ -68,6 +72,7 @@ export class RichText {
     mendLists(this.editor);
     keepInnerItems(this.editor);
     bindNesting(this.editor);
+    bindDirection(this.editor);
     givePlaceToWords(this.editor);
     writeInMarkedCells(this.editor);
     alignNewRows(this.editor);
@@ -106,7 +111,10 @@ export class RichText {
     // Otherwise the browser seeks a first place for the cursor, for minutes where a note has thousands of empty elements.
     getSelection()?.collapse(editor, editor.childNodes.length);
     s.focus({ preventScroll: true });
-    s.setCursorIn(editor.lastElementChild ?? editor);
+    let last: Element = editor;
+    while (last.lastElementChild && !last.matches(WORDLESS)) last = last.lastElementChild;
+    if (last.matches(WORDLESS)) getSelection()?.collapse(last.parentNode, last.parentNode?.childNodes.length);
+    else s.setCursorIn(editor.lastElementChild ?? editor);
   }
 
   get cursor(): CursorPlace | undefined {

@@ -13,6 +13,8 @@ const ALONE = {
   refused:
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
+  overflowing:
+    'This browser has no room for your last changes. Leave this page open until the server has them, or they are lost.',
   outdated:
     'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };

@@ -7,6 +7,7 @@ import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
+import { groupAfter } from '../../model/live/edit.ts';
 import { isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -34,6 +35,17 @@ export const editingCommands = ({ hands }: Editor) => {
     ['1', adders.addSibling],
     ['3', adders.addCallout],
   ]);
+  /** The step with which the open note was written last, and what the map is blocked for all the while. */
+  let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
+  /** An open note is handed in again and again: all of it is undone at once. */
+  const submitNote = (map: PMapDocument, html: string, topic: PTopic | null | undefined) => {
+    const { blocking } = hands().machina;
+    const { lastStep } = map.stack;
+    const write = () => writeNote(map, html, topic);
+    if (blocking && written?.blocking === blocking) groupAfter(map, written.step, write);
+    else write();
+    if (map.stack.lastStep !== lastStep) written = { step: map.stack.lastStep, blocking };
+  };
   return {
     ...adders,
     addRelationship: () => hands().mapVC.startRelation(),
@@ -60,7 +72,7 @@ export const editingCommands = ({ hands }: Editor) => {
       hands().editText();
     },
     submitNotes(map, html, ids) {
-      if (html !== undefined) writeNote(map, html, ids && (map.getTopicsByUID(ids)[0] ?? null));
+      if (html !== undefined) submitNote(map, html, ids && (map.getTopicsByUID(ids)[0] ?? null));
     },
     getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
     changeLinks(map, links, ids) {

@@ -49,18 +49,18 @@ export const exportCommands = (editor: Editor) => {
     /** Whatever is no other page is one to read. */
     coreExportAsync(map, type = '', id = '', html64) {
       const mode = PAGES.get(type.toLowerCase()) ?? HTMLExporterModeEnum.minimal;
-      void viewerPages.sendToHost(map, mode, type, id, html64);
+      void viewerPages((pages) => pages.sendToHost(map, mode, type, id, html64));
     },
     socialization(map) {
-      if (settings.standsAlone) void viewerPages.shareChanged(map);
-      else void viewerPages.share(map);
+      if (settings.standsAlone) void viewerPages((pages) => pages.shareChanged(map));
+      else void viewerPages((pages) => pages.share(map));
     },
     webExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const mode = PAGES.get(type);
       if (mode || type === 'html_clone') {
-        if (mode) void viewerPages.save(map, mode);
-        else void viewerPages.saveClone(map);
+        if (mode) void viewerPages((pages) => pages.save(map, mode));
+        else void viewerPages((pages) => pages.saveClone(map));
         return;
       }
       const name = map.name.getValue();

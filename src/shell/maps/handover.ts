@@ -35,6 +35,10 @@ export interface Handover {
   putDown(): InHand | undefined;
   /** Goes on with it on the map that is open now. */
   takeUp(inHand: InHand | undefined): void;
+  /** Goes on with what was in hand on the page before this one. Keys that were pressed between the two are lost. */
+  takeUpFromLastPage(inHand: InHand | undefined): void;
+  /** Runs once, with the next touch, before anything else answers that. */
+  whenTouched(work: () => void): void;
 }
 
 interface HandoverParts {
@@ -56,8 +60,8 @@ function openerOf(name: string): HTMLElement | null | undefined {
   return named instanceof HTMLInputElement ? named.parentElement?.querySelector('button') : named;
 }
 
-/** Some keyboards tell no keys. */
-const TOUCHES = ['keydown', 'input', 'pointerdown', 'wheel'];
+/** Some keyboards tell no keys, and some controls tell nothing before they change. */
+const TOUCHES = ['keydown', 'beforeinput', 'input', 'pointerdown', 'wheel'];
 
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
@@ -67,8 +71,12 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   // Native hosts have text boxes of their own.
   const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
   let lastTouch = performance.now();
+  let atTouch = () => {};
   const touch = () => {
     lastTouch = performance.now();
+    const work = atTouch;
+    atTouch = () => {};
+    work();
   };
   for (const type of TOUCHES) document.addEventListener(type, touch, { capture: true, passive: true });
   /** The text with which somebody has begun to type. */
@@ -79,6 +87,22 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   const hasTyped = () => {
     const box = document.activeElement;
     return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
+  };
+  const takeUp = (inHand: InHand | undefined) => {
+    const { p: map } = view;
+    if (!map || !inHand) return;
+    const { matrix, selected, openers, typing } = inHand;
+    view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
+    const items = sameItems(map, selected);
+    // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
+    selectThese(map, items);
+    openWhereOneWorks(map);
+    for (const name of openers) openerOf(name)?.click();
+    const last = items.at(-1);
+    if (!typing || !(isTopic(last) || isRelationship(last))) return;
+    hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, typing.from);
+    const box = document.activeElement;
+    if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
   return {
     get restingFor() {
@@ -115,21 +139,13 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       frontEnd.closeAllPanelsColorpickers(true);
       return inHand;
     },
-    takeUp(inHand) {
-      const { p: map } = view;
-      if (!map || !inHand) return;
-      const { matrix, selected, openers, typing } = inHand;
-      view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
-      const items = sameItems(map, selected);
-      // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
-      selectThese(map, items);
-      openWhereOneWorks(map);
-      for (const name of openers) openerOf(name)?.click();
-      const last = items.at(-1);
-      if (!typing || !(isTopic(last) || isRelationship(last))) return;
-      hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, typing.from);
-      const box = document.activeElement;
-      if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
+    takeUp,
+    takeUpFromLastPage(inHand) {
+      takeUp(inHand);
+      if (view.p && inHand) view.p.mayLackKeys = true;
+    },
+    whenTouched(work) {
+      atTouch = work;
     },
   };
 }

@@ -26,6 +26,8 @@ export interface PageWindow {
   document: { title: string };
   /** Outlives the page: the instance id of the last map that this window has loaded. */
   name: string;
+  /** Gives up going to another page, unless that is there already. */
+  stop(): void;
   addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void, options: object): void;
 }
 
@@ -66,6 +68,13 @@ export class AppNavigator {
     this.#hasLeft = true;
     this.page.location.assign(address);
     return true;
+  }
+
+  /** The user goes on here before the other page has come. */
+  stay(): void {
+    this.page.stop();
+    this.#hasLeft = false;
+    this.guardOn();
   }
 
   /** The open map has just been stored: a reload must bring that one, whatever the page was opened for. */

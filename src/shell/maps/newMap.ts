@@ -9,7 +9,7 @@ import { Soon } from './sharing/soon.ts';
 
 /** In milliseconds; large maps take longer to be written. */
 const PAUSE = 400;
-const LONGEST_PAUSE = 3000;
+const LONGEST_PAUSE = 1500;
 
 export class NewMap {
   /** It has come from a file, and nobody has asked to save it. */
@@ -19,45 +19,81 @@ export class NewMap {
   /** The service is going to be asked again. */
   isWaiting = false;
   readonly #soon: Soon;
+  /** How often the map has changed, and how often before it was written into the browser's database. */
+  #changes = 0;
+  #changesOnDisk = 0;
 
   constructor(
-    private readonly browser: Pick<Browser, 'storage' | 'events'>,
+    private readonly browser: Pick<Browser, 'disk' | 'storage' | 'events'>,
     readonly map: PMapDocument,
     /** All tries to store the map name it: perhaps only the answer was lost. */
     readonly key: GuidD = GuidD.create(),
   ) {
-    this.#soon = new Soon(browser.events, () => this.write());
+    this.#soon = new Soon(browser.events, {
+      write: () => void this.write(),
+      writeAtOnce: () => {
+        if (this.#changes > this.#changesOnDisk) this.#store(this.#text);
+      },
+    });
   }
 
   /** The browser does not have the map as it is now. */
   change(): void {
+    this.#changes++;
     this.#soon.in(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
   }
 
+  /** It may stand in both stores: the time tells which is newer. */
+  get #text(): string {
+    return `${Date.now()} ${toJsonText(mapSchema, getDB(this.map))}`;
+  }
+
   /** Answers whether the map would outlive the page. */
-  write(): boolean {
+  async write(): Promise<boolean> {
     this.#soon.rest();
+    const changes = this.#changes;
+    const text = this.#text;
     try {
-      this.browser.storage?.setItem(nameOfNew(this.key), toJsonText(mapSchema, getDB(this.map)));
+      if (!this.browser.disk) return this.#store(text);
+      await this.browser.disk.change(new Map([[nameOfNew(this.key), text]]), []);
+      this.#changesOnDisk = changes;
+      return true;
+    } catch {
+      return this.#store(text);
+    }
+  }
+
+  /** False when there is no room for it. */
+  #store(text: string): boolean {
+    try {
+      this.browser.storage?.setItem(nameOfNew(this.key), text);
       return this.browser.storage !== undefined;
     } catch {
-      // There is no room for it.
       return false;
     }
   }
 
   /** The service has the map, or nobody wants it. */
-  forget(): void {
+  async forget(): Promise<void> {
     this.#soon.close();
     this.browser.storage?.removeItem(nameOfNew(this.key));
+    await this.browser.disk?.change(new Map(), [nameOfNew(this.key)]).catch(() => {});
   }
 }
 
+/** Earlier versions have told no time. */
+const timeOf = (text: string) => Number.parseInt(text, 10) || 0;
+
 /** What an earlier page has kept under the key. */
-export function keptMap({ storage }: Pick<Browser, 'storage'>, key: string): DMapDocument | undefined {
-  const text = storage?.getItem(nameOfNew(key));
+export async function keptMap(
+  { disk, storage }: Pick<Browser, 'disk' | 'storage'>,
+  key: string,
+): Promise<DMapDocument | undefined> {
+  const name = nameOfNew(key);
+  const texts = [(await disk?.read(name))?.get(name) ?? '', storage?.getItem(name) ?? ''];
+  const [text = ''] = texts.sort((a, b) => timeOf(b) - timeOf(a)).filter(Boolean);
   try {
-    return text ? fromJsonText(mapSchema, text) : undefined;
+    return text ? fromJsonText(mapSchema, text.slice(text.indexOf('{'))) : undefined;
   } catch (error) {
     console.error('A map that was kept in this browser cannot be read:', error);
     return undefined;

@@ -4,6 +4,7 @@
  */
 import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import type { InHand } from './handover.ts';
 import { leaveForNextPage } from './nextPage.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
@@ -83,19 +84,29 @@ export class Returning {
     for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
       if (!this.#areHandsResting()) continue;
       const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
-      // Somebody may have gone on while the service was asked.
-      if (reply.kind !== 'done' || !this.#areHandsResting()) continue;
+      if (reply.kind !== 'done') continue;
+      frontEnd.onBackendEvent('doHandIn', null);
+      // Where the browser has no room for what was written, a new map has.
+      if (!(await session.keepUnsent())) return session.life.meet('refuse');
+      // Somebody may have gone on meanwhile.
+      if (!this.#areHandsResting()) continue;
       const inHand = handover.putDown();
-      if (session.keepUnsent()) {
-        leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
-        navigator.goToAddress(String(reply.record.result));
-      } else {
-        // The browser has no room for what was written, but a new map has.
-        session.life.meet('refuse');
-        handover.takeUp(inHand);
-      }
-      return;
+      leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
+      navigator.goToAddress(String(reply.record.result));
+      await this.#untilGoingOn(inHand);
     }
+  }
+
+  /** Whoever goes on before the next page is there does so on this one, until the next pause. */
+  #untilGoingOn(inHand: InHand | undefined): Promise<void> {
+    const { handover, navigator } = this.parts;
+    return new Promise((resolve) => {
+      handover.whenTouched(() => {
+        navigator.stay();
+        handover.takeUp(inHand);
+        resolve();
+      });
+    });
   }
 
   #areHandsResting(): boolean {
@@ -120,6 +131,6 @@ export class Returning {
     controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
     await saved.webSaveMap(false);
-    if (controller.identity.isStored) session.giveUp();
+    if (controller.identity.isStored) await session.giveUp();
   }
 }

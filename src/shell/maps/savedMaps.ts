@@ -71,19 +71,20 @@ export class SavedMaps {
     await this.#storeSilently(map);
   }
 
-  /** Opens and stores the new map that an earlier page has left here, if there is one. */
-  takeUpNew(key: GuidD): Promise<void> | undefined {
+  /** Opens and stores the new map that an earlier page has left here. False when there is none. */
+  async takeUpNew(key: GuidD): Promise<boolean> {
     const { browser, controller } = this.parts;
-    const record = keptMap(browser, key);
-    if (!record) return undefined;
+    const record = await keptMap(browser, key);
+    if (!record) return false;
     const map = controller.loadMap(record, { mapKey: CREATION_ID, mapInstanceId: CREATION_ID });
     this.#newMap(map, key);
-    return this.webSaveMap(false);
+    await this.webSaveMap(false);
+    return true;
   }
 
   #newMap(map: PMapDocument, key = this.parts.navigator.newKey): NewMap {
     if (this.#new?.map === map) return this.#new;
-    this.#new?.forget();
+    void this.#new?.forget();
     this.#new = new NewMap(this.parts.browser, map, key);
     return this.#new;
   }
@@ -104,7 +105,7 @@ export class SavedMaps {
   /** The service could not be given the map just now. */
   async #tryAgain(map: PMapDocument, newMap: NewMap): Promise<void> {
     const { navigator } = this.parts;
-    if (newMap.write()) navigator.stayAtNew(newMap.key, map.name.getValue());
+    if (await newMap.write()) navigator.stayAtNew(newMap.key, map.name.getValue());
     if (newMap.isWaiting) return;
     newMap.isWaiting = true;
     await TimeStuff.delay(PAUSE);
@@ -143,7 +144,7 @@ export class SavedMaps {
     newMap.isDraft = false;
     const reply = await this.#storeNew(map, close);
     // Also when the disk is full: the page says so as long as it is.
-    if (mayPass(reply) && newMap.write())
+    if (mayPass(reply) && (await newMap.write()))
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
     else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
@@ -170,7 +171,7 @@ export class SavedMaps {
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')
       return { kind: 'failed', isFinal: true, reason: NO_PLACE };
-    newMap.forget();
+    void newMap.forget();
     if (this.#new === newMap) this.#new = undefined;
     if (newMap.fault) frontEnd.onBackendEvent('onStored', null);
     if (map !== controller.activeMap) {
@@ -199,7 +200,7 @@ export class SavedMaps {
     const { answers, controller, sharing } = this.parts;
     this.#waiting = controller.identity.mapKey;
     if (await this.#replaceStored(map, close)) return;
-    const isKept = sharing.sessionOf(map)?.keepUnsent();
+    const isKept = await sharing.sessionOf(map)?.keepUnsent();
     answers.warn('saving', { noconnection: true, ...(isKept && { isKept }) });
     void this.#saveLater();
   }
@@ -283,8 +284,8 @@ export class SavedMaps {
       return;
     }
     sharing.leave();
-    this.#new?.forget();
-    if (room) session?.giveUp();
+    await this.#new?.forget();
+    if (room) await session?.giveUp();
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 

@@ -82,9 +82,7 @@ export class WebMaps {
     const { controller, frontEnd, navigator, saved, settings } = this.parts;
     // It may even be stored, when only the service's answer was lost.
     const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
-    // Without waiting: the page arranges itself around a map that is there at once.
-    const takenUp = newKey && saved.takeUpNew(newKey);
-    if (takenUp) return takenUp;
+    if (newKey && (await saved.takeUpNew(newKey))) return;
     switch (flow) {
       case 'create':
         controller.defaultMap();
@@ -149,7 +147,7 @@ export class WebMaps {
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
     const left = takeFromLastPage(controller.identity.mapKey);
-    handover.takeUp(left?.inHand);
+    handover.takeUpFromLastPage(left?.inHand);
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
   }
 
@@ -165,7 +163,8 @@ export class WebMaps {
       service.call('load', { mapKey, mapInstanceId, share: true, version });
     const [reply] = await Promise.all([load(), sharing.ready()]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
-    if (!isDeleted || isForReading(settings) || !(hasWork || sharing.isWorkLeft(mapKey))) return reply;
+    if (!isDeleted || isForReading(settings) || !(hasWork || (await sharing.isWorkLeft(mapKey))))
+      return reply;
     const restored = await service.call('restore', { mapKey });
     if (restored.kind !== 'done') return restored;
     frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);

@@ -1,6 +1,7 @@
 /** Several pages of one browser without their windows: the real life of a map, on lines that hang and break. */
 import { WebSocket } from 'ws';
 import type { Browser } from '../maps/sharing/browser.ts';
+import type { Disk } from '../maps/sharing/disk.ts';
 import { openShell, type User } from './openShell.ts';
 
 export class Memory {
@@ -15,6 +16,28 @@ export class Memory {
   }
 }
 
+/** The browser's database, of which every page has its own view: a page that is gone changes nothing any more. */
+export class FakeDisk implements Disk {
+  constructor(
+    private readonly texts = new Map<string, string>(),
+    private readonly isGone = () => false,
+  ) {}
+
+  for(isGone: () => boolean): FakeDisk {
+    return new FakeDisk(this.texts, isGone);
+  }
+
+  async read(start: string): Promise<ReadonlyMap<string, string>> {
+    return new Map([...this.texts].filter(([name]) => name.startsWith(start)));
+  }
+
+  async change(texts: ReadonlyMap<string, string>, forgotten: Iterable<string>): Promise<void> {
+    if (this.isGone()) await new Promise(() => {});
+    for (const [name, text] of texts) this.texts.set(name, text);
+    for (const name of forgotten) this.texts.delete(name);
+  }
+}
+
 /** The line of one page, by the word with which the page signs. With calls alone, some network lets no WebSocket through. */
 type State = 'open' | 'calls' | 'hanging' | 'broken' | 'gone';
 const CALLS: ReadonlySet<State> = new Set(['open', 'calls']);
@@ -23,8 +46,9 @@ export class BrowserOfPages {
   readonly #sockets = new Map<string, Set<WebSocket>>();
   readonly #states = new Map<string, State>();
   readonly #events = new Map<string, EventTarget>();
-  readonly #locks = new Set<string>();
+  readonly #locks = new Map<string, Promise<unknown>>();
   readonly #memory = new Memory();
+  readonly #disk = new FakeDisk();
 
   /** The service may come back at another address. */
   constructor(private readonly service: { readonly address: string }) {}
@@ -56,11 +80,12 @@ export class BrowserOfPages {
     this.#events.set(person, events);
     const locks = {
       request: async (name: string, work: () => Promise<void>) => {
-        this.#locks.add(name);
-        await work();
-        this.#locks.delete(name);
+        const held = (this.#locks.get(name) ?? Promise.resolve()).then(work);
+        this.#locks.set(name, held);
+        await held;
+        if (this.#locks.get(name) === held) this.#locks.delete(name);
       },
-      query: async () => ({ held: [...this.#locks].map((name) => ({ name })) }),
+      query: async () => ({ held: Array.from(this.#locks.keys(), (name) => ({ name })) }),
     };
     class Line extends WebSocket {
       constructor(line: string) {
@@ -79,8 +104,9 @@ export class BrowserOfPages {
         return (name !== 'message' || stateOf(person) === 'open') && super.emit(name, ...values);
       }
     }
-    const parts = { address: `${service.address}/`, WebSocket: Line, events, storage: this.#memory, locks };
-    return parts as unknown as Browser;
+    const disk = this.#disk.for(() => stateOf(person) === 'gone');
+    const address = `${service.address}/`;
+    return { address, WebSocket: Line, events, storage: this.#memory, disk, locks } as unknown as Browser;
   }
 
   setLine(person: string, state: State): void {
@@ -95,6 +121,6 @@ export class BrowserOfPages {
   close(person: string): void {
     this.#events.get(person)?.dispatchEvent(new Event('pagehide'));
     this.setLine(person, 'gone');
-    for (const name of this.#locks) if (name.includes(` ${person} `)) this.#locks.delete(name);
+    for (const name of this.#locks.keys()) if (name.includes(` ${person} `)) this.#locks.delete(name);
   }
 }

@@ -48,7 +48,7 @@ export interface User {
   readonly handover: Handover;
 }
 
-const NO_USER: User = {
+export const NO_USER: User = {
   hand: { isBusy: () => false, holds: () => false },
   handover: {
     isTyping: false,
@@ -57,6 +57,8 @@ const NO_USER: User = {
     isFree: () => true,
     putDown: () => undefined,
     takeUp() {},
+    takeUpFromLastPage() {},
+    whenTouched() {},
   },
 };
 
@@ -100,6 +102,7 @@ export function openShell(
     },
     document: { title: 'Tessaly' },
     name: '',
+    stop() {},
     addEventListener: (_type, listener) => {
       leaving = listener;
     },

@@ -13,12 +13,16 @@ import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js
 import { cleanHtml } from '../../../foundation/cleanHtml.ts';
 import { icon } from '../../pictures/icons.ts';
 import { embeddedPicture } from '../notePictures.ts';
+import { markedCells } from './cells.ts';
+import { paste, selectAll } from './clipboardTools.ts';
 
 const BUTTONS = [
   ...['paragraph', 'bold', 'italic', 'strikethrough', 'brush', 'eraser', '|'],
   ...['ul', 'ol', 'outdent', 'indent', 'align', '|'],
   ...['link', 'image', 'table', 'hr', '|'],
-  ...['undo', 'redo', 'find', 'source'],
+  ...['undo', 'redo', 'find', 'source', '|'],
+  // On a phone one pushes the tools along until these are seen: its keyboard and the menu of a text have most of them, too.
+  ...['direction', 'cut', 'copy', 'paste', 'selectall'],
 ];
 
 /** Number of the mode in which the note is seen as HTML. */
@@ -29,6 +33,8 @@ const HEADINGS = { p: 'Paragraph', h1: 'Heading 1', h2: 'Heading 2', h3: 'Headin
 interface Tables {
   getAllSelectedCells(): HTMLTableCellElement[];
   addSelection(cell: HTMLTableCellElement): void;
+  /** For each row the cells that stand in it or reach into it, column by column. */
+  formalMatrix(table: HTMLTableElement): HTMLTableCellElement[][];
   appendRow(table: HTMLTableElement, line: HTMLTableRowElement | false, isBelow: boolean): void;
 }
 
@@ -39,9 +45,10 @@ export interface Editor {
   readonly container: HTMLElement;
   readonly workplace: HTMLElement;
   getMode(): number;
-  execCommand(command: string, shows?: boolean, value?: string): void;
+  execCommand(command: string, shows?: boolean, value?: string | object): void;
   /** The settings; most of them are looked at whenever they count. */
-  readonly o: object;
+  readonly o: { readonly tab: object; direction: '' | 'rtl' };
+  readonly message: { info(text: string, milliseconds: number): void };
   getInstance(name: 'Table', options: object): Tables;
   readonly history: object;
   readonly s: {
@@ -76,11 +83,22 @@ export function elementAt({ s: { range } }: Editor, selector: string): HTMLEleme
   return (place instanceof Element ? place : place.parentElement)?.closest<HTMLElement>(selector) ?? null;
 }
 
+export const TURNED = '[dir="rtl"]';
+
+/** The cursor, or the beginning of what is selected, is in a text that is written from right to left. */
+export function isFromRight({ s: { range } }: Editor): boolean {
+  const { startContainer, startOffset } = range;
+  const place = startContainer.childNodes[startOffset] ?? startContainer;
+  return (place instanceof Element ? place : place.parentElement)?.closest(TURNED) != null;
+}
+
 /** There is no item that it could belong to. */
 const isFirstItem = (editor: Editor): boolean => {
   const item = elementAt(editor, 'li, td, th');
   return item?.tagName === 'LI' && item.previousElementSibling === null;
 };
+
+const isNothingSelected = (editor: Editor) => editor.s.range.collapsed && markedCells(editor).length < 2;
 
 interface Surroundings {
   readonly area: HTMLTextAreaElement;
@@ -102,8 +120,20 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },
       find: { tooltip: 'Find and replace', exec: find },
+      direction: { command: 'direction', tooltip: 'Text from right to left', isActive: isFromRight },
+      cut: { command: 'cut', tooltip: 'Cut', isDisabled: isNothingSelected },
+      copy: { command: 'copy', tooltip: 'Copy', isDisabled: isNothingSelected },
+      paste: { tooltip: 'Paste', exec: paste },
+      selectall: { tooltip: 'Select all', exec: selectAll },
     },
-    extraIcons: { find: icon('search') },
+    extraIcons: {
+      find: icon('search'),
+      direction: icon('right_to_left'),
+      cut: icon('icon_cut'),
+      copy: icon('icon_copy'),
+      paste: icon('icon_paste'),
+      selectall: icon('select_all'),
+    },
     popupRoot: popups,
     statusbar: false,
     tabIndex: 0,
@@ -114,8 +144,8 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
     indentMargin: 40,
     // Pictures come in their own size. What is wider than the note is made narrower by its styles.
     imageDefaultWidth: null,
-    // The panel decides how large the editor is.
-    disablePlugins: ['size'],
+    // The panel decides how large the editor is, and `takeAway` how what is selected goes.
+    disablePlugins: ['size', 'deleteCommand'],
     // Both would load scripts from elsewhere.
     sourceEditor: 'area',
     beautifyHTML: false,

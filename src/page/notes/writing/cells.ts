@@ -47,15 +47,37 @@ export function writeInMarkedCells(editor: Editor): void {
   text.addEventListener('click', () => goOnIn(editor, markedCells(editor)));
 }
 
+/**
+ * Cells that reach over the new row grow. The borrowed editor would end them there, and what stands beside them would get into
+ * other columns.
+ */
+function addRow(grid: readonly HTMLTableCellElement[][], line: HTMLTableRowElement, isBelow: boolean): void {
+  const at = line.rowIndex + Number(isBelow);
+  const row = make('tr');
+  for (const cell of new Set(grid[line.rowIndex])) {
+    if (grid[at - 1]?.includes(cell) && grid[at]?.includes(cell)) cell.rowSpan++;
+    else {
+      const copy = cell.cloneNode() as HTMLTableCellElement;
+      copy.removeAttribute('rowspan');
+      copy.append(make('br'));
+      row.append(copy);
+    }
+  }
+  if (isBelow) line.after(row);
+  else line.before(row);
+}
+
 /** Numbers that stand at the right go on there in a row that Tab adds. */
 export function alignNewRows(editor: Editor): void {
   const tables = editor.getInstance('Table', editor.o);
   const { appendRow } = tables;
   tables.appendRow = (table, line, isBelow) => {
+    if (line) {
+      addRow(tables.formalMatrix(table), line, isBelow);
+      return;
+    }
     const above = table.rows[table.rows.length - 1];
     appendRow.call(tables, table, line, isBelow);
-    // Beside another line comes a copy of it.
-    if (line) return;
     for (const { cellIndex, style } of table.rows[table.rows.length - 1]?.cells ?? []) {
       style.textAlign = above?.cells[cellIndex]?.style.textAlign ?? '';
     }
@@ -79,7 +101,7 @@ function addCells(row: HTMLTableRowElement, count: number): void {
 
 /** What stood in a cell stays before what comes. */
 function fillCell(cell: HTMLTableCellElement, content: readonly Node[]): void {
-  if (cell.textContent.trim() === '') cell.replaceChildren(...content);
+  if (!cell.textContent.trim() && !cell.querySelector('img')) cell.replaceChildren(...content);
   else cell.append(make('br'), ...content);
 }
 

@@ -1,5 +1,6 @@
 /** Inserts as text processors do: the first lines join the text before the cursor, the last ones the text behind it. */
 import { make } from '../../dom.ts';
+import { dropLastBreaks } from '../noteText.ts';
 import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 import { fillCells } from './cells.ts';
 import { splitLines } from './lines.ts';
@@ -109,6 +110,7 @@ export function insert(editor: Editor, html: string): void {
   if (!s.range.collapsed) editor.execCommand('delete');
   const template = make('template');
   template.innerHTML = html;
+  dropLastBreaks(template.content);
   const blocks = blocksIn(template.content);
   const [first] = blocks;
   const place = elementAt(editor, `${LINES}, td, th, pre`);

@@ -1,7 +1,9 @@
 /** What joins a line looks like that line, whatever key or text has brought them together. */
 import { make } from '../../dom.ts';
-import type { Editor } from './borrowedEditor.ts';
-import { isEmpty, join, LINES } from './insert.ts';
+import { type Editor, withoutMarks } from './borrowedEditor.ts';
+import { isEmpty, LINES } from './insert.ts';
+import { BLOCKS } from './nesting.ts';
+import { cellAround, drop, isInLine, lineAround, takeAway, wordsBeside } from './takeAway.ts';
 
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
 
@@ -20,74 +22,77 @@ function clearLines(editor: Editor): boolean {
   return true;
 }
 
-/** What follows in a code block stays code. */
-function takeFirstLine(code: Element): Element {
-  const line = make('p');
-  for (const node of [...code.childNodes]) {
-    const end = node instanceof Text ? node.data.indexOf('\n') : -1;
-    if (end >= 0) {
-      (node as Text).splitText(end + 1);
-      (node as Text).deleteData(end, 1);
-    }
-    if (node.nodeName === 'BR') node.remove();
-    else line.append(node);
-    if (end >= 0 || node.nodeName === 'BR') break;
+/** Backspace at the beginning of the first item takes its sign away: the item is a line of what is around the list. */
+function takeSign({ s }: Editor, item: Element): void {
+  const blocks = [...item.children].filter((child) => child.matches(BLOCKS));
+  const line = make('p', '', ...[...item.childNodes].filter((node) => !blocks.includes(node as Element)));
+  item.parentElement?.before(line, ...blocks);
+  drop(item);
+  s.setCursorIn(line, true);
+}
+
+/** Blanks between two blocks are seen by nobody. */
+const isLeaf = (node: Node) =>
+  node instanceof Text
+    ? withoutMarks(node.data) !== '' && (node.data.trim() !== '' || isInLine(node))
+    : /^(BR|HR|IMG)$/.test(node.nodeName);
+
+/** What follows the cursor or stands before it, beyond these words. */
+function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Range): Node | null {
+  const parts = document.createTreeWalker(text, NodeFilter.SHOW_ALL, (node) =>
+    isLeaf(node) && !words?.intersectsNode(node) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP,
+  );
+  parts.currentNode = cursor;
+  return isBack ? parts.previousNode() : parts.nextNode();
+}
+
+/** A break at the end only holds its line open. */
+function isOver(words: Range, isBack: boolean): boolean {
+  const content = words.cloneContents();
+  return isEmpty(content) && content.querySelectorAll('br').length <= (isBack ? 0 : 1);
+}
+
+/** The cells of a table stay apart, and Delete brings no quotation into a list. */
+function isApart(cursor: Node, part: Node, isBack: boolean): boolean {
+  if (cellAround(part) !== cellAround(cursor)) return true;
+  const quotation = part.parentElement?.closest('blockquote');
+  return !isBack && !!quotation && !quotation.contains(cursor) && !!cursor.parentElement?.closest('li');
+}
+
+/** Where no letter is left beside the cursor, a ruler goes, or the next line joins. */
+function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
+  const { editor: text, s } = editor;
+  const line = lineAround(text, cursor);
+  const words = line && wordsBeside(line, cursor, isBack);
+  if (words && !isOver(words, isBack)) return undefined;
+  const part = partBeside(text, cursor, isBack, words);
+  const isEnd = !part || isApart(cursor, part, isBack);
+  const { range } = s;
+  range.setStartBefore(cursor);
+  range.collapse(true);
+  // The borrowed editor would take it out later, maybe with words that have joined it.
+  cursor.remove();
+  s.selectRange(range);
+  if (isBack && line?.matches('li:first-child')) takeSign(editor, line);
+  else if (isEnd) return true;
+  else if (part instanceof HTMLHRElement) part.remove();
+  else {
+    if (!isBack) range.setEndBefore(part);
+    else if (part.nodeName === 'BR') range.setStartBefore(part);
+    else range.setStartAfter(part);
+    takeAway(editor, range);
   }
-  if (isEmpty(code)) code.remove();
-  return line;
-}
-
-/** Delete at the end of a line: the borrowed editor would make it a part of the next one. */
-function takeNextLine(cursor: Text): true | undefined {
-  const line = cursor.parentElement?.closest(LINES);
-  const next = line?.nextElementSibling;
-  if (!line || line.tagName === 'LI' || !next?.matches(isEmpty(line) ? LINES : `${LINES}, pre`))
-    return undefined;
-  const rest = document.createRange();
-  rest.setStartAfter(cursor);
-  rest.setEnd(line, line.childNodes.length);
-  if (!isEmpty(rest.cloneContents())) return undefined;
-  rest.deleteContents();
-  join(line, next.tagName === 'PRE' ? takeFirstLine(next) : next);
   return true;
-}
-
-/** Backspace at the beginning of code. */
-function joinLineBefore({ s }: Editor, cursor: Text): true | undefined {
-  const code = cursor.parentElement?.closest('pre');
-  const line = code?.previousElementSibling;
-  if (!code || !line?.matches(LINES) || isEmpty(line)) return undefined;
-  const start = document.createRange();
-  start.setStart(code, 0);
-  start.setEndBefore(cursor);
-  const before = start.cloneContents();
-  if (!isEmpty(before) || before.querySelector('br')) return undefined;
-  join(line, takeFirstLine(code));
-  start.setStartBefore(cursor);
-  start.collapse(true);
-  s.selectRange(start);
-  return true;
-}
-
-/** Where nothing is left to select or to go to, the borrowed editor would give up half-way with an error. */
-function goOn({ editor: text, s }: Editor): void {
-  const { expandSelection, setCursorIn } = s;
-  s.expandSelection = () => {
-    try {
-      return expandSelection.call(s);
-    } catch {
-      return s;
-    }
-  };
-  s.setCursorIn = (node, inStart) => (text.contains(node) ? setCursorIn.call(s, node, inStart) : node);
 }
 
 export function joinLines(editor: Editor): void {
   const { e, editor: text } = editor;
-  goOn(editor);
-  e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) =>
-    isBack ? joinLineBefore(editor, cursor) : takeNextLine(cursor),
-  );
+  e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) => meetEdge(editor, isBack, cursor));
+  e.on('beforeCommand', (command: string) => {
+    if (command !== 'delete') return undefined;
+    if (!editor.s.range.collapsed) takeAway(editor, editor.s.range);
+    return false;
+  });
   text.addEventListener('compositionstart', () => clearLines(editor), true);
   text.addEventListener('beforeinput', (event) => {
     const { inputType } = event;

@@ -34,7 +34,19 @@ function isBesidePart({ s: { range } }: Editor, key: string): boolean {
   return MAY_BE_PART.test(node.data.charAt(beside));
 }
 
+/** In a table that stands in a list, the borrowed editor would take keys for those of the item around it. */
+function keepKeysInCells(editor: Editor): void {
+  const isInCell = () => elementAt(editor, 'li, td, th')?.matches('td, th') === true;
+  Object.defineProperty(editor.o.tab, 'tabInsideLiInsertNewList', { get: () => !isInCell() });
+  editor.e.on('beforeEnter', ({ shiftKey }: KeyboardEvent) => {
+    if (shiftKey || !isInCell()) return undefined;
+    editor.execCommand('enter', false, { shiftKey: true });
+    return false;
+  });
+}
+
 export function bindKeys(editor: Editor): void {
+  keepKeysInCells(editor);
   // The borrowed editor would take such a letter to pieces; the browser knows better.
   const leaveToBrowser = (event: KeyboardEvent) => {
     leaveMarks(editor.editor);

@@ -24,7 +24,9 @@ function isAtStart(editor: Editor): boolean {
 export function deleteSoftly(editor: Editor): void {
   editor.editor.addEventListener('beforeinput', (event) => {
     const { inputType, isComposing } = event;
-    if (inputType !== 'deleteContentBackward' || isComposing || !editor.s.range.collapsed) return;
+    // What was selected may just have been taken away.
+    if (event.defaultPrevented || isComposing || !editor.s.range.collapsed) return;
+    if (inputType !== 'deleteContentBackward') return;
     dropMarks(editor);
     if (!isAtStart(editor)) return;
     // Browsers would join two lines, and leave the letters of the second one as small as they were.

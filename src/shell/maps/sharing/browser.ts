@@ -1,3 +1,5 @@
+import { browserDisk, type Disk } from './disk.ts';
+
 /** What sharing a map needs of the browser. */
 export interface Browser {
   /** The page's own address. */
@@ -7,6 +9,7 @@ export interface Browser {
   readonly events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
   /** None where the user lets pages keep nothing. */
   readonly storage?: Storage;
+  readonly disk?: Disk;
   /** Only pages at safe addresses have locks. */
   readonly locks?: Pick<LockManager, 'request' | 'query'>;
 }
@@ -20,7 +23,12 @@ export const nameOfNew = (key: string) => `new ${key}`;
 export function thisBrowser(): Browser {
   const parts = { address: location.href, WebSocket, events: window };
   try {
-    return { ...parts, storage: localStorage, ...(navigator.locks && { locks: navigator.locks }) };
+    return {
+      ...parts,
+      storage: localStorage,
+      disk: browserDisk(),
+      ...(navigator.locks && { locks: navigator.locks }),
+    };
   } catch {
     return parts;
   }

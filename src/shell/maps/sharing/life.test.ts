@@ -26,6 +26,8 @@ test.each<[string, Happening[], Life['asks']['told'], Life['asks']['typing']]>([
   ['the same without WebSockets', [...SLOW, 'lack'], 'unkept', 'byCalls'],
   ['it takes everything again', [...SLOW, 'lack', 'keep'], 'slow', 'byCalls'],
   ['it takes nothing, and the line breaks', [...TOGETHER, 'lack', 'break'], true, 'byCalls'],
+  ['the browser has no room either', [...TOGETHER, 'break', 'overflow'], 'overflowing', 'byCalls'],
+  ['it has some again', [...TOGETHER, 'overflow', 'fit'], false, 'byLine'],
   ['the room refuses what was written', [...TOGETHER, 'lack', 'refuse', 'open'], 'refused', 'later'],
   ['the room is gone', [...TOGETHER, 'gone', 'open'], true, 'later'],
   ['another map has come', [...TOGETHER, 'lack', 'leave', 'open'], false, 'later'],

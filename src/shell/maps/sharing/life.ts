@@ -1,6 +1,6 @@
 /**
- * Where an open map stands between this page and everybody else who has it open. Two tables are all that there is to it: how
- * the line is, and whether the room's disk takes anything. The line, the exchange and the page tell what has happened, and
+ * Where an open map stands between this page and everybody else who has it open. Three tables are all that there is to it: how
+ * the line is, whether the room's disk takes anything, and whether this browser's does. The line, the exchange and the page tell what has happened, and
  * do what is asked for then, or wait for it.
  */
 import { Notice } from '../../../foundation/notice.ts';
@@ -13,7 +13,7 @@ interface Asks {
   /** What a save does first: it gets what others have done, waits until the map is back, or offers to keep a new one. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
   /** What people are told beside the map. */
-  readonly told: boolean | 'slow' | 'limited' | 'refused' | 'unkept';
+  readonly told: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing';
 }
 
 const LINE = {
@@ -66,9 +66,17 @@ const NEXT_DISK = {
   full: { keep: 'takes', leave: 'takes' },
 } as const;
 
+/** What the room has not confirmed would go with the page. */
+const NEXT_BROWSER = {
+  keeps: { overflow: 'full' },
+  full: { fit: 'keeps', leave: 'keeps' },
+} as const;
+
 type Disk = keyof typeof NEXT_DISK;
+type Browser = keyof typeof NEXT_BROWSER;
 type HappeningIn<T> = { [S in keyof T]: keyof T[S] }[keyof T];
-export type Happening = HappeningIn<typeof NEXT_LINE> | HappeningIn<typeof NEXT_DISK>;
+export type Happening =
+  HappeningIn<typeof NEXT_LINE> | HappeningIn<typeof NEXT_DISK> | HappeningIn<typeof NEXT_BROWSER>;
 
 /** The state that follows in the table. */
 const after = <S extends string>(
@@ -80,6 +88,7 @@ const after = <S extends string>(
 export class Life {
   #line: Line = 'new';
   #disk: Disk = 'takes';
+  #browser: Browser = 'keeps';
   readonly #turned = new Notice();
 
   /** `onTurn` does what is asked for from now on. */
@@ -87,6 +96,8 @@ export class Life {
 
   get asks(): Asks {
     const asks = LINE[this.#line];
+    // Whoever is refused can keep everything in a new map.
+    if (this.#browser === 'full' && asks.told !== 'refused') return { ...asks, told: 'overflowing' };
     // Who hears nothing of the room, or is refused by it, has to know that first.
     const isHeard = asks.told === false || asks.told === 'slow';
     return isHeard && !this.isKept ? { ...asks, told: 'unkept' } : asks;
@@ -105,9 +116,11 @@ export class Life {
     const before = this.asks;
     const line = after(NEXT_LINE, this.#line, happening);
     const disk = after(NEXT_DISK, this.#disk, happening);
-    if (line === this.#line && disk === this.#disk) return;
+    const browser = after(NEXT_BROWSER, this.#browser, happening);
+    if (line === this.#line && disk === this.#disk && browser === this.#browser) return;
     this.#line = line;
     this.#disk = disk;
+    this.#browser = browser;
     this.onTurn(this.asks, before);
     this.#turned.tell();
   }

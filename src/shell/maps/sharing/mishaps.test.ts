@@ -15,6 +15,7 @@ import { mapOf } from '../../../model/live/testing/outline.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { toJson } from '../../../model/records/schema.ts';
 import { BrowserOfPages } from '../../testing/browserOfPages.ts';
+import { NO_USER } from '../../testing/openShell.ts';
 import type { SharingSession } from './session.ts';
 
 /** Other programs may keep the machine busy. In milliseconds. */
@@ -327,7 +328,7 @@ test.concurrent('whoever takes up what an earlier page has written soon knows th
   // It has hardly heard yet that this has arrived.
   scene.close('before');
   for (const state of ['broken', 'open'] as const) browser.setLine('after', state);
-  await vi.waitFor(() => expect(sharing.isWorkLeft(scene.key)).toBe(false), 10_000);
+  await vi.waitFor(async () => expect(await sharing.isWorkLeft(scene.key)).toBe(false), 10_000);
   await scene.end();
 });
 
@@ -450,5 +451,28 @@ test('what somebody who came after a save brings back into an older copy still c
   await scene.open('reader');
   await scene.settle();
   clock.mockRestore();
+  await scene.end();
+});
+
+test.concurrent('whoever saves with something in the hand also saves what others have written meanwhile', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  let isBusy = false;
+  const hand = { isBusy: () => isBusy, holds: () => false };
+  const browser = new BrowserOfPages(scene);
+  const cara = browser.open('cara', scene.key, { ...NO_USER, hand });
+  await cara.web.beginFromQuery();
+  await vi.waitFor(() => expect(asksOf(cara)?.typing).toBe('byLine'), PATIENCE);
+  isBusy = true;
+  scene.writeBy('ben');
+  await vi.waitFor(() => expect(sessionOn(scene.pages.get('ben') as Page).isInRoom).toBe(true), PATIENCE);
+  const saving = cara.saved.webSaveMap(false);
+  // A save that did not wait for the hand would be done by then.
+  await sessionOn(cara).life.until(() => false, 500);
+  isBusy = false;
+  cara.handNotice.tell();
+  await saving;
+  expect(await readFile(join(scene.mapFolder, 'map.jsonl'), 'utf8')).toContain(`"${scene.written.at(-1)}"`);
+  browser.close('cara');
   await scene.end();
 });

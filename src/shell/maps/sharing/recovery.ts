@@ -38,6 +38,8 @@ interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'iden
 export class Recovery {
   /** What the service still had of the values when the room was gone, and whether somebody had put an older map back. */
   #remains = { kept: NOTHING, isOlder: false };
+  /** What was repeated from an earlier room would also come as if its page had closed. */
+  #hasForgotten: Promise<void> | undefined;
 
   constructor(private readonly parts: RecoveryParts) {}
 
@@ -79,6 +81,7 @@ export class Recovery {
   async takeUpWork(): Promise<void> {
     const { earlierWork, exchange, hand, handNotice, leftBehind, news } = this.parts;
     await handNotice.until(() => !hand.isBusy());
+    await this.#hasForgotten;
     await leftBehind.takeUp((left) => earlierWork.takeUp(left, this.#wasHeard));
     news.takeBackUntrue();
     // What has arrived is not said again, so nothing else would soon ask for it.
@@ -91,7 +94,6 @@ export class Recovery {
     earlier.#noteLost(new Map(this.parts.room.document.values));
     const { isOlder } = earlier.#remains;
     this.parts.earlierWork.repeatFrom(earlierWork, leftBehind.unsent, isOlder, this.#wasHeard);
-    // Or it would also come as if that page had closed.
-    leftBehind.forget();
+    this.#hasForgotten = leftBehind.forget();
   }
 }

@@ -16,7 +16,8 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
-import { LeftBehind, type Work } from './leftBehind.ts';
+import type { Work } from './keptWork.ts';
+import { LeftBehind } from './leftBehind.ts';
 import { Life } from './life.ts';
 import { MapNews } from './mapNews.ts';
 import { namesOf } from './names.ts';
@@ -168,7 +169,10 @@ export class SharingSession implements Session {
     this.#roomName = id;
     this.#hearClock(now);
     // It may have to bring something back at once.
-    if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
+    if (!this.readOnly)
+      this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page, (isKept) => {
+        if (!this.life.hasLeft) this.life.meet(isKept ? 'fit' : 'overflow');
+      });
     this.#noteEarly();
     this.#document.take(fromBase64(values));
     this.#shared.hasOpened();
@@ -241,8 +245,8 @@ export class SharingSession implements Session {
   }
 
   /** What has not arrived has found another place, or nobody wants it. */
-  giveUp(): void {
-    this.#leftBehind?.forget();
+  async giveUp(): Promise<void> {
+    await this.#leftBehind?.forget();
   }
 
   /** What has changed here goes out. */
@@ -305,8 +309,8 @@ export class SharingSession implements Session {
   }
 
   /** Lets the browser keep what the room may not have. False when some of it would be lost with the page. */
-  keepUnsent(): boolean {
-    return this.#leftBehind?.write() ?? false;
+  async keepUnsent(): Promise<boolean> {
+    return (await this.#leftBehind?.write()) ?? false;
   }
 
   /** The room has all that was written here, and keeps it when everybody leaves. */
@@ -326,7 +330,7 @@ export class SharingSession implements Session {
     this.#shared.close();
     this.news.close();
     this.life.meet('leave');
-    this.#leftBehind?.close();
+    void this.#leftBehind?.close();
     this.map.stack.channel = notShared;
     flags.global_CollaborationOngoing = false;
     frontEnd.onCollaborators(null);

@@ -51,9 +51,11 @@ export class Sharing {
   }
 
   /** Whether pages of this browser that are gone may have left something for a map. */
-  isWorkLeft(mapKey: string): boolean {
-    const { storage = {} } = this.parts.browser;
-    return Object.keys(storage).some((name) => name.startsWith(startOfUnsent(mapKey)));
+  async isWorkLeft(mapKey: string): Promise<boolean> {
+    const { disk, storage = {} } = this.parts.browser;
+    const start = startOfUnsent(mapKey);
+    const onDisk = (await disk?.read(start)) ?? new Map();
+    return onDisk.size > 0 || Object.keys(storage).some((name) => name.startsWith(start));
   }
 
   /** The one in which a map is shared, if it is. */

@@ -42,6 +42,7 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
   const visit = (node: Node, isKept: boolean) => {
     if (!isBlock(node)) {
       copyInline(node, isKept).forEach(add);
+      if (paragraph && node.parentElement) turn(paragraph, node.parentElement);
       return;
     }
     const item = itemOf(node);
@@ -65,15 +66,22 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
 /** Nothing for what only holds others. */
 function copyBlock(element: HTMLElement): HTMLElement | undefined {
   const { tagName } = element;
-  if (TEXT_BLOCKS.test(tagName)) return copyText(element);
-  if (element instanceof HTMLTableElement) return copyTable(element);
-  if (tagName === 'UL' || tagName === 'OL') return copyList(element);
+  if (TEXT_BLOCKS.test(tagName)) return turn(copyText(element), element);
+  if (element instanceof HTMLTableElement) return turn(copyTable(element), element);
+  if (tagName === 'UL' || tagName === 'OL') return turn(copyList(element), element);
   if (tagName === 'HR') return make('hr');
   if (tagName === 'PRE') return copyCode(element);
   if (tagName !== 'BLOCKQUOTE') return undefined;
   const quote = make('blockquote');
   fill(quote, element);
   return quote;
+}
+
+/** Arabic and Hebrew. */
+function turn(copy: HTMLElement, element: HTMLElement): HTMLElement {
+  const around = element.closest<HTMLElement>('[dir], [style*="direction"]');
+  if ((around?.style.direction || around?.dir) === 'rtl') copy.dir = 'rtl';
+  return copy;
 }
 
 function align(copy: HTMLElement, element: HTMLElement): void {

@@ -43,6 +43,11 @@ test.each([
     '<p>Hi,<br><br>see you.<br>Ben</p>',
   ],
   [
+    'a text from right to left',
+    '<div dir="rtl"><p>\u05d0</p><div>\u05d1</div></div><p>c</p>',
+    '<p dir="rtl">\u05d0</p><p dir="rtl">\u05d1</p><p>c</p>',
+  ],
+  [
     'an editor of code',
     '<div style="white-space: pre; color: #d4d4d4"><div>if (a) {</div><div><span>    b</span></div></div>',
     '<p>if (a) {<br>&nbsp; &nbsp; b</p>',

@@ -1,0 +1,36 @@
+/** The clipboard by tools, for whoever has no keys at hand. */
+import type { Editor } from './borrowedEditor.ts';
+
+const NOT_READ = 'Paste by keys or by the menu of the text: the browser lets no tool do it.';
+
+async function readClipboard(): Promise<DataTransfer> {
+  const data = new DataTransfer();
+  for (const item of await navigator.clipboard.read()) {
+    for (const type of item.types) {
+      const content = await item.getType(type);
+      if (type.startsWith('image/')) data.items.add(new File([content], 'picture', { type }));
+      else data.setData(type, await content.text());
+    }
+  }
+  return data;
+}
+
+/** As if it had been done by keys. */
+export async function paste({ editor: text, message, s }: Editor): Promise<void> {
+  const place = s.range.cloneRange();
+  try {
+    const clipboardData = await readClipboard();
+    // Meanwhile the browser may have asked, and the note may have closed.
+    if (!text.isConnected) return;
+    s.selectRange(place);
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  } catch (error) {
+    console.error(error);
+    if (text.isConnected) message.info(NOT_READ, 6000);
+  }
+}
+
+export function selectAll({ editor: text, s }: Editor): void {
+  s.focus({ preventScroll: true });
+  getSelection()?.selectAllChildren(text);
+}

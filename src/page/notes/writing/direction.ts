@@ -1,0 +1,37 @@
+/** Text from right to left, as Arabic and Hebrew are written. */
+import { type Editor, elementAt, isFromRight, TURNED } from './borrowedEditor.ts';
+import { markedCells } from './cells.ts';
+
+/** The marked cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
+function selectedBlocks(editor: Editor): readonly HTMLElement[] {
+  const cells = markedCells(editor);
+  const cell = elementAt(editor, 'td, th');
+  if (cells.length > 0 || cell) return cells.length > 0 ? cells : cell ? [cell] : [];
+  const { editor: text, s } = editor;
+  return ([...text.children] as HTMLElement[]).filter((block) => s.range.intersectsNode(block));
+}
+
+function turn(editor: Editor): void {
+  const isTurned = isFromRight(editor);
+  for (const block of selectedBlocks(editor)) {
+    for (const inner of block.querySelectorAll(TURNED)) inner.removeAttribute('dir');
+    if (!isTurned) block.dir = 'rtl';
+    // What stands around it may be turned.
+    else if (block.parentElement?.closest(TURNED)) block.dir = 'ltr';
+    else block.removeAttribute('dir');
+  }
+}
+
+export function bindDirection(editor: Editor): void {
+  const { e, o } = editor;
+  e.on('beforeCommand', (command: string) => {
+    // Tab sets a line in from where it begins.
+    if (/^(in|out)dent$/.test(command)) o.direction = isFromRight(editor) ? 'rtl' : '';
+    if (command !== 'direction') return undefined;
+    turn(editor);
+    return false;
+  });
+  e.on('afterCommand', () => {
+    o.direction = '';
+  });
+}

@@ -1,0 +1,221 @@
+/**
+ * Takes away what lies between two places of a note, and nothing else: what joins a line looks like that line, and every other
+ * line stays what it was. The borrowed editor's own ways put words into rulers and tables, or into another order.
+ */
+import { make } from '../../dom.ts';
+import { type Editor, withoutMarks } from './borrowedEditor.ts';
+import { END, isNothing } from './cursorPlace.ts';
+import { isEmpty } from './insert.ts';
+import { BLOCKS } from './nesting.ts';
+
+const CELL = 'td, th';
+const LISTS = 'ol, ul';
+/** They hold blocks alone. */
+const FRAMES = `hr, ${LISTS}, table, tbody, tfoot, thead, tr`;
+
+const isBlock = (node: Node) => node instanceof Element && node.matches(BLOCKS);
+export const cellAround = (node: Node): HTMLTableCellElement | null =>
+  (node instanceof Element ? node : node.parentElement)?.closest<HTMLTableCellElement>(CELL) ?? null;
+
+export const isInLine = ({ parentElement: around }: Node): boolean =>
+  around?.matches(`blockquote, div, ${FRAMES}`) === false;
+
+/** The words between a place in a line and its end or beginning, or the next block that stands in it. */
+export function wordsBeside(line: Element, mark: Node, isBack: boolean): Range {
+  let part = mark;
+  while (part.parentNode && part.parentNode !== line) part = part.parentNode;
+  const beside = isBack ? 'previousSibling' : 'nextSibling';
+  let edge = part[beside];
+  while (edge && !isBlock(edge)) edge = edge[beside];
+  const words = document.createRange();
+  words.selectNodeContents(line);
+  if (isBack) {
+    if (edge) words.setStartAfter(edge);
+    words.setEndBefore(mark);
+  } else {
+    words.setStartAfter(mark);
+    if (edge) words.setEndBefore(edge);
+  }
+  return words;
+}
+
+const holdsNothing = (words: Range) => [...words.cloneContents().childNodes].every(isNothing);
+
+/** The block that holds the words around a place. None between two blocks. */
+export function lineAround(text: Element, mark: Node): Element | undefined {
+  const line = mark.parentElement?.closest(`${BLOCKS}, ${CELL}, ${FRAMES}`);
+  if (!line || line === text || line.matches(FRAMES)) return undefined;
+  const [before, behind] = [wordsBeside(line, mark, true), wordsBeside(line, mark, false)];
+  if (!holdsNothing(before) || !holdsNothing(behind)) return line;
+  // An item without words may hold a list.
+  const next = [...line.children].find(isBlock);
+  const isFirst = line.tagName === 'LI' && before.startOffset === 0 && next?.matches(`${LISTS}, table`);
+  return !next || isFirst ? line : undefined;
+}
+
+const isBare = (part: ParentNode & Node) =>
+  !withoutMarks(part.textContent ?? '') && !part.querySelector('br, hr, img');
+
+const isHollow = (element: Element) => isBare(element) && !element.querySelector(`table, .${END}`);
+
+/** A line without words, be it above an inner list, needs a break: letters would go into the next line that has words. */
+export function holdOpen(line: Element): void {
+  const words = document.createRange();
+  words.selectNodeContents(line);
+  const next = [...line.children].find(isBlock);
+  if (next) words.setEndBefore(next);
+  if (holdsNothing(words)) line.insertBefore(make('br'), next ?? null);
+}
+
+/** Two lists that have come to follow each other become one. */
+function joinLists(above: Element | null | undefined, below: Element | null | undefined): void {
+  if (!above?.matches(LISTS) || above.tagName !== below?.tagName) return;
+  above.append(...below.childNodes);
+  below.remove();
+}
+
+/** Takes out an element that holds nothing any more, and the list or quotation that held nothing else. */
+export function drop(element: Element): void {
+  if (!isHollow(element)) return;
+  const { parentElement: around, previousElementSibling: above, nextElementSibling: below } = element;
+  element.remove();
+  if (around?.matches(`blockquote, li, ${LISTS}`) && isHollow(around)) drop(around);
+  else joinLists(above, below);
+}
+
+/** What follows in a code block stays code. */
+function takeFirstLine(code: ParentNode): Node[] {
+  const line: Node[] = [];
+  for (const node of [...code.childNodes]) {
+    const end = node instanceof Text ? node.data.indexOf('\n') : -1;
+    if (end >= 0) {
+      (node as Text).splitText(end + 1);
+      (node as Text).deleteData(end, 1);
+    }
+    if (node.nodeName === 'BR') node.remove();
+    else line.push(node);
+    if (end >= 0 || node.nodeName === 'BR') break;
+  }
+  return line;
+}
+
+/** From outside. */
+function itemsAround(line: Element | null | undefined): Element[] {
+  const item = line?.closest('li');
+  return item ? [...itemsAround(item.parentElement), item] : [];
+}
+
+/** The words of a line have gone to the one above. Its inner items stay inner ones, where there is an item to hold them. */
+function leave(line: Element, above: Element): void {
+  drop(line);
+  if (!line.isConnected || line.tagName !== 'LI') return;
+  const items = itemsAround(above);
+  const holder = items[itemsAround(line).length - 1] ?? items.at(-1);
+  const inner = [...line.children];
+  if (holder && !holder.contains(line)) {
+    const last = holder.lastElementChild;
+    holder.append(...line.childNodes);
+    joinLists(last, inner[0]);
+    drop(line);
+  } else if (inner.every((child) => child.matches(LISTS))) {
+    line.replaceWith(...inner.flatMap((list) => [...list.children]));
+  }
+}
+
+/** Two lines become one. A line of which nothing is left goes, and the other one stays what it is. */
+function join(first: Element, start: Element, last: Element, end: Element): void {
+  const isInside = first.contains(last);
+  if (!isInside && !isEmpty(last) && holdsNothing(wordsBeside(first, start, true))) {
+    end.before(start);
+    drop(first);
+    return;
+  }
+  const isCode = last.tagName === 'PRE' && first.tagName !== 'PRE';
+  const rest = wordsBeside(last, end, false).extractContents();
+  const words = isCode ? takeFirstLine(rest) : isEmpty(rest) ? [] : [rest];
+  if (isCode) last.append(rest);
+  const inner = isInside && [...first.children].find((child) => child.contains(last));
+  if (inner) inner.before(...words);
+  else first.append(...words);
+  end.remove();
+  leave(last, first);
+}
+
+/** Both ends are in the same cell, or in none. Answers where one goes on writing. */
+function takeLines(text: Element, range: Range): Range {
+  const [start, end] = [make('span', END), make('span')];
+  const behind = range.cloneRange();
+  behind.collapse(false);
+  behind.insertNode(end);
+  range.insertNode(start);
+  range.setStartAfter(start);
+  range.setEndBefore(end);
+  const [first, last] = [lineAround(text, start), lineAround(text, end)];
+  range.deleteContents();
+  if (first && last && first !== last) join(first, start, last, end);
+  else if (!first && last) end.before(start);
+  end.remove();
+  for (const line of [first, last]) if (line?.isConnected) holdOpen(line);
+  range.setStartBefore(start);
+  range.collapse(true);
+  start.remove();
+  return range;
+}
+
+/** A table that is marked in part keeps its cells. */
+function clearCells(table: HTMLTableElement | null | undefined, range: Range): void {
+  for (const cell of table?.querySelectorAll<HTMLElement>(CELL) ?? []) {
+    if (!range.intersectsNode(cell)) continue;
+    const part = range.cloneRange();
+    if (!cell.contains(range.startContainer)) part.setStart(cell, 0);
+    if (!cell.contains(range.endContainer)) part.setEnd(cell, cell.childNodes.length);
+    part.deleteContents();
+    if (isEmpty(cell)) cell.replaceChildren(make('br'));
+  }
+}
+
+/** Rulers have no inside. */
+function leaveRulers(range: Range): void {
+  const { startContainer: start, endContainer: end } = range;
+  if (start.nodeName === 'HR') range.setStartAfter(start);
+  if (end.nodeName === 'HR') range.setEndBefore(end);
+}
+
+/** Of a note that is marked as a whole, nothing stays. */
+function isWhole(text: HTMLElement, range: Range): boolean {
+  const { commonAncestorContainer: common } = range;
+  if (common !== text && !(common instanceof Element && common.matches(LISTS))) return false;
+  const [before, behind] = [document.createRange(), document.createRange()];
+  before.selectNodeContents(text);
+  behind.selectNodeContents(text);
+  before.setEnd(range.startContainer, range.startOffset);
+  behind.setStart(range.endContainer, range.endOffset);
+  return isBare(before.cloneContents()) && isBare(behind.cloneContents());
+}
+
+export function takeAway({ editor: text, s }: Editor, range: Range): void {
+  if (isWhole(text, range)) {
+    const line = make('p', '', make('br'));
+    text.replaceChildren(line);
+    s.setCursorIn(line);
+    return;
+  }
+  leaveRulers(range);
+  const [cell, other] = [cellAround(range.startContainer), cellAround(range.endContainer)];
+  let cursor = range.cloneRange();
+  cursor.collapse(true);
+  if (cell === other) cursor = takeLines(text, range);
+  else {
+    const [table, below] = [cell?.closest('table'), other?.closest('table')];
+    clearCells(table, range);
+    if (below !== table) {
+      clearCells(below, range);
+      if (table) range.setStartAfter(table);
+      if (below) range.setEndBefore(below);
+      const place = range.collapsed ? cursor : takeLines(text, range);
+      if (!cell) cursor = place;
+    }
+  }
+  text.normalize();
+  s.selectRange(cursor);
+}

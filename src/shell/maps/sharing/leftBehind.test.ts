@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest';
+import { textOfValue, UNCHOSEN } from '../../../history/sharing/values.ts';
+import { FakeDisk, Memory } from '../../testing/browserOfPages.ts';
+import type { Browser } from './browser.ts';
+import { LeftBehind } from './leftBehind.ts';
+
+const MAP = 'map';
+const PICTURE = 'data:image/png;base64,'.padEnd(20_000, 'A');
+
+/** Takes so many letters under one name. */
+class SmallMemory extends Memory {
+  constructor(private readonly most: number) {
+    super();
+    // Only what is kept may be seen, as in a browser.
+    Object.defineProperty(this, 'most', { enumerable: false });
+  }
+
+  override setItem(name: string, text: string): void {
+    if (text.length > this.most) throw new DOMException('Full', 'QuotaExceededError');
+    super.setItem(name, text);
+  }
+}
+
+function openBrowser(
+  parts: { disk?: FakeDisk; storage?: Memory } = { disk: new FakeDisk(), storage: new Memory() },
+) {
+  const events = new EventTarget();
+  const browser = { ...parts, events } as unknown as Browser;
+  const open = (page: string, onKept?: (isKept: boolean) => void) =>
+    new LeftBehind(browser, MAP, page, onKept);
+  /** What the next page finds, by value. */
+  const takeUp = async () => {
+    const found = new Map<string, string>();
+    await open(`next ${Math.random()}`).takeUp((left) => {
+      for (const [key, { text }] of left) found.set(key, text);
+      return new Map();
+    });
+    return Object.fromEntries(found);
+  };
+  return { ...parts, open, takeUp, hide: () => events.dispatchEvent(new Event('pagehide')) };
+}
+
+const at = (time: number, text: string) => textOfValue({ kind: UNCHOSEN, page: 'ada', time, text });
+
+test('what the database has goes with the last words of a closing page, once', async () => {
+  const { open, takeUp, hide } = openBrowser();
+  const page = open('first');
+  page.note(
+    new Map([
+      ['old', at(1, 'old')],
+      ['given way', at(1, 'mine')],
+      ['changed', at(1, 'before')],
+    ]),
+  );
+  expect(await page.write()).toBe(true);
+  page.note(
+    new Map([
+      ['changed', at(2, 'after')],
+      ['new', at(2, 'new')],
+    ]),
+  );
+  page.giveWay([['given way', at(3, 'theirs')]]);
+  hide();
+  expect(await takeUp()).toEqual({ old: at(1, 'old'), changed: at(2, 'after'), new: at(2, 'new') });
+  expect(await takeUp()).toEqual({});
+});
+
+test('a browser that is killed has lost what was taken out of its storage, which makes nothing old again', async () => {
+  const storage = new Memory();
+  const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage });
+  const page = open('first');
+  page.note(new Map([['text', at(1, 'before')]]));
+  hide();
+  const before = { ...storage };
+  page.note(new Map([['text', at(2, 'after')]]));
+  await page.write();
+  expect({ ...storage }).toEqual({});
+  Object.assign(storage, before);
+  expect(await takeUp()).toEqual({ text: at(2, 'after') });
+});
+
+test('thousands of values are kept, and each change writes little', async () => {
+  const disk = new FakeDisk();
+  const { open, takeUp } = openBrowser({ disk, storage: new Memory() });
+  const page = open('first');
+  const values = Array.from({ length: 5000 }, (_, n) => [`${n}`, at(n + 1, 'text')] as const);
+  page.note(new Map(values));
+  await page.write();
+  const change = vi.spyOn(disk, 'change');
+  page.note(new Map([['17', at(9000, 'changed')]]));
+  await page.write();
+  const written = change.mock.calls.flatMap(([texts]) => [...texts.values()]).join('');
+  expect(written.length).toBeLessThan(100_000);
+  expect(await takeUp()).toEqual({ ...Object.fromEntries(values), 17: at(9000, 'changed') });
+});
+
+test('where the browser has no room for a picture, the texts stay, and the page tells that something would be lost', async () => {
+  vi.useFakeTimers();
+  const { open, takeUp } = openBrowser({ storage: new SmallMemory(5000) });
+  const told: boolean[] = [];
+  const page = open('first', (isKept) => told.push(isKept));
+  page.note(
+    new Map([
+      ['text', at(1, 'text')],
+      ['picture', at(1, PICTURE)],
+    ]),
+  );
+  expect(await page.write()).toBe(false);
+  // A moment later most things are with the others.
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told.at(-1)).toBe(false);
+  page.confirm(new Map([...page.unsent].filter(([key]) => key === 'picture')));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told.at(-1)).toBe(true);
+  vi.useRealTimers();
+  expect(await takeUp()).toEqual({ text: at(1, 'text') });
+});
+
+test('pages of earlier versions have left their values otherwise', async () => {
+  const storage = new Memory();
+  const entries = [
+    ['text', at(1, 'new'), 'old'],
+    ['note', { text: at(1, 'note') }],
+  ];
+  storage.setItem(`unsent ${MAP} ada 1`, JSON.stringify(entries));
+  expect(await openBrowser({ disk: new FakeDisk(), storage }).takeUp()).toEqual({
+    text: at(1, 'new'),
+    note: at(1, 'note'),
+  });
+});
