@@ -6,6 +6,7 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
 import { settleFollowers } from '../model/live/commands/followers.ts';
+import { followHeights } from '../model/live/commands/followHeights.ts';
 import { addIcons } from '../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../model/live/commands/mapFormats.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
@@ -307,6 +308,7 @@ export class ImportingContext {
         const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
+      followHeights(moved.map(([topic]) => topic));
     });
     return this;
   }
