@@ -184,6 +184,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   const frontEnd = Object.assign(inputHooks, {
     ...page.importing,
     ReSearch: search,
+    loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
       tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;

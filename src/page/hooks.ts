@@ -2,6 +2,7 @@
 import type { NextStep } from '../interaction/machine/parts.ts';
 import type { QTOneStateModel } from '../interaction/tour/step.ts';
 import type { HistoryReach } from '../model/live/ports.ts';
+import type { Progress } from './overlays/progress.ts';
 import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
@@ -139,6 +140,8 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. */
   readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
+  /** The message of progress, for hosts that have work of their own to tell of. */
+  readonly loadFrame: Pick<Progress, 'show' | 'changeMessage' | 'clearLoader' | 'end'>;
   /** The steps of the guided tour; none until it is loaded. */
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
