@@ -225,7 +225,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (parts?.notes.isDialogOpen) return false;
+      if (parts?.later.notes?.isDialogOpen) return false;
       const hasClosed = parts?.panels.isAnyOpen === true;
       closeEverything();
       mapGetsKeys();
@@ -245,7 +245,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
-    isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
+    isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
     isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,
 
     onProgressStarting(kind) {
@@ -255,7 +255,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onProgressFinishing() {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
-      if (!parts?.notes.goOn() && document.activeElement === document.body) mapGetsKeys();
+      if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
       queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,

@@ -2,7 +2,6 @@
 
 import { isForReading } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
-import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
 import { byId } from './dom.ts';
 import { drawIcons } from './dress.ts';
@@ -13,13 +12,9 @@ import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { ignoreSecondClicks } from './keys/secondClicks.ts';
 import { showTips } from './keys/tip.ts';
-import { NotesPanel } from './notes/notesPanel.ts';
 import type { Page } from './page.ts';
-import { buildFontPanel, refreshClearing } from './panels/font.ts';
 import { LatePanels } from './panels/latePanels.ts';
 import { Panels } from './panels/panels.ts';
-import { buildStylePanels } from './panels/styles.ts';
-import { buildThemePanel } from './panels/themes.ts';
 import { stopSlides } from './presenting/slides.ts';
 import { stepOut } from './presenting/stepOut.ts';
 import { TextBox } from './textBox/textBox.ts';
@@ -32,7 +27,6 @@ export interface Parts {
   readonly later: LatePanels;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
-  readonly notes: NotesPanel;
 }
 
 export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: string) => void): Parts {
@@ -40,23 +34,10 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   const colours = new ColourPickers({
     closeLists: () => panels.closeList(),
     closePanels: () => panels.closeAll(),
-    fontChanged: refreshClearing,
+    fontChanged: () => panels.refresh(),
   });
-  const later = new LatePanels(page, panels);
-  const notes = new NotesPanel(page, panels);
-  panels.connect({
-    ...buildRowLists(panels),
-    ...buildStylePanels(panels, colours),
-    icon_font: buildFontPanel(panels, colours, mapGetsKeys),
-    icon_themes: buildThemePanel(panels),
-    icon_library: later.prepare('icon_library'),
-    icon_photos: later.prepare('icon_photos'),
-    icon_photos_2d: later.prepare('icon_photos_2d'),
-    icon_link: later.prepare('icon_link'),
-    icon_speaker: later.prepare('icon_speaker'),
-    icon_notes: notes.prepare,
-    icon_submenu_topic: () => backend.hasSelectedTopic(),
-  });
+  const later = new LatePanels(page, panels, { colours, mapGetsKeys });
+  panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
   const textBox = new TextBox(panels, page, ideaChanged);
   textBox.init();
   panels.whenOpened('transform_panel', stopSlides);
@@ -91,5 +72,5 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
       saveAndStay(page);
     },
   });
-  return { panels, later, colours, textBox, notes };
+  return { panels, later, colours, textBox };
 }

@@ -1,6 +1,5 @@
 /** Builds the parts of the editor and hands them to each other. */
 import { dropHandlers } from '../exchange/drops.ts';
-import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Notice } from '../foundation/notice.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
@@ -13,11 +12,12 @@ import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
-import { FileFormats, NOT_LOADED } from './fileFormats.ts';
+import { FileFormats } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { later } from './later.ts';
 import { carriedOtherwise, carriedUploads } from './maps/carriedUploads.ts';
 import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
@@ -38,7 +38,6 @@ import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
 import { sayingFirst } from './sayingFirst.ts';
 import { Speaker } from './spoken/speaker.ts';
-import type { ViewerPages, ViewerPagesParts } from './viewerPages.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -171,37 +170,31 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
   });
-  const viewerPagesParts: ViewerPagesParts = {
-    frontEnd,
-    host,
-    identity,
-    service,
-    tell,
-    machina: () => hands().machina,
-    draw: (map) => png.getBase64(map),
-    store: () => savedMaps.webSaveMap(false),
-    beginSave: (map) => controller.beginSave(map),
-  };
-  let pages: ViewerPages | undefined;
-  /** They load with the first export, and are asked for again where that has failed. */
-  const viewerPages = async (work: (pages: ViewerPages) => Promise<void>) => {
-    try {
-      pages ??= new (await import('./viewerPages.ts')).ViewerPages(viewerPagesParts);
-    } catch (error) {
-      console.error(error);
-      tell([NOT_LOADED]);
-      return;
-    }
-    await work(pages);
-  };
-  const imageEditor = new ImageEditor({
-    activeMap,
-    uploads,
-    beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
-    endProgress,
-    tell,
-    launch: (source, save) => photos.open(source, save),
-  });
+  const viewerPages = later(async () => {
+    const { ViewerPages } = await import('./viewerPages.ts');
+    return new ViewerPages({
+      frontEnd,
+      host,
+      identity,
+      service,
+      tell,
+      machina: () => hands().machina,
+      draw: (map) => png.getBase64(map),
+      store: () => savedMaps.webSaveMap(false),
+      beginSave: (map) => controller.beginSave(map),
+    });
+  }, tell);
+  const imageEditor = later(async () => {
+    const { ImageEditor } = await import('../exchange/photoEditing.ts');
+    return new ImageEditor({
+      activeMap,
+      uploads,
+      beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
+      endProgress,
+      tell,
+      launch: (source, save) => photos.open(source, save),
+    });
+  }, tell);
   const drops = dropHandlers({
     activeMap,
     isReady() {

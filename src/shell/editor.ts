@@ -8,6 +8,7 @@ import type { PictureStore } from '../view2d/pictureStore.ts';
 import type { FileFormats } from './fileFormats.ts';
 import type { Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
+import type { Later } from './later.ts';
 import type { Handover } from './maps/handover.ts';
 import type { HostMaps } from './maps/hostMaps.ts';
 import type { Importing } from './maps/importing.ts';
@@ -31,8 +32,8 @@ export interface Editor {
   readonly space: Space;
   readonly png: PngExporter;
   readonly photos: PhotoEditor;
-  viewerPages(work: (pages: ViewerPages) => Promise<void>): Promise<void>;
-  readonly imageEditor: ImageEditor;
+  readonly viewerPages: Later<ViewerPages>;
+  readonly imageEditor: Later<ImageEditor>;
   readonly services: PageServices;
   readonly controller: MainController;
   readonly hostMaps: HostMaps;

@@ -12,7 +12,7 @@ const press = (button: HTMLElement, state: string) => {
 };
 
 /** Clearing is offered only while some text is formatted; the core knows a change as soon as it was sent. */
-export function refreshClearing(): void {
+function refreshClearing(): void {
   const { clearTextFormatingEnabled } = backend.getMenuFont_States();
   byId('font_overlay_clear_formating').hidden = clearTextFormatingEnabled;
   (byId('font_clear_formatting') as HTMLButtonElement).disabled = !clearTextFormatingEnabled;

@@ -1,44 +1,71 @@
+import type { NotesPanel } from '../notes/notesPanel.ts';
 import { sendEarlyKeys } from '../overlays/earlyKeys.ts';
 import type { Page } from '../page.ts';
-import type { buildLaterPanels } from './laterPanels.ts';
+import type { LaterPanelsParts } from './laterPanels.ts';
+import type { Opener } from './openings.ts';
 import type { Panels, Prepare } from './panels.ts';
-
-type LaterPanels = ReturnType<typeof buildLaterPanels>;
 
 const NOT_LOADED = ['Sorry, but this panel could not be loaded. Please try again, or reload the page.'];
 
+/** The tools that open them. What their rows open comes along. */
+const OPENERS = [
+  'icon_topic_shapes',
+  'icon_relationship_shapes',
+  'icon_boundary_shapes',
+  'icon_ties',
+  'icon_lines',
+  'icon_font',
+  'icon_themes',
+  'icon_library',
+  'icon_photos',
+  'icon_photos_2d',
+  'icon_link',
+  'icon_notes',
+  'icon_speaker',
+] as const satisfies readonly Opener[];
+
 /** Panels that load when the page rests. Whoever opens one before waits for it, and what is typed meanwhile reaches it. */
 export class LatePanels {
-  #built: LaterPanels | undefined;
-  #coming: Promise<LaterPanels> | undefined;
+  #notes: NotesPanel | undefined;
+  #coming: Promise<void> | undefined;
 
   constructor(
     private readonly page: Page,
     private readonly panels: Panels,
+    private readonly parts: LaterPanelsParts,
   ) {}
 
-  /** Fails when they cannot be had; the next call tries again. */
-  async load(): Promise<void> {
-    this.#coming ??= import('./laterPanels.ts').then(({ buildLaterPanels }) =>
-      buildLaterPanels(this.page, this.panels),
-    );
-    try {
-      this.#built = await this.#coming;
-    } catch (error) {
-      this.#coming = undefined;
-      throw error;
-    }
+  /** Nothing before it has loaded. */
+  get notes(): NotesPanel | undefined {
+    return this.#notes;
   }
 
-  readonly prepare =
-    (opener: keyof LaterPanels): Prepare =>
-    () => {
-      if (this.#built) return this.#built[opener]();
+  /** Until they are there. */
+  get prepare(): Partial<Record<Opener, Prepare>> {
+    const waitFor = (opener: Opener) => () => {
       void this.#openLater(opener);
       return false;
     };
+    return Object.fromEntries(OPENERS.map((opener) => [opener, waitFor(opener)]));
+  }
 
-  async #openLater(opener: keyof LaterPanels): Promise<void> {
+  /** Fails when they cannot be had; the next call tries again. */
+  load(): Promise<void> {
+    this.#coming ??= this.#build().catch((error) => {
+      this.#coming = undefined;
+      throw error;
+    });
+    return this.#coming;
+  }
+
+  async #build(): Promise<void> {
+    const { buildLaterPanels } = await import('./laterPanels.ts');
+    const { prepare, notes } = buildLaterPanels(this.page, this.panels, this.parts);
+    this.panels.prepareBy(prepare);
+    this.#notes = notes;
+  }
+
+  async #openLater(opener: Opener): Promise<void> {
     const { progress } = this.page;
     progress.show('Loading ...');
     try {

@@ -1,21 +1,39 @@
 import { isForReading } from '../../foundation/settings.ts';
+import { buildRowLists } from '../choices/rows.ts';
+import type { ColourPickers } from '../colours/pickers.ts';
 import { listLinks } from '../links/linkList.ts';
 import { LinksPanel } from '../links/linksPanel.ts';
+import { NotesPanel } from '../notes/notesPanel.ts';
 import type { Page } from '../page.ts';
 import { buildSpeechPanel } from '../speech/speechPanel.ts';
+import { buildFontPanel } from './font.ts';
 import { buildMapPicturesPanel } from './mapPictures.ts';
 import type { Opener } from './openings.ts';
 import type { Panels, Prepare } from './panels.ts';
+import { buildStylePanels } from './styles.ts';
+import { buildThemePanel } from './themes.ts';
 import { buildTopicPicturesPanel } from './topicPictures.ts';
 
+export interface LaterPanelsParts {
+  readonly colours: ColourPickers;
+  mapGetsKeys(): void;
+}
+
 /** Nobody needs these before a map shows, so they load after it: see `latePanels.ts`. */
-export function buildLaterPanels(page: Page, panels: Panels) {
+export function buildLaterPanels(page: Page, panels: Panels, { colours, mapGetsKeys }: LaterPanelsParts) {
   const mapPictures = buildMapPicturesPanel(panels);
-  return {
+  const notes = new NotesPanel(page, panels);
+  const prepare: Partial<Record<Opener, Prepare>> = {
+    ...buildRowLists(panels),
+    ...buildStylePanels(panels, colours),
+    icon_font: buildFontPanel(panels, colours, mapGetsKeys),
+    icon_themes: buildThemePanel(panels),
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
     icon_link: isForReading(page.settings) ? listLinks : new LinksPanel(page, panels).prepare,
+    icon_notes: notes.prepare,
     icon_speaker: buildSpeechPanel(page, panels),
-  } satisfies Partial<Record<Opener, Prepare>>;
+  };
+  return { prepare, notes };
 }

@@ -52,6 +52,11 @@ export class Panels {
     }
   }
 
+  /** For panels that load later. */
+  prepareBy(prepare: Partial<Record<Opener, Prepare>>): void {
+    Object.assign(this.prepare, prepare);
+  }
+
   isOpen(panel: PanelId): boolean {
     return this.main?.id === panel || this.list?.id === panel;
   }
