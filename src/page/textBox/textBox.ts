@@ -33,7 +33,8 @@ interface Written {
 export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
   private readonly holder = byId('userInputHolder');
-  private readonly suggestions: Suggestions | null;
+  private readonly hasSuggestions: boolean;
+  private suggestions: Suggestions | undefined;
   private readonly isMobile: boolean;
   /** What was there before the input method began that is writing now. */
   private beforeComposition: Written | null = null;
@@ -49,7 +50,7 @@ export class TextBox {
     private readonly ideaChanged: (text: string) => void,
   ) {
     this.isMobile = device.isMobile;
-    this.suggestions = device.isMobile || settings.standsAlone ? null : new Suggestions(this.area);
+    this.hasSuggestions = !device.isMobile && !settings.standsAlone;
   }
 
   /** Binds its keys and buttons; once. */
@@ -62,6 +63,8 @@ export class TextBox {
         this.rest();
       }
     });
+    // Only now, so that they hear nothing from the closed box.
+    if (this.hasSuggestions) this.suggestions = new Suggestions(this.area);
     this.area.addEventListener('compositionstart', () => {
       const { value, selectionStart, selectionEnd } = this.area;
       this.beforeComposition = { text: value, start: selectionStart, end: selectionEnd };
