@@ -187,7 +187,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
-      tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
+      // A host may have put its own steps there.
+      if (tour.states.length === 0) tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
     },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },

@@ -9,7 +9,8 @@ import {
 } from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
-import type { FrameLoop } from '../liveliness/frameLoop.ts';
+import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
+import type { Backdrop } from './backdrop.ts';
 import { LoadingState3D } from './loadingState3D.ts';
 import type { Stage } from './stage.ts';
 
@@ -24,13 +25,15 @@ interface SpaceFlags {
 }
 
 export interface SpaceParts {
-  readonly settings: Pick<Settings, 'globalUri'>;
+  readonly settings: Pick<Settings, 'globalUri'> & Watcher;
   readonly view: Pick<MindMapView, 'p' | 'canvas3D' | 'onGoingIn2D3D'>;
   /** Draws the map; it rests while the scene is shown. */
   readonly frames: Pick<FrameLoop, 'start' | 'stopAsync'>;
   /** On phones the camera at the back shows the room. */
   readonly isMobile: boolean;
   flags(): SpaceFlags;
+  /** For hosts. */
+  offer(backdrop: Backdrop): void;
   /** Gestures on the surface of the scene reach the map's state from now on. */
   watch(surface: HTMLElement): void;
   readonly page: {

@@ -44,7 +44,8 @@ export class Stage {
   /** The sky, the lights and the camera: they stay when the map changes. */
   #surroundings: Object3D[] = [];
   #forgetMap: (() => void) | undefined;
-  #backdrop: Backdrop | undefined;
+  readonly #backdrop: Backdrop;
+  #isLive = false;
   #flight: Chain | undefined;
   #tookOff = () => {};
 
@@ -68,10 +69,17 @@ export class Stage {
       clock: pageClock,
       draw: () => {
         showLetters(this.#scene, this.camera);
+        if (this.#isLive) {
+          this.#backdrop.update(this.camera);
+          this.#backdrop.render();
+        }
         (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
       },
       report: parts.report,
+      watcher: parts.settings,
     });
+    this.#backdrop = new Backdrop({ isMobile: parts.isMobile, warn: parts.page.warn });
+    parts.offer(this.#backdrop);
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
     canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
     parts.watch(canvas);
@@ -84,15 +92,26 @@ export class Stage {
 
   /** Builds the scene of the map as it is now, with the camera in front of it. */
   build(map: PMapDocument): void {
-    const { settings, flags, isMobile, page } = this.#parts;
+    const { settings, flags } = this.#parts;
     const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
     this.#surroundings = [sky, ...lightsAt(this.camera)];
-    this.#scene = buildScene(description).add(...this.#surroundings);
+    this.#isLive = flags().isAugmented;
+    if (this.#isLive) {
+      this.#backdrop.init1();
+      this.#backdrop.init2();
+    }
+    this.#scene = this.#sceneOf(description);
     this.#forgetMap = this.#follow(map);
     this.camera.position.copy(START.position);
     this.camera.quaternion.copy(START.quaternion);
-    if (flags().isAugmented) this.#backdrop = new Backdrop(this.camera, { isMobile, warn: page.warn });
+  }
+
+  /** What surrounds the map leaves the scene before. */
+  #sceneOf(description: SceneDescription): Scene {
+    const scene = buildScene(description).add(...this.#surroundings);
+    if (this.#isLive) this.#backdrop.prepare(scene);
+    return scene;
   }
 
   #describe(map: PMapDocument): SceneDescription {
@@ -107,8 +126,7 @@ export class Stage {
       await this.prepare(map);
       if (isOver.signal.aborted) return;
       const before = this.#scene;
-      // They leave the scene before, which then holds nothing but the map.
-      this.#scene = buildScene(this.#describe(map)).add(...this.#surroundings);
+      this.#scene = this.#sceneOf(this.#describe(map));
       disposeScene(before);
       this.loop.needsRender();
     };
@@ -145,8 +163,8 @@ export class Stage {
     frames.start();
     view.onGoingIn2D3D(false);
     page.show3Dmenus(false);
-    this.#backdrop?.remove();
-    this.#backdrop = undefined;
+    if (this.#isLive) this.#backdrop.remove();
+    this.#isLive = false;
     this.camera.clear();
     disposeScene(this.#scene);
     this.#scene = new Scene();
@@ -158,7 +176,7 @@ export class Stage {
 
   /** A live picture needs a new frame all the time. */
   get isLive(): boolean {
-    return this.#backdrop !== undefined;
+    return this.#isLive;
   }
 
   get isFlying(): boolean {
@@ -187,7 +205,6 @@ export class Stage {
   readonly #fit = (): void => {
     this.camera.aspect = innerWidth / innerHeight;
     this.camera.updateProjectionMatrix();
-    this.#backdrop?.fit();
     this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
     const { style } = this.#renderer.domElement;
     style.width = `${innerWidth}px`;
