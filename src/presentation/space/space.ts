@@ -1,12 +1,7 @@
-import { Object3DFrame } from '../../foundation/frame3d.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { LaterStates } from '../../interaction/machine/laterStates.ts';
 import type { AState } from '../../interaction/machine/state.ts';
-import {
-  clearCamera3DFrames,
-  recCamera3DFrame,
-  recordedCamera3DFrames,
-} from '../../model/live/items/presentations.ts';
+import { clearCamera3DFrames, recCamera3DFrame } from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
@@ -83,7 +78,7 @@ export class Space {
   /** Remembers where the camera is. */
   record(map: PMapDocument): void {
     if (!this.#stage?.isShown) return;
-    recCamera3DFrame(map, Object3DFrame.of(this.#stage.camera));
+    recCamera3DFrame(map, this.#stage.place);
     this.parts.page.onChangedPlaces3D('recorded');
   }
 
@@ -94,7 +89,7 @@ export class Space {
 
   /** Flies through all places that were remembered, and back. */
   play(map: PMapDocument): void {
-    if (this.#stage?.isShown) this.#stage.fly(recordedCamera3DFrames(map));
+    if (this.#stage?.isShown) this.#stage.fly(map);
   }
 
   stop(): void {

@@ -2,9 +2,12 @@ import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
+import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { isAboutViews } from '../../model/properties/edits.ts';
+import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
+import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
@@ -183,10 +186,15 @@ export class Stage {
     return this.#flight?.isRunning ?? false;
   }
 
-  /** From where the camera is through these places, and back. A flight that is under way ends. */
-  fly(places: readonly Object3DFrame[]): void {
+  /** Where the camera is. */
+  get place(): DObj3DFrame {
+    return fromObject3DFrame(Object3DFrame.of(this.camera));
+  }
+
+  /** From where the camera is through all places that are recorded with the map, and back. A flight that is under way ends. */
+  fly(map: PMapDocument): void {
     const { flags, page } = this.#parts;
-    this.#flight = flyThrough(places, Object3DFrame.of(this.camera), {
+    this.#flight = flyThrough(recordedCamera3DFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
       glides: !matchMedia('(prefers-reduced-motion: reduce)').matches,
