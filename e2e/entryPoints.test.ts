@@ -16,7 +16,7 @@ const product = useProduct();
 const ELSEWHERE: readonly EntryPointName[] = [
   'coreExportAsync',
   'socialization',
-  // It has never done anything.
+  // Hosts may call it, but it does nothing.
   'change2DorISO',
 ];
 

@@ -127,7 +127,7 @@ export interface MapInputHooks {
   inputMenuWorker?: Pick<TextBox, 'init' | 'show' | 'getCaret'>;
 }
 
-/** The page object: its hooks, and the few values that the core or a host reads or sets. */
+/** How the next chosen file is imported. */
 export interface ImportSettings {
   /** The word of the importer: "opml", "free", "mind" or "txt". */
   importFileType: string;
@@ -135,6 +135,7 @@ export interface ImportSettings {
   importFileReadAsText: boolean;
 }
 
+/** The page object: its hooks, and the few values that the core or a host reads or sets. */
 export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
