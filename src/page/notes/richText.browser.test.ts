@@ -133,6 +133,18 @@ test.each([
   ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
   ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
   [
+    'an empty item alone in a quotation',
+    '<p>One</p><blockquote><ul><li></li></ul></blockquote>',
+    '{Backspace}x',
+    '<p>One</p><blockquote><p>x</p></blockquote>',
+  ],
+  [
+    'the second of two empty lines in a quotation',
+    '<p>One</p><blockquote><p><br></p><p><br><br></p></blockquote>',
+    '{Backspace}x',
+    '<p>One</p><blockquote><p><br></p><p>x</p></blockquote>',
+  ],
+  [
     'the first line of code, taken away',
     '<pre>One\ntwo</pre>',
     `${TOP}{Shift>}{End}{/Shift}{Delete}x`,
