@@ -39,12 +39,12 @@ const isLeaf = (node: Node) =>
     : /^(BR|HR|IMG)$/.test(node.nodeName);
 
 /** What follows the cursor or stands before it, beyond these words. */
-function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Range): Node | null {
+function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Range): ChildNode | null {
   const parts = document.createTreeWalker(text, NodeFilter.SHOW_ALL, (node) =>
     isLeaf(node) && !words?.intersectsNode(node) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP,
   );
   parts.currentNode = cursor;
-  return isBack ? parts.previousNode() : parts.nextNode();
+  return (isBack ? parts.previousNode() : parts.nextNode()) as ChildNode | null;
 }
 
 /** A break at the end only holds its line open. */
