@@ -1,10 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { FIGURES } from '../src/page/pictures/figures.ts';
+import { PANEL_OUTLINES } from '../src/page/pictures/panelOutlines.ts';
 import { TOOL_OUTLINES } from '../src/page/pictures/toolOutlines.ts';
 import { CONTROLS, type Control } from '../src/page/toolbar/controls.ts';
 
-const ICONS = { ...FIGURES, ...TOOL_OUTLINES };
+const ICONS = { ...FIGURES, ...PANEL_OUTLINES, ...TOOL_OUTLINES };
 
 /** Rows that open a list of choices show the current one, and a panel's main button has only its name. */
 const NEEDS_NO_ICON = /class="(row opens|button main)"/;
@@ -20,7 +21,7 @@ function* checkRows(elements: Elements): Iterable<string> {
     const element = elements.get(id);
     if (!element && !imports && !exports) yield `The control "${id}" has no element in editor.html`;
     if (!(icon in ICONS || NEEDS_NO_ICON.test(element ?? '')))
-      yield `The control "${id}" has no icon in toolOutlines.ts, nor names another one's`;
+      yield `The control "${id}" has no icon in toolOutlines.ts or panelOutlines.ts, nor names another one's`;
   }
 }
 
@@ -35,7 +36,8 @@ function* checkOtherButtons(markup: string, code: string): Iterable<string> {
     if (isEmpty && !read('aria-label')) yield `The button "${id ?? button}" has no row in controls.ts`;
     else if (isEmpty && isTool && !code.includes(`'${id}'`))
       yield `Nothing in the page's code answers the button "${id}"`;
-    if (icon && !(icon in ICONS)) yield `The button "${id ?? button}" has no icon in toolOutlines.ts`;
+    if (icon && !(icon in ICONS))
+      yield `The button "${id ?? button}" has no icon in toolOutlines.ts or panelOutlines.ts`;
   }
 }
 

@@ -1,10 +1,8 @@
-/** Puts the product's colours, sizes and icons on the page's markup. */
+/** Puts the product's colours, sizes and sprites on the page's markup. */
 import { inRem, look } from '../foundation/look.ts';
 import { byId } from './dom.ts';
 import { CANVAS_SPRITES, spriteAddress } from './pictures/canvasSprites.ts';
-import { FIGURES } from './pictures/figures.ts';
-import { type IconName, icon } from './pictures/icons.ts';
-import { TOOL_OUTLINES } from './pictures/toolOutlines.ts';
+import { icon } from './pictures/icons.ts';
 
 const milliseconds = (value: unknown) => `${value}ms`;
 
@@ -31,22 +29,6 @@ export function setLook(root: HTMLElement): void {
     .replace('<path ', '<path transform="rotate(90 12 12)" ')
     .replaceAll('currentColor', look.quiet);
   root.style.setProperty('--arrow-down', `url("data:image/svg+xml,${encodeURIComponent(arrow)}")`);
-}
-
-const isIconName = (name: string): name is IconName => name in TOOL_OUTLINES || name in FIGURES;
-
-/** An element is drawn with the icon of its own id, or the one that the markup names. */
-export function drawIcons(root: HTMLElement): void {
-  for (const element of root.querySelectorAll<HTMLElement>('.tool, .row, .button')) {
-    const name = element.dataset.icon ?? element.id;
-    if (isIconName(name)) element.insertAdjacentHTML('afterbegin', icon(name));
-    if (element.matches('.opens')) {
-      element.insertAdjacentHTML(
-        'beforeend',
-        icon('chevron_right').replace('<svg ', '<svg class="chevron" '),
-      );
-    }
-  }
 }
 
 /** Fills the hidden pictures from which the core draws its menus and marks on the map. */

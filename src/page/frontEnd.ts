@@ -186,7 +186,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     ReSearch: search,
     quickTourLibrary: tour,
     async loadTour() {
-      tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
+      // A host may have put its own steps there.
+      if (tour.states.length === 0) tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
     },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },

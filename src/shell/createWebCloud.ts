@@ -8,7 +8,6 @@ import type { MindMapView } from '../view2d/mapView.ts';
 import type { Hands } from './hands.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import type { ServiceClient } from './maps/service/client.ts';
-import { graphService } from './maps/service/graphs.ts';
 
 interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
   readonly settings: Settings;
@@ -49,9 +48,8 @@ export function createWebCloud({
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
   const isFree = () => hands().machina.isIt('IdleState') && !hands().machina.isGuided;
-  const surroundings: CloudSurroundings = {
+  const surroundings: Omit<CloudSurroundings, 'service'> = {
     settings,
-    service: graphService(service, settings),
     activeMap,
     whoAsks: () => ({
       mapKey: identity.isStored ? identity.mapKey : '',
@@ -76,8 +74,11 @@ export function createWebCloud({
 
   let cloud: Promise<WebCloud> | undefined;
   const load = async () => {
-    const { WebCloud } = await import('../exchange/web/webCloud.ts');
-    return new WebCloud(surroundings);
+    const [{ WebCloud }, { graphService }] = await Promise.all([
+      import('../exchange/web/webCloud.ts'),
+      import('./maps/service/graphs.ts'),
+    ]);
+    return new WebCloud({ ...surroundings, service: graphService(service, settings) });
   };
   const use = async (work: (cloud: WebCloud) => unknown) => {
     if (!settings.spiderOn && !settings.vivoOn) return;

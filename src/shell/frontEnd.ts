@@ -2,12 +2,19 @@
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
 
+/** Pages of hosts may do without these: they have their own steps of a tour, if any, and the browser can ask too. */
+const STAND_INS: Partial<PageHooks> = {
+  loadTour: async () => {},
+  askYesOrNo: async (question) => confirm(question),
+};
+
 export const frontEnd = new Proxy({} as PageHooks, {
   get:
     (_, name: keyof PageHooks) =>
     (...values: unknown[]) => {
       const page = orvella().frontend;
-      if (!page?.[name]) throw new Error(`The page has no ${name}`);
-      return Reflect.apply(page[name], page, values);
+      const hook = page && (page[name] ?? STAND_INS[name]);
+      if (!hook) throw new Error(`The page has no ${name}`);
+      return Reflect.apply(hook, page, values);
     },
 });

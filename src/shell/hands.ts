@@ -1,5 +1,6 @@
 import type { Notice } from '../foundation/notice.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import { isTourWanted } from '../foundation/tourWish.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
@@ -14,7 +15,6 @@ import { Replays } from '../presentation/replays/replays.ts';
 import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
-import { tourMemory, tourPage } from './tourPage.ts';
 
 /** What turns the user's hands into changes of the open map. */
 export interface Hands {
@@ -124,11 +124,12 @@ export function createHands({
   let tour: QuickTour | undefined;
   const maybeBeginTour = async () => {
     const { tourCanvas } = view;
-    if (!tourCanvas || !tourMemory.asksForTour()) return;
+    if (!tourCanvas || !isTourWanted()) return;
     try {
-      const [{ QuickTour }, { TourVeil }] = await Promise.all([
+      const [{ QuickTour }, { TourVeil }, { tourMemory, tourPage }] = await Promise.all([
         import('../interaction/tour/quickTour.ts'),
         import('../view2d/tour/tourVeil.ts'),
+        import('./tourPage.ts'),
         frontEnd.loadTour(),
       ]);
       if (!tour) {

@@ -1,4 +1,4 @@
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import {
   BEND_KINDS,

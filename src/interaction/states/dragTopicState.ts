@@ -1,4 +1,4 @@
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';

@@ -1,4 +1,4 @@
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';

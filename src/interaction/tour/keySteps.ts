@@ -14,11 +14,12 @@ export const isHeardAlone = (name: string): boolean => ALONE.has(wordOf(name));
 function wordsFor(event: KeyboardEvent): string[] {
   const name = keyName(event);
   if (!name) return [];
-  if (event.ctrlKey || event.metaKey) return /^[yz]$/.test(name) ? [`super_${name}`] : [];
+  // Letters are commands then, and write nothing.
+  if (event.ctrlKey || event.metaKey) return [name, `super_${name}`];
   if (name === 'tab' || name === 'insert') return ['insert'];
   if (/^[a-z]$/.test(name)) return ['any_letter', name];
   if (!['character', 'plus', 'minus'].includes(name)) return [name];
-  if (/^Numpad[\dD]/.test(event.code)) return ['any_specials2'];
+  if (/^Numpad(\d|Decimal)/.test(event.code)) return ['any_specials2'];
   return [/^\d$/.test(event.key) ? 'any_number' : 'any_specials1'];
 }
 

@@ -142,6 +142,7 @@ test.each([
   ['kb_any_letter_down', 'x', 'Character'],
   ['kb_any_number,kb_enter', '7', 'Character'],
   ['kb_super_z', 'z', 'Ctrl+Z'],
+  ['kb_a', 'a', 'Ctrl+A'],
 ])('a step by %s is done with the key %s, and by no other', (commandName, key, keys) => {
   const { click, machina, step } = begin([SELECT, { commandName, description: 'type' }, END]);
   click('C');
@@ -154,6 +155,41 @@ test.each([
   };
   expect(press('Delete', 'Delete')).toBe('type');
   expect(press(key, keys)).toBe('end');
+});
+
+test('after a step with Ctrl held, a click selects one topic again', () => {
+  const { click, key, keys, machina, selected, step } = begin([
+    { commandName: 'kb_a', description: 'all' },
+    { zoneType: 'main', commandName: 'tap', commandPass: 'touch,release', description: 'one' },
+    END,
+  ]);
+  expect(step()).toBe('all');
+  keys.ctrl = true;
+  const event = Object.assign(new Event('keydown'), { key: 'a', code: 'KeyA', ctrlKey: true });
+  const shortcut = KEY_TABLE.find((row) => row.keys === 'Ctrl+A') as Shortcut;
+  machina.process('shortcut', new ShortcutArgs(shortcut, event));
+  expect([step(), selected()]).toEqual(['one', ['C', 'A', 'F']]);
+  keys.ctrl = false;
+  key('kb_ctrl');
+  click('A');
+  expect([step(), selected()]).toEqual(['end', ['A']]);
+});
+
+test.each([
+  ['hovermove', 'hovermove #opener'],
+  ['kb_enter', 'kb_enter #opener'],
+])('a step on a control may be done by %s', (commandName, sent) => {
+  const { hover, machina, pageLog, step } = begin([{ ...OPENER, commandName }, END]);
+  hover(500, 500);
+  expect(step()).toBe('open');
+  const { x, y } = BUTTON.getCenter();
+  if (commandName === 'hovermove') hover(x, y);
+  else {
+    const event = Object.assign(new Event('keydown'), { key: 'Enter', code: '' });
+    const shortcut = KEY_TABLE.find(({ keys }) => keys === 'Enter') as Shortcut;
+    machina.process('shortcut', new ShortcutArgs(shortcut, event));
+  }
+  expect([step(), pageLog]).toEqual(['end', [sent]]);
 });
 
 test('a panel that is gone is opened once more; what stays away is left out', () => {

@@ -1,4 +1,4 @@
-import type { PagePoint, Size } from '../../foundation/point.ts';
+import { type PagePoint, Point, type Size } from '../../foundation/point.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import {
@@ -6,6 +6,7 @@ import {
   type CommandArgs,
   GestureArgs,
   type HoverArgs,
+  type KeyArgs,
   type ShortcutArgs,
 } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
@@ -158,6 +159,15 @@ export class QTDynamicState extends AState implements Gate {
     this.guide.stopNow(true);
   }
 
+  /** The map must not go on as if they were held: a step may have begun with them. */
+  kb_ctrl(args: KeyArgs): void {
+    args.block = false;
+  }
+
+  kb_super(args: KeyArgs): void {
+    args.block = false;
+  }
+
   /** Escape in the text box gives the text up. */
   override quit(args?: CommandArgs): void {
     if (args && isTextStep(this.step)) args.block = false;
@@ -222,9 +232,11 @@ export class QTDynamicState extends AState implements Gate {
       guide.page.closePanels();
       return;
     }
-    const at = args instanceof GestureArgs ? this.#onPage(args) : undefined;
+    // A key points at nothing, so it counts for what the step frames.
+    const framed = holeOf(step, guide)?.rect?.getCenter() ?? Point.empty;
+    const at = 'center' in args ? this.#onPage(args as Placed) : framed;
     const event = commandName === 'pickcolor' ? 'click' : (ELEMENT_EVENTS[commandName] ?? commandName);
-    if (at && guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();
+    if (guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();
   }
 
   #openText(): void {

@@ -1,13 +1,13 @@
 import { make } from '../dom.ts';
 import { oneStop } from '../keys/oneStop.ts';
-import { type IconName, icon } from '../pictures/icons.ts';
+import { type PanelIconName, panelIcon } from '../pictures/panelIcons.ts';
 import { areSeveralSelected } from './severalSelected.ts';
 
 export interface Choice {
   /** The number that is sent, and that marks this choice as the current one. */
   readonly value: number;
   readonly label: string;
-  readonly picture?: IconName;
+  readonly picture?: PanelIconName;
   /** Thickness of a sample line, in pixels. */
   readonly line?: number;
   /** Dashes and gaps of a sample line, in pixels. */
@@ -34,7 +34,7 @@ export const standsFor = (choice: Choice, value: string | undefined): boolean =>
 /** What a choice looks like: its picture or its sample line. */
 export function sampleOf({ picture, line, dash = '' }: Choice): Node {
   const markup = picture
-    ? icon(picture)
+    ? panelIcon(picture)
     : `<svg class="line" aria-hidden="true" height="${line ?? 2}" stroke="currentColor" stroke-width="${line ?? 2}" ` +
       `stroke-dasharray="${dash}"><line x2="100%" y1="50%" y2="50%"/></svg>`;
   return document.createRange().createContextualFragment(markup);

@@ -4,7 +4,7 @@ import { byId, make } from '../dom.ts';
 import { limitUndo } from '../keys/fieldUndo.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
-import { type IconName, icon } from '../pictures/icons.ts';
+import { type PanelIconName, panelIcon } from '../pictures/panelIcons.ts';
 import {
   EMPTY_ROW,
   isSameLink,
@@ -221,9 +221,13 @@ function selectedTopics(): string {
   return selected.ok === 1 ? selected.ids.join() : '';
 }
 
-function tool<K extends 'a' | 'button'>(tag: K, picture: IconName, label: string): HTMLElementTagNameMap[K] {
+function tool<K extends 'a' | 'button'>(
+  tag: K,
+  picture: PanelIconName,
+  label: string,
+): HTMLElementTagNameMap[K] {
   const element = make(tag, 'tool');
   element.ariaLabel = label;
-  element.insertAdjacentHTML('afterbegin', icon(picture));
+  element.insertAdjacentHTML('afterbegin', panelIcon(picture));
   return element;
 }

@@ -1,10 +1,12 @@
 import { isForReading } from '../../foundation/settings.ts';
 import { buildRowLists } from '../choices/rows.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
+import { byId } from '../dom.ts';
 import { listLinks } from '../links/linkList.ts';
 import { LinksPanel } from '../links/linksPanel.ts';
 import { NotesPanel } from '../notes/notesPanel.ts';
 import type { Page } from '../page.ts';
+import { drawPanelIcons } from '../pictures/panelIcons.ts';
 import { buildSpeechPanel } from '../speech/speechPanel.ts';
 import { buildFontPanel } from './font.ts';
 import { buildMapPicturesPanel } from './mapPictures.ts';
@@ -35,5 +37,6 @@ export function buildLaterPanels(page: Page, panels: Panels, { colours, mapGetsK
     icon_notes: notes.prepare,
     icon_speaker: buildSpeechPanel(page, panels),
   };
+  drawPanelIcons(byId('controls'));
   return { prepare, notes };
 }

@@ -14,11 +14,13 @@ const openPanels = () =>
 const marked = (id: string) =>
   [...byId(id).querySelectorAll('[aria-checked=true]')].map((choice) => choice.ariaLabel);
 
-test('every tool has a name and a picture', () => {
-  const bare = [...document.querySelectorAll('.tool')].filter(
-    (tool) => !tool.ariaLabel || !tool.querySelector('svg'),
-  );
-  expect(bare.map((tool) => tool.id)).toEqual([]);
+test('every tool has a name and a picture', async () => {
+  const bare = () =>
+    [...document.querySelectorAll('.tool')]
+      .filter((tool) => !tool.ariaLabel || !tool.querySelector('svg'))
+      .map((tool) => tool.id);
+  // Those of the panels come when the page rests.
+  await expect.poll(bare).toEqual([]);
 });
 
 test('the titles of all panels are written alike', () => {

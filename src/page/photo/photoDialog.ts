@@ -1,9 +1,10 @@
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/canvasReading.ts';
 import { encodePicture, MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
-import { drawIcons } from '../dress.ts';
 import { STEPS } from '../keys/arrows.ts';
 import { closeLayer, copyDialog, openLayer } from '../overlays/layer.ts';
+import { drawIcons } from '../pictures/icons.ts';
+import { drawPanelIcons } from '../pictures/panelIcons.ts';
 import { asFilter, changeColours, type PhotoColours } from './colours.ts';
 import type { CutOut } from './cutOut.ts';
 
@@ -104,6 +105,7 @@ export async function editPhoto(
 ): Promise<void> {
   const layer = openLayer('photoEditor', 'm-extract-frame', copyDialog('photoDialog'));
   drawIcons(layer);
+  drawPanelIcons(layer);
   const frame = layer.querySelector('.photo') as HTMLElement;
   // The keyboard starts here, where no ring is in the way of a mouse.
   frame.tabIndex = -1;

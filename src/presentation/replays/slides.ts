@@ -1,5 +1,5 @@
 /** Flies through recorded views of the map, and back to where it began. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import type { Size } from '../../foundation/point.ts';
 import type { RecordedView } from '../../model/records/presentationRecords.ts';

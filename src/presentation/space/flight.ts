@@ -1,5 +1,5 @@
 /** Flies the camera through recorded places. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import type { Object3DFrame, PosedObject } from '../../foundation/frame3d.ts';
 import type { AnimationSlot } from '../liveliness/animationSlot.ts';
 import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';

@@ -7,7 +7,7 @@ import { answerQuery } from './queries.ts';
 
 /** A picture for a library button of the page. */
 function fillButton(key: string, data: string): boolean {
-  const button = orvella().frontend?.libFlags.buttonsResolveMap[key];
+  const button = orvella().frontend?.libFlags?.buttonsResolveMap[key];
   if (button) button.src = data;
   return button !== undefined;
 }

@@ -1,7 +1,7 @@
 /** What has another place, colour or other measurable value gets there little by little. */
 import { Bezier } from '../../foundation/bezier.ts';
 import { HSLColor } from '../../foundation/colors.ts';
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';

@@ -11,7 +11,7 @@ import 'jodit/esm/plugins/source/source.js';
 import 'jodit/esm/plugins/tab/tab.js';
 import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js';
 import { cleanHtml } from '../../../foundation/cleanHtml.ts';
-import { icon } from '../../pictures/icons.ts';
+import { panelIcon } from '../../pictures/panelIcons.ts';
 import { embeddedPicture } from '../notePictures.ts';
 import { markedCells } from './cells.ts';
 import { paste, selectAll } from './clipboardTools.ts';
@@ -127,12 +127,12 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
       selectall: { tooltip: 'Select all', exec: selectAll },
     },
     extraIcons: {
-      find: icon('search'),
-      direction: icon('right_to_left'),
-      cut: icon('icon_cut'),
-      copy: icon('icon_copy'),
-      paste: icon('icon_paste'),
-      selectall: icon('select_all'),
+      find: panelIcon('search'),
+      direction: panelIcon('right_to_left'),
+      cut: panelIcon('icon_cut'),
+      copy: panelIcon('icon_copy'),
+      paste: panelIcon('icon_paste'),
+      selectall: panelIcon('select_all'),
     },
     popupRoot: popups,
     statusbar: false,

@@ -1,6 +1,6 @@
 import { isComposing } from '../../../foundation/composing.ts';
 import { make } from '../../dom.ts';
-import { type IconName, icon } from '../../pictures/icons.ts';
+import { type PanelIconName, panelIcon } from '../../pictures/panelIcons.ts';
 import type { Editor } from './borrowedEditor.ts';
 import { findWords } from './foundWords.ts';
 import type { NoteHistory } from './noteHistory.ts';
@@ -11,11 +11,11 @@ const CURRENT = 'note-found-now';
 /** Older browsers only lead to the words. */
 const mark = (name: string, ranges: readonly Range[]) => CSS.highlights?.set(name, new Highlight(...ranges));
 
-function button(name: string, action: () => void, image?: IconName): HTMLButtonElement {
+function button(name: string, action: () => void, image?: PanelIconName): HTMLButtonElement {
   const element = make('button', image ? 'tool' : 'button', image ? '' : name);
   element.type = 'button';
   if (image) {
-    element.innerHTML = icon(image);
+    element.innerHTML = panelIcon(image);
     element.ariaLabel = name;
     element.title = name;
   }
