@@ -27,7 +27,7 @@ const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.replay]: 'edit',
 };
 
-/** Applies change records to the live map: the way back for undo, forward for redo and for edits made elsewhere. Records nothing itself. */
+/** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing itself. */
 export class Materializer {
   constructor(
     private readonly map: PMapDocument,

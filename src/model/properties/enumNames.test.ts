@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { TRMainNameEnum, TRPropertyNameEnum } from './edits.ts';
 import { toEnumString } from './enumNames.ts';
-import { EAnimationEffect, ESpecialFlag } from './enums.ts';
+import { ESpecialFlag } from './enums.ts';
+import { EAnimationEffect } from './foreignEnums.ts';
 
 test('numbers have the names of their members', () => {
   expect([

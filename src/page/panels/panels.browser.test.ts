@@ -105,6 +105,10 @@ test('several topics all get the value that the last one has already', async () 
   await click('icon_font');
   const sizes = byId('combobox_font_size') as HTMLSelectElement;
   expect(sizes.selectedOptions[0]?.text).toBe('14');
+  await userEvent.click(sizes);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  // Keys go on from there.
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   sizes.focus();
   await userEvent.keyboard('{ArrowDown}');
   await click('icon_library');
@@ -112,6 +116,7 @@ test('several topics all get the value that the last one has already', async () 
   expect(core.calls.filter((call) => call.startsWith('change'))).toEqual([
     'changeTopicShape 2',
     'changeFontSize 14',
+    'changeFontSize 16',
     'changeImagePosition 2',
   ]);
 });
