@@ -105,3 +105,18 @@ test('a save that an update holds up is done after the reload, and an open note 
   await expect.poll(() => note.textContent()).toBe('first');
   await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
 });
+
+test('a page on which somebody only reads a map reloads after an update, too', async () => {
+  const { page } = product;
+  await page.addInitScript(speakAsBefore);
+  await openNewMap(page);
+  const key = await call(page, 'getActiveMapKey');
+  const taken = await page.request.post(`/UserSpace/ForceOpen?mapKey=${key}&readOnly=true`);
+  await page.goto((await taken.json()).result);
+  await ready(page);
+  await updateUnder(page);
+  const address = page.url();
+  await letTimeGoOn(page);
+  await reloaded(page, address);
+  expect(await topicTexts(page)).toEqual(['Plan']);
+});

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { payloadPlace } from '../src/exchange/viewerPages/placeholders.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
@@ -14,6 +14,8 @@ beforeAll(async () => {
   const template = `<!doctype html>!~title~! ${payloadPlace('tessalyglobalXml64')} !~htmlUrl~!`;
   await writeFile(join(builtFolder, 'page/TessalySocialBig.html'), template);
   service = await runService(undefined, { builtFolder });
+});
+beforeEach(async () => {
   mapKey = String((await service.call('/Editor/FirstSave?close=true', someMap())).mapKey);
 });
 afterAll(async () => {

@@ -4,16 +4,44 @@ import {
   ContentAny,
   ContentDeleted,
   Doc,
-  decodeUpdate,
+  decodeUpdateV2,
   encodeStateAsUpdate,
   encodeStateVector,
   Item,
+  snapshot,
+  snapshotContainsUpdate,
+  UpdateDecoderV1,
 } from 'yjs';
 import { readState } from '../../src/history/sharing/knowledge.ts';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
 import { readValue } from '../../src/history/sharing/values.ts';
 
-type Update = ReturnType<typeof decodeUpdate>;
+type Update = ReturnType<typeof decodeUpdateV2>;
+
+/** No page has so much to say at once. A message of two-byte parts would take gigabytes and a minute. */
+const MOST_PARTS = 1_000_000;
+
+/** Reads an update, unless it has too many parts. */
+class CountingDecoder extends UpdateDecoderV1 {
+  #parts = 0;
+
+  #count(): void {
+    this.#parts += 1;
+    if (this.#parts > MOST_PARTS) throw new Error('This update has too many parts');
+  }
+
+  /** Each value begins with it. */
+  override readInfo(): number {
+    this.#count();
+    return super.readInfo();
+  }
+
+  /** Each range of deleted values begins with it. */
+  override readDsClock(): number {
+    this.#count();
+    return super.readDsClock();
+  }
+}
 
 /**
  * No clock shows a later time, however wrong it is set: everybody signs later than what they have seen, so there must be
@@ -23,6 +51,8 @@ const LATEST = Date.UTC(9999, 0);
 
 type Verdict =
   | 'good'
+  /** The room has all of it. */
+  | 'known'
   /** It builds on something that has not come yet. The page tells all of it when it answers the room's question. */
   | 'early'
   | 'refused';
@@ -33,9 +63,10 @@ export class Gate {
 
   constructor(private readonly doc: Doc) {}
 
-  /** Good updates are expected to be applied. */
+  /** Good updates are expected to be applied. Throws where it can't be read. */
   judge(update: Uint8Array): Verdict {
-    const content = decodeUpdate(update);
+    const content = decodeUpdateV2(update, CountingDecoder);
+    if (snapshotContainsUpdate(snapshot(this.doc), update)) return 'known';
     const times = timesIn(content);
     if (!times) return 'refused';
     this.#latest ??= latestIn(this.doc);

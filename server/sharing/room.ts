@@ -5,14 +5,7 @@ import {
   encodeAwarenessUpdate,
   removeAwarenessStates,
 } from 'y-protocols/awareness';
-import {
-  applyUpdate,
-  Doc,
-  encodeStateAsUpdate,
-  encodeStateVector,
-  snapshot,
-  snapshotContainsUpdate,
-} from 'yjs';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
 import { readState, type State } from '../../src/history/sharing/knowledge.ts';
 import {
   answer,
@@ -203,10 +196,9 @@ export class Room {
     }
     // Only rooms say anything else.
     if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
-    // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
-    if (snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
     const verdict = this.#gate.judge(message.update);
-    if (verdict !== 'good') return verdict === 'early';
+    // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
+    if (verdict !== 'good') return verdict !== 'refused';
     await this.#keeper.add(message.update);
     applyUpdate(this.#doc, message.update, member);
     this.hasLearnt ||= message.kind === 'answer';

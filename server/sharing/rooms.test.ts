@@ -3,6 +3,7 @@ import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'nod
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { deflateSync } from 'node:zlib';
+import { createEncoder, toUint8Array, writeVarUint } from 'lib0/encoding';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
@@ -265,6 +266,13 @@ test.each([
   expect(await load(ids)).toMatchObject(reply);
 });
 
+/** An update of so many places without a value: two bytes each, which pack to nearly nothing. */
+function emptyPlaces(count: number): Uint8Array {
+  const head = createEncoder();
+  for (const number of [1, count, 5, 0]) writeVarUint(head, number);
+  return Buffer.concat([toUint8Array(head), Buffer.alloc(2 * count, Buffer.of(0, 1)), Buffer.of(0)]);
+}
+
 test('other sites, unknown rooms and unreadable values are refused, and disturb nobody', async () => {
   const ids = await create();
   const ben = await new Visitor(ids).catchUp();
@@ -277,6 +285,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
     update(written((values) => values.set(KEY, textFor('late', Date.UTC(10_000, 0))))),
     update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
+    update(emptyPlaces(1_000_001)),
     deflateSync(Buffer.from('no message')),
     deflateSync(question(new SharedDocument().doc)).subarray(0, 5),
     deflateSync(Buffer.alloc(MOST_MESSAGE_BYTES + 1)),

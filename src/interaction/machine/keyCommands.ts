@@ -130,6 +130,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       deleteSelected(map);
       machina.setStateIdle();
     },
+    deleteBack(map) {
+      // Where keys got lost, it is meant for a letter.
+      if (!map.mayLackKeys) this.deleteSelected(map);
+    },
     detachSelectedTopics,
 
     lookUp: whereOffered((webCloud) => webCloud.lookup()),

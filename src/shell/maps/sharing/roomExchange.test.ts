@@ -1,6 +1,7 @@
 import { inflateSync } from 'node:zlib';
+import { toBase64 } from 'lib0/buffer';
 import { afterEach, expect, test, vi } from 'vitest';
-import { answer, PACKED, piece, question, readMessage } from '../../../history/sharing/messages.ts';
+import { answer, PACKED, piece, question, readMessage, update } from '../../../history/sharing/messages.ts';
 import { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
@@ -160,4 +161,11 @@ test('calls that stand in for the line go one at a time', async () => {
   await reply(3);
   expect(await Promise.all(later)).toEqual([true, true, true]);
   expect(calls).toHaveLength(3);
+  const damaged = exchange.catchUp();
+  await expect.poll(() => calls).toHaveLength(4);
+  calls.at(-1)?.(Response.json({ error: 0, messages: [toBase64(update(Uint8Array.of(1)))] }));
+  await expect(damaged).rejects.toThrow();
+  const next = exchange.catchUp();
+  await reply(5);
+  expect(await next).toBe(true);
 });

@@ -163,10 +163,12 @@ export class RoomExchange {
    * is asked for meanwhile goes with the next one, and nothing is said again that is still on its way.
    */
   #askByCalls(): Promise<boolean> {
-    this.#nextCall ??= this.#lastCall.then(() => {
+    const exchange = () => {
       this.#nextCall = undefined;
       return this.#exchangeByCalls();
-    });
+    };
+    // One that ended with an error must not be the last.
+    this.#nextCall ??= this.#lastCall.then(exchange, exchange);
     this.#lastCall = this.#nextCall;
     return this.#nextCall;
   }

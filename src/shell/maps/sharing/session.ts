@@ -310,7 +310,7 @@ export class SharingSession implements Session {
 
   /** Lets the browser keep what the room may not have. False when some of it would be lost with the page. */
   async keepUnsent(): Promise<boolean> {
-    return (await this.#leftBehind?.write()) ?? false;
+    return (await this.#leftBehind?.write()) ?? this.readOnly;
   }
 
   /** The room has all that was written here, and keeps it when everybody leaves. */
