@@ -41,4 +41,9 @@ test('a panel that the page has not loaded yet takes what is typed after the fir
   });
   await page.click('#icon_link');
   await expect.poll(() => page.locator('#links_container input').inputValue()).toBe('a.example');
+
+  await page.reload();
+  await ready(page);
+  await page.click('#icon_notes');
+  await expect.poll(() => page.locator('#notes_holder').innerText()).toContain('a.example');
 });

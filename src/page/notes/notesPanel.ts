@@ -68,6 +68,8 @@ export class NotesPanel {
   private pause = LONGEST_UNWRITTEN;
   /** Where somebody was writing when a message came over the page, and the note was closed under it. */
   private left: CursorPlace | undefined;
+  /** Settles when the opened note shows, and takes what is typed if it may be written. */
+  ready: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly page: Page,
@@ -117,6 +119,7 @@ export class NotesPanel {
     const text = make('div', 'note_text');
     text.tabIndex = 0;
     const filled = fill(text, this.note);
+    this.ready = filled;
     this.holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
@@ -132,6 +135,7 @@ export class NotesPanel {
       this.paper = undefined;
     });
     const canWrite = filled.then((isWhole) => isWhole && isOpen && !this.editor && this.writeOn(text));
+    this.ready = canWrite;
     try {
       const { RichText, cursorIn } = await import('./richText.ts');
       if (isOpen) this.edit(RichText, this.isWriting ? cursorIn(text) : undefined);

@@ -72,6 +72,8 @@ export class LatePanels {
       await this.load();
       progress.end();
       this.panels.openBy(opener);
+      // A note takes the keyboard a little later than other panels.
+      await this.#notes?.ready;
     } catch (error) {
       console.error(error);
       progress.end();
