@@ -16,11 +16,12 @@ const product = useProduct();
 const ELSEWHERE: readonly EntryPointName[] = [
   'coreExportAsync',
   'socialization',
-  // It has never done anything.
+  // Hosts may call it, but it does nothing.
   'change2DorISO',
 ];
 
-const XML = '<ovm:mapDocument xmlns:ovm="urn:x" name="Embedded"/>';
+const XML =
+  '<ovm:mapDocument xmlns:ovm="urn:x" name="Embedded"><ovm:topics><ovm:topic text="One"/></ovm:topics></ovm:mapDocument>';
 
 const seen = new Set<string>();
 
@@ -301,6 +302,7 @@ test('maps come from hosts, files and the page itself, and leave as files', asyn
   await page.evaluate((xml) => Object.assign(globalThis, { tessaly_global_64: btoa(xml) }), XML);
   await use(page, 'coreLoadFileToLoad');
   expect(await use(page, 'getActiveMapName')).toBe('Embedded');
+  expect(await topicTexts(page)).toContain('One');
 });
 
 test('calls for a native host do nothing on a plain page, and the map can be held still', async () => {

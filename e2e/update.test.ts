@@ -30,6 +30,16 @@ async function updateUnder(page: Page): Promise<void> {
   await expect.poll(() => page.locator('#working_alone').textContent()).toContain('has been updated');
 }
 
+/** Somebody is writing the text of a new topic when the service is updated. Answers the address of the page. */
+async function updateUnderWriter(page: Page): Promise<string> {
+  await page.addInitScript(speakAsBefore);
+  await openNewMap(page);
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('half');
+  await updateUnder(page);
+  return page.url();
+}
+
 async function reloaded(page: Page, address: string): Promise<void> {
   await expect.poll(() => page.url()).not.toBe(address);
   await ready(page);
@@ -37,12 +47,7 @@ async function reloaded(page: Page, address: string): Promise<void> {
 
 test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
   const { page } = product;
-  await page.addInitScript(speakAsBefore);
-  await openNewMap(page);
-  await page.keyboard.press('Insert');
-  await page.keyboard.type('half');
-  await updateUnder(page);
-  const address = page.url();
+  const address = await updateUnderWriter(page);
   // Longer than a hand rests between two topics.
   await stopTime(page, 3500);
   await page.waitForTimeout(1000);
@@ -63,12 +68,7 @@ test('a page from before an update reloads when the hand rests, and goes on with
 
 test('whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
   const { page } = product;
-  await page.addInitScript(speakAsBefore);
-  await openNewMap(page);
-  await page.keyboard.press('Insert');
-  await page.keyboard.type('half');
-  await updateUnder(page);
-  const address = page.url();
+  const address = await updateUnderWriter(page);
   const isPage = (url: URL) => url.pathname.startsWith('/Editor/Edit/');
   const going = new Promise<void>((resolve) => {
     const hold = () => resolve();

@@ -1,6 +1,7 @@
 // Each browser has a person with a name, kept in a cookie. There are no accounts: names only tell people apart.
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GuidD } from '../src/foundation/guid.ts';
+import type { JsonMeta } from '../src/shell/maps/identity.ts';
 import { readId } from './ids.ts';
 import type { ServiceSettings } from './settings.ts';
 import { cleanName } from './titles.ts';
@@ -91,23 +92,13 @@ export function greet(request: FastifyRequest, reply: FastifyReply, { person }: 
   return met;
 }
 
-/** What the editor learns of the user and of an opened map; it travels as JSON text in `_metadata_`. */
-export interface MapMeta {
-  error: number;
-  userIntId: number;
-  userId: string;
-  userInstanceId: string;
-  /** The editor shows the part before the "@". */
-  eMail: string;
-  mapKey: string;
-  mapInstanceId: string;
-  name: string;
-  isShared: boolean;
-  canSocial: boolean;
-  providerClientId: string | null;
-}
-
-export function metaFor(person: Person, mapKey: string, mapInstanceId: string, name: string): MapMeta {
+/** Travels as JSON text in `_metadata_`. */
+export function metaFor(
+  person: Person,
+  mapKey: string,
+  mapInstanceId: string,
+  name: string,
+): Required<JsonMeta> {
   return {
     error: 0,
     userIntId: 1,

@@ -70,6 +70,8 @@ async function buildPages(output: string): Promise<void> {
       ...quiet,
       root: 'src/page',
       resolve: { alias: PLAIN_LOGGING },
+      // The bundler reads the types itself, and puts plain numbers in the place of names that only other programs need.
+      oxc: false,
       build: {
         outDir: resolve(output),
         emptyOutDir: page === PAGE,

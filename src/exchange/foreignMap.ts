@@ -70,7 +70,7 @@ export function fillMap(
       if (boundary) context.boundary(topic).change('boundary', boundary);
     }
     for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
-    placeTopics(map, foreign);
+    placeTopics(context, foreign);
     // Their ways depend on what stands between their ends, which is everything as long as all topics are in one place.
     const addRelationships = () => {
       for (const { from, to, label, formats } of foreign.relationships ?? [])

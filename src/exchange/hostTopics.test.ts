@@ -34,7 +34,7 @@ test.each([
   const before = map.topics.map(({ box }) => box.position);
   check.run('building', () => konstruktion(map, JSON.stringify({ gapX: 30, nodes: NODES, ...values })));
   const { rect, center } = topic(host).box;
-  const made = topic(host).children.slice(-3);
+  const made = topic(host).children.filter(({ text }) => !'AB'.includes(text.getValue()));
   expect(made.map(({ text, children }) => [text.getValue(), children.length])).toEqual([
     ['x', values.flat ? 0 : 1],
     ['7', 0],

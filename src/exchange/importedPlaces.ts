@@ -1,13 +1,12 @@
 /** Gives the topics of a new map their places, when all are there and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/point.ts';
-import { random } from '../foundation/random.ts';
 import { boxOf } from '../model/live/clearance/boxOf.ts';
-import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
-import { layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
+import { moveTo } from '../model/live/commands/moveBranch.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { rootsOf } from '../model/live/walks.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import type { ImportingContext } from './importingContext.ts';
 
 /** Main topics come in groups of six, the first three to the right. */
 const ROWS = 3;
@@ -32,12 +31,13 @@ interface Floats {
 }
 
 /** Topics with a parent get new places; floating ones keep theirs as far as there is room. Leaves no record. */
-export function placeTopics(map: PMapDocument, { spreadsFloats }: Floats): void {
+export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats): void {
+  const { map } = context;
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
-  layoutBalanceMain(map);
-  if (!spreadsFloats) return;
-  if (map.floats.length > MOST_STREWN) placeInRows(map);
-  else for (const topic of map.floats) moveTree(topic, randomPoint());
+  const areMany = map.floats.length > MOST_STREWN;
+  if (spreadsFloats && !areMany) context.layoutAndPositionMain(FLOAT_RANGE);
+  else context.layoutAndPositionMainWithoutFloatMoving();
+  if (spreadsFloats && areMany) placeInRows(map);
 }
 
 /** Below all that hangs on the central topic, as wide as high. */
@@ -53,7 +53,7 @@ function placeInRows({ central, floats }: PMapDocument): void {
   for (const topic of floats) {
     const { width, height, LT } = areaOf(topic);
     if (corner.x + width > side && corner.x > -side) corner = new Point(-side, bottom + ROW_GAP);
-    moveTree(topic, topic.box.center.plus(corner.minus(LT)));
+    moveTo(topic, topic.box.center.plus(corner.minus(LT)), PMoveTypeEnum.withCallouts);
     bottom = Math.max(bottom, corner.y + height);
     corner = corner.plus(new Point(width + ROW_GAP, 0));
   }
@@ -80,9 +80,3 @@ function placeMainTopics({ box: { rect, center } }: PTopic, { isRight, topics }:
     box.setPosition(new Point(x, center.y + (row - middle) * ROW_STEP - height / 2));
   }
 }
-
-function moveTree(topic: PTopic, center: MapPoint): void {
-  move(topic, center, PMoveTypeEnum.withCallouts, backupBeforeMove(topic));
-}
-
-const randomPoint = () => new Point(random.next() - 0.5, random.next() - 0.5).times(FLOAT_RANGE);

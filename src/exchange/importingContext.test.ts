@@ -84,6 +84,22 @@ test('a position is that of the corner; its record tells the centres', () => {
   expect(step).toEqual([197, [195, expect.anything(), '1', String(topic('A').box.center)]]);
 });
 
+test('the layout of a whole map moves branches, and floating topics if it shall, and leaves no step', () => {
+  const { map, topic, stack } = openTestMap('C\n  A\n    A1\nF\n  B');
+  const context = new ImportingContext(map);
+  topic('A1').box.setCenter(new Point(5000, 5000));
+  topic('F').box.setCenter(new Point(3000, 3000));
+  context.layoutAndPositionMainWithoutFloatMoving();
+  expect(topic('A1').box.center.distanceTo(topic('A').box.center)).toBeLessThan(300);
+  expect(String(topic('F').box.center)).toBe('3000,3000');
+  const way = topic('B').box.center.minus(topic('F').box.center);
+  context.layoutAndPositionMain(100);
+  const { x, y } = topic('F').box.center;
+  expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThanOrEqual(50);
+  expect(String(topic('B').box.center.minus(topic('F').box.center))).toBe(String(way));
+  expect(stack.steps).toEqual([]);
+});
+
 test('new topics appear near the origin, subtopics at their parent', () => {
   const { context, topic, map } = take((c) => {
     c.floatRange = 8;

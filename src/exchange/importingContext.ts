@@ -6,11 +6,13 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
 import { settleFollowers } from '../model/live/commands/followers.ts';
+import { followHeights } from '../model/live/commands/followHeights.ts';
 import { addIcons } from '../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../model/live/commands/mapFormats.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
-import { balanceThis } from '../model/live/commands/oneSidedLayout.ts';
+import { moveTo } from '../model/live/commands/moveBranch.ts';
+import { balanceThis, layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
 import { changeLineColorsByRainbow } from '../model/live/commands/rainbow.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
@@ -286,6 +288,19 @@ export class ImportingContext {
     return this.recordMoves(centers);
   }
 
+  /** Stands what is below the main topics beside them. It leaves no step, as it is for maps that are just being made. */
+  layoutAndPositionMainWithoutFloatMoving(): this {
+    layoutBalanceMain(this.map);
+    return this;
+  }
+
+  /** The same, and strews the floating topics over a square of this size around the origin. */
+  layoutAndPositionMain(range: number): this {
+    this.layoutAndPositionMainWithoutFloatMoving();
+    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), PMoveTypeEnum.withCallouts);
+    return this;
+  }
+
   /** Takes the topics with their centres from before the move. */
   private recordMoves(moved: readonly (readonly [PTopic, MapPoint])[]): this {
     edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
@@ -293,6 +308,7 @@ export class ImportingContext {
         const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
+      followHeights(moved.map(([topic]) => topic));
     });
     return this;
   }

@@ -2,11 +2,13 @@ import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
 import { clipboard, clipboardFromXml } from '../model/live/clipboard/clipboard.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import type { DMapDocument } from '../model/records/mapDocument.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
+import { cutAndKeep, pasteKept } from './lastCopied.ts';
 import { systemClipboard } from './systemClipboard.ts';
 
 const quiet = new DOMParser({ onError: () => {} });
@@ -135,12 +137,35 @@ test('what takes long is pasted when the page has said so, and what is too much 
   expect(map.topics).toHaveLength(3001);
 });
 
-test('what was cut is still the same when the map has been opened anew, until it was pasted', () => {
+/** The window remembers from here on. */
+function useStorage(): void {
   const stored = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
     getItem: (name: string) => stored.get(name) ?? null,
     setItem: (name: string, text: string) => stored.set(name, text),
   });
+}
+
+test('what the menu has cut is there for the next page, which moves it once and copies it then', () => {
+  useStorage();
+  const guid = idOf('map');
+  const before = open(mapOf('C\n  A\n    B\nF', { guid }));
+  select(before.map, 'A');
+  const { guID } = before.topic('A');
+  cutAndKeep(before.map);
+  const { map, topic } = open(mapOf('C\nF', { guid }));
+  const pasted = () => {
+    Object.assign(clipboard, { object: null, cut: undefined });
+    select(map, 'F');
+    pasteKept(() => pasteSelected(map));
+    return topic('F').children;
+  };
+  expect(pasted().map((child) => child.guID)).toEqual([guID]);
+  expect(pasted().map(({ text }) => text.getValue())).toEqual(['A', 'A']);
+});
+
+test('what was cut is still the same when the map has been opened anew, until it was pasted', () => {
+  useStorage();
   const guid = idOf('map');
   const before = open(mapOf('C\n  A\n    B\nF', { guid }));
   select(before.map, 'A');

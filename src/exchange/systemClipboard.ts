@@ -5,13 +5,13 @@
 import { GuidD } from '../foundation/guid.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { clipboard, clipboardFromXml, clipboardToText } from '../model/live/clipboard/clipboard.ts';
-import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { checkAmount } from './amounts.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
-import { asEarlierCut, rememberCut } from './earlierCut.ts';
+import { asEarlierCut } from './earlierCut.ts';
+import { copyAndKeep, cutAndKeep } from './lastCopied.ts';
 import { withListLevels } from './listLevels.ts';
 import { pasteText } from './pasteText.ts';
 import { lackPictures } from './picturesLeftBehind.ts';
@@ -62,10 +62,8 @@ export function systemClipboard({
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
       const map = mapAtHand();
       if (!map) return null;
-      if (isCut) {
-        cutSelected(map);
-        rememberCut(map);
-      } else copySelected(map);
+      if (isCut) cutAndKeep(map);
+      else copyAndKeep(map);
       const { object } = clipboard;
       if (!object) return null;
       const mark = MARKER + object.guid;

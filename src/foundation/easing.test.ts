@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { EasingEquations as E, type Easing } from './easing.ts';
+import type { Easing } from './easing.ts';
+import * as E from './easing.ts';
 
 const all: [string, Easing][] = Object.entries(E);
 

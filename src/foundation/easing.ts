@@ -1,3 +1,5 @@
+/** `EasingEquations`, each on its own: what no page needs is left out of it, and is there for other programs. */
+
 /**
  * The value of an animated number: `t` is the time elapsed, `b` the value at the beginning, `c` the change
  * and `d` the duration, in the unit of `t`. Times outside the duration are not clamped.
@@ -62,56 +64,54 @@ const easeOutIn =
     return c * (s < 1 ? (1 - curve(1 - s)) / 2 : (1 + curve(s - 1)) / 2) + b;
   };
 
-export const EasingEquations = {
-  linear: (t: number, b: number, c: number, d: number) => (c * t) / d + b,
+export const linear: Easing = (t, b, c, d) => (c * t) / d + b;
 
-  expoEaseIn: easeIn(expo),
-  expoEaseOut: easeOut(expo),
-  expoEaseInOut: easeInOut(expo),
-  expoEaseOutIn: easeOutIn(expo),
+export const expoEaseIn = easeIn(expo);
+export const expoEaseOut = easeOut(expo);
+export const expoEaseInOut = easeInOut(expo);
+export const expoEaseOutIn = easeOutIn(expo);
 
-  circEaseIn: easeIn(circ),
-  circEaseOut: easeOut(circ),
-  circEaseInOut: easeInOut(circ),
-  circEaseOutIn: easeOutIn(circ),
+export const circEaseIn = easeIn(circ);
+export const circEaseOut = easeOut(circ);
+export const circEaseInOut = easeInOut(circ);
+export const circEaseOutIn = easeOutIn(circ);
 
-  quadEaseIn: easeIn(power(2)),
-  quadEaseOut: easeOut(power(2)),
-  quadEaseInOut: easeInOut(power(2)),
-  quadEaseOutIn: easeOutIn(power(2)),
+export const quadEaseIn = easeIn(power(2));
+export const quadEaseOut = easeOut(power(2));
+export const quadEaseInOut = easeInOut(power(2));
+export const quadEaseOutIn = easeOutIn(power(2));
 
-  sineEaseIn: easeIn(sine),
-  sineEaseOut: easeOut(sine),
-  sineEaseInOut: easeInOut(sine),
-  sineEaseOutIn: easeOutIn(sine),
+export const sineEaseIn = easeIn(sine);
+export const sineEaseOut = easeOut(sine);
+export const sineEaseInOut = easeInOut(sine);
+export const sineEaseOutIn = easeOutIn(sine);
 
-  cubicEaseIn: easeIn(power(3)),
-  cubicEaseOut: easeOut(power(3)),
-  cubicEaseInOut: easeInOut(power(3)),
-  cubicEaseOutIn: easeOutIn(power(3)),
+export const cubicEaseIn = easeIn(power(3));
+export const cubicEaseOut = easeOut(power(3));
+export const cubicEaseInOut = easeInOut(power(3));
+export const cubicEaseOutIn = easeOutIn(power(3));
 
-  quartEaseIn: easeIn(power(4)),
-  quartEaseOut: easeOut(power(4)),
-  quartEaseInOut: easeInOut(power(4)),
-  quartEaseOutIn: easeOutIn(power(4)),
+export const quartEaseIn = easeIn(power(4));
+export const quartEaseOut = easeOut(power(4));
+export const quartEaseInOut = easeInOut(power(4));
+export const quartEaseOutIn = easeOutIn(power(4));
 
-  quintEaseIn: easeIn(power(5)),
-  quintEaseOut: easeOut(power(5)),
-  quintEaseInOut: easeInOut(power(5)),
-  quintEaseOutIn: easeOutIn(power(5)),
+export const quintEaseIn = easeIn(power(5));
+export const quintEaseOut = easeOut(power(5));
+export const quintEaseInOut = easeInOut(power(5));
+export const quintEaseOutIn = easeOutIn(power(5));
 
-  elasticEaseIn: easeIn(elastic(0.3)),
-  elasticEaseOut: easeOut(elastic(0.3)),
-  elasticEaseInOut: easeInOut(elastic(0.45)),
-  elasticEaseOutIn: easeOutIn(elastic(0.3)),
+export const elasticEaseIn = easeIn(elastic(0.3));
+export const elasticEaseOut = easeOut(elastic(0.3));
+export const elasticEaseInOut = easeInOut(elastic(0.45));
+export const elasticEaseOutIn = easeOutIn(elastic(0.3));
 
-  bounceEaseIn: easeIn(bounce),
-  bounceEaseOut: easeOut(bounce),
-  bounceEaseInOut: easeInOut(bounce),
-  bounceEaseOutIn: easeOutIn(bounce),
+export const bounceEaseIn = easeIn(bounce);
+export const bounceEaseOut = easeOut(bounce);
+export const bounceEaseInOut = easeInOut(bounce);
+export const bounceEaseOutIn = easeOutIn(bounce);
 
-  backEaseIn: easeIn(back),
-  backEaseOut: easeOut(back),
-  backEaseInOut: easeInOut(back),
-  backEaseOutIn: easeOutIn(back),
-} satisfies Record<string, Easing>;
+export const backEaseIn = easeIn(back);
+export const backEaseOut = easeOut(back);
+export const backEaseInOut = easeInOut(back);
+export const backEaseOutIn = easeOutIn(back);

@@ -138,7 +138,7 @@ const STARTING_VALUES = {
   /** After a finger action the menus are drawn and hit larger by one over this. */
   fingerScaleFactor: 0.5,
 
-  /** Called after each picture, for hosts and other programs that watch over the editor. `debugs` holds the frame rate by then. */
+  /** Called in each frame, for hosts and other programs that watch over the editor. `debugs` tells of the frame by then. */
   debugOnTitle(): void {},
 };
 
@@ -148,7 +148,7 @@ export type Settings = KeySettings &
   typeof STARTING_VALUES & {
     /** Inside the web view of a native host: only when the page says so, by `web: false`. */
     isInWebView: boolean;
-    /** See `debugOnTitle`. */
+    /** See `debugOnTitle`. The loop is "Rendering" or "Idle". */
     debugs: [frameRate: string, loop: string, document: string];
   };
 

@@ -38,7 +38,10 @@ export const TimeStuff = {
 
 const lastRuns = new Map<string, number>();
 
-/** Runs the action unless another one ran under this key in the last `interval` milliseconds, and answers whether it did. */
+/**
+ * For hosts and other programs: runs the action unless another one ran under this key in the last `interval` milliseconds, and
+ * answers whether it did.
+ */
 export function maybeInvoke(
   key: string,
   interval: number,

@@ -3,13 +3,15 @@
  * undo and redo end exactly where things stood.
  */
 import { Point } from '../foundation/point.ts';
+import { isOnMap } from '../model/records/placement.ts';
 
 export const exactText = (value: string | Point): string =>
   value instanceof Point ? `${value.x},${value.y}` : value;
 
-/** Reads the whole numbers of other pages too. */
+/** Reads the whole numbers of other pages and programs too. */
 export function readPlace(text: string | undefined): Point | undefined {
   if (!text) return undefined;
   const [x = '', y = '0'] = text.split(',');
-  return new Point(Number.parseFloat(x), Number.parseFloat(y));
+  const place = new Point(Number.parseFloat(x), Number.parseFloat(y));
+  return isOnMap(place) ? place : undefined;
 }

@@ -2,7 +2,6 @@
 import { bothNotes } from '../foundation/bothNotes.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
-import { PolarPoint } from '../foundation/point.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
@@ -12,6 +11,7 @@ import { PImage } from '../model/live/pictures/resources.ts';
 import { setIsCollapsed } from '../model/live/visibility.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
+import { readHandle } from '../model/records/placement.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
 import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
@@ -62,7 +62,7 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
 const moveControlPoint =
   (cp: 1 | 2): Change<PRelationship> =>
   (relationship, { value, isAuto }) => {
-    relationship.setCPP(cp, PolarPoint.parseN(value) ?? null);
+    relationship.setCPP(cp, readHandle(value));
     relationship.setCPAutomatic(cp, isAuto === true);
   };
 

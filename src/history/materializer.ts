@@ -1,10 +1,13 @@
 import { GuidD } from '../foundation/guid.ts';
 import { followHeights } from '../model/live/commands/followHeights.ts';
 import { type IMapItem, isAlive, isTopic } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import { setParent } from '../model/live/items/topicTree.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { invertKind } from '../model/properties/edits.ts';
+import { ETopicType } from '../model/properties/enums.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import type { SharingChannel } from './channel.ts';
 import { exactText } from './exactPlaces.ts';
@@ -24,7 +27,7 @@ const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.replay]: 'edit',
 };
 
-/** Applies change records to the live map: the way back for undo, forward for redo and for edits made elsewhere. Records nothing itself. */
+/** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing itself. */
 export class Materializer {
   constructor(
     private readonly map: PMapDocument,
@@ -37,10 +40,13 @@ export class Materializer {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
     this.showAsOne(mode, record, () => {
+      const { central } = this.map;
       const touched = this.#applyActions(applied, mode);
       // Records don't tell the order of siblings. Of one's own steps it is remembered, all others go by what one sees.
-      if (mode === UndoRedoEnum.replay) followHeights(touched.filter(isTopic).filter(isAlive));
-      else this.order.restore(record, isUndo ? 'undo' : 'redo');
+      if (mode === UndoRedoEnum.replay) {
+        keepCentral(this.map, central);
+        followHeights(touched.filter(isTopic).filter(isAlive));
+      } else this.order.restore(record, isUndo ? 'undo' : 'redo');
     });
     return applied;
   }
@@ -108,4 +114,12 @@ export class Materializer {
         return null;
     }
   }
+}
+
+/** An edit that was made in another copy of the map may bring a central topic: it floats where there is one. */
+function keepCentral(map: PMapDocument, before: PTopic | null): void {
+  const { central } = map;
+  if (!central || !before?.isCentral || central === before || !isAlive(before)) return;
+  setParent(central, null, ETopicType.floatingElement);
+  setParent(before, null, ETopicType.centralElement);
 }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../foundation/guid.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
+import { createRelation } from '../model/live/commands/createLines.ts';
 import { getCopy, isMain, swap, type TRBase, type TRMain, type TRPropertyValue } from './changeRecords.ts';
 import { TRParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
@@ -110,4 +112,30 @@ test('an edit that was made elsewhere reaches those who share the map', () => {
   expect(here && there && differences(here, there)).toEqual([]);
   expect(here && source && differences(here, source, 2)).toEqual([]);
   expect(mine.stack.replay({ trType: 0 })).toBe(false);
+});
+
+test('what cannot be read in an edit from elsewhere leaves the map whole', () => {
+  const { map, stack, topic } = openWithHistory('C\n  A\nF');
+  const line = createRelation(map, topic('A'), topic('F'));
+  const before = stateOf(map);
+  const ofTopic = { itemGuid: topic('A').guID, itemType: 1 };
+  const ofLine = { itemGuid: line?.guID, itemType: 2 };
+  const actions = ['x', ',', '99999999999999999999,5'].flatMap((place) => [
+    { trType: 5, ...ofTopic, alias: 195, values: ['0,0', '0', place] },
+    { trType: 5, ...ofTopic, alias: 191, values: ['', '2', place, '0,0', '4', ''] },
+    { trType: 4, ...ofTopic, value: { trType: 6, propertyName: 1004, oldValue: '0,0', value: place } },
+    { trType: 4, ...ofLine, value: { trType: 6, propertyName: 3001, value: place, isAuto: true } },
+  ]);
+  for (const action of actions)
+    stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 0, actions: [action] }));
+  expect(differences(before, stateOf(map))).toEqual([]);
+});
+
+test('a central topic from elsewhere floats where there is one', () => {
+  const { map, stack, topic } = openWithHistory('C\n  A');
+  const values = [GuidD.empty, '1', '0', '300,200'];
+  const action = { trType: 5, itemGuid: ID, itemType: 1, alias: 101, values };
+  stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
+  expect(map.central).toBe(topic('C'));
+  expect(map.floats.map(({ guID }) => guID)).toEqual([ID]);
 });

@@ -184,6 +184,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   const frontEnd = Object.assign(inputHooks, {
     ...page.importing,
     ReSearch: search,
+    loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
       // A host may have put its own steps there.
@@ -196,6 +197,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
+      inputHooks.inputMenuWorker = parts.textBox;
       search.init();
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
@@ -205,7 +207,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     },
     start() {
       const isDemoUser = backend.isDemoUser();
-      fitToolbar(absentControls({ settings, device, isDemoUser }));
+      fitToolbar(
+        absentControls({ settings, device, isDemoUser, hasNotes: frontEnd.isNotesEditorCompatible() }),
+      );
       // A map that is opened for reading has a small toolbar of its own in this place.
       if (isForReading(settings)) {
         show('menu', false);
@@ -241,10 +245,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     wheelMe: (event) => inputHooks.onWheel?.(event) ?? true,
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
-    triggerUserInputMenu(x, y, _matrix, text, selectAll) {
-      parts?.textBox.show({ x, y }, text, selectAll ?? true);
-    },
+    triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
     isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
+    isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,
 
     onProgressStarting(kind) {
       if (kind === 'saving') takeBackNews(CHANGES_KEPT);

@@ -2,10 +2,12 @@
 import type { NextStep } from '../interaction/machine/parts.ts';
 import type { QTOneStateModel } from '../interaction/tour/step.ts';
 import type { HistoryReach } from '../model/live/ports.ts';
+import type { Progress } from './overlays/progress.ts';
 import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
 import type { Place } from './textBox/place.ts';
+import type { TextBox } from './textBox/textBox.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {
@@ -93,6 +95,8 @@ export interface PageHooks {
   /** Shows the text box over the middle of the text on the map; the matrix is the view's, from there. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
   isNotesDialogOpen(): boolean;
+  /** Whether notes can be opened here; without them, their tool goes. */
+  isNotesEditorCompatible(): boolean;
 
   onProgressStarting(kind: ProgressKind, isLoading: boolean): void;
   onProgressFinishing(kind: ProgressKind, wasLoading: boolean): void;
@@ -114,14 +118,16 @@ export interface PageHooks {
 /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
 export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 
-/** What the page does with the map's wheel and Enter, as long as one of its own parts wants them. */
+/** What the page does with the map's input, as long as one of its own parts wants it. */
 export interface MapInputHooks {
   /** Whether the map may have this turn of the wheel. */
   onWheel?: ((event: WheelEvent) => boolean) | undefined;
   onKBEnter?: (() => void) | undefined;
+  /** The box in which texts are typed, since the page was created; pages of hosts may open it, too. */
+  inputMenuWorker?: Pick<TextBox, 'init' | 'show' | 'getCaret'>;
 }
 
-/** The page object: its hooks, and the few values that the core or a host reads or sets. */
+/** How the next chosen file is imported. */
 export interface ImportSettings {
   /** The word of the importer: "opml", "free", "mind" or "txt". */
   importFileType: string;
@@ -129,11 +135,14 @@ export interface ImportSettings {
   importFileReadAsText: boolean;
 }
 
+/** The page object: its hooks, and the few values that the core or a host reads or sets. */
 export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. */
   readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
+  /** The message of progress, for hosts that have work of their own to tell of. */
+  readonly loadFrame: Pick<Progress, 'show' | 'changeMessage' | 'clearLoader' | 'end'>;
   /** The steps of the guided tour; none until it is loaded. */
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */

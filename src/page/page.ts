@@ -9,7 +9,7 @@ import { Progress } from './overlays/progress.ts';
 export class Page {
   readonly progress = new Progress();
   readonly places: Places;
-  /** How the next chosen file is imported: what the page's object offers, where hosts with a button of their own may set it. */
+  /** Later the page object itself, where hosts with a button of their own may set these. */
   importing: ImportSettings = { importFileType: 'opml', importFileReadAsText: true };
   /** Whatever is being read aloud. */
   stopReading = (): void => {};

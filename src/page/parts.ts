@@ -39,6 +39,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   const later = new LatePanels(page, panels, { colours, mapGetsKeys });
   panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
   const textBox = new TextBox(panels, page, ideaChanged);
+  textBox.init();
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
   bindToolbar(page, panels, mapGetsKeys);

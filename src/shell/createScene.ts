@@ -60,10 +60,9 @@ export function createScene(parts: SceneParts) {
     draw() {
       view.draw();
       tellOfHistory();
-      settings.debugs[0] = String(frames.FPS);
-      settings.debugOnTitle();
     },
     report: (error) => errors.report(error),
+    watcher: settings,
   });
   let toldReach: HistoryReach | undefined;
   /** The page shows whether there is something to undo or redo. */

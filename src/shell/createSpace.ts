@@ -31,6 +31,9 @@ export function createSpace({ settings, errors, view, frames, hands }: SpaceSurr
         isAugmented: global_The3DAugmented === true,
       };
     },
+    offer(backdrop) {
+      orvella().dimension3 = backdrop;
+    },
     watch: (surface) => hands().input.watch(surface),
     page: {
       onProgressStarting: (...progress) => frontEnd.onProgressStarting(...progress),

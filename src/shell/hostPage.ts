@@ -2,6 +2,7 @@
 import type { HoverHooks } from '../interaction/input/mapInput.ts';
 import type { PictureLibraries } from '../model/properties/library/libraries.ts';
 import type { FrontEnd } from '../page/hooks.ts';
+import type { Backdrop } from '../presentation/space/backdrop.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
 export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
@@ -16,6 +17,8 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   global_The3DStereo?: boolean;
   global_The3DLoop?: boolean;
   global_The3DAugmented?: boolean;
+  /** The picture of the device's camera, for scenes in 3D. */
+  dimension3?: Backdrop;
   /** Base64 of a map in XML that the page brings along. */
   file_ToLoad?: string;
 }

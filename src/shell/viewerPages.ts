@@ -23,7 +23,7 @@ const UPLOAD_PATIENCE = 600_000;
 const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
 const NOT_SHARED = 'Sorry, but the map could not be shared.';
 
-export interface ViewerPagesParts {
+interface ViewerPagesParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly host: Pick<ExternalNotifier, 'send'>;
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;

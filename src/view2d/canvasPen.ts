@@ -1,5 +1,6 @@
 import { MatrixF } from '../foundation/matrix.ts';
 import { type BBPath, roundedRectPath } from '../foundation/outlinePath.ts';
+import type { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isRightToLeft } from '../foundation/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
@@ -271,17 +272,6 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#paint(fill, stroke, width);
   }
 
-  /** For programs that draw on the map themselves: what lies between two circles. */
-  fillRing(x: number, y: number, inner: number, outer: number, color: string): void {
-    const { context } = this;
-    context.beginPath();
-    context.arc(x, y, outer, 0, 2 * Math.PI);
-    context.closePath();
-    context.moveTo(x + inner, y);
-    context.arc(x, y, inner, 0, 2 * Math.PI, true);
-    this.#paint(color, null, 0);
-  }
-
   alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
     // The canvas would turn these round for texts that run from the right.
     const side = SIDES[align] ?? align;
@@ -374,3 +364,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     return !this.#view?.isForPng || isReadable(picture);
   }
 }
+
+/** For programs that draw on the map themselves: what lies between two circles. */
+export const fillRing = (pen: CanvasPen, { x, y }: Point, inner: number, outer: number, color: string) =>
+  pen.strokeCircle(x, y, (inner + outer) / 2, color, outer - inner);

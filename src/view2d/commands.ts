@@ -1,6 +1,6 @@
 /**
- * What the interaction states, hosts and other programs can do with the map that is shown. Points come from events, so they are surface points;
- * whatever shall stand beside the map in the page comes back as a page point.
+ * What the interaction states, hosts and other programs can do with the map that is shown. Points come from events, so they are
+ * surface points; whatever shall stand beside the map in the page comes back as a page point.
  */
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';

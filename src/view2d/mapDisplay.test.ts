@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { EasingEquations } from '../foundation/easing.ts';
+import * as EasingEquations from '../foundation/easing.ts';
 import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { COMMANDS } from '../history/testing/commands.ts';

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { createSettings, type Settings } from '../foundation/settings.ts';
-import { isReadable, PictureStore, type PictureType } from './pictureStore.ts';
+import { dataUrlOf, isReadable, PictureStore, type PictureType } from './pictureStore.ts';
 
 const svg = (width: number) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"><path fill="red" d="M0 0h50v20H0z"/></svg>`)}`;
@@ -32,7 +32,7 @@ it('tells the host of a picture that nobody may read, and finds those of the pag
   const { store, debug } = storeWith();
   const foreign = Object.assign(new Image(), { id: 'foreign', src: 'http://a.example/sky.png' });
   document.body.append(foreign);
-  expect([store.dataUrlOf('foreign'), store.dataUrlOf('nobody')]).toEqual([undefined, undefined]);
+  expect([dataUrlOf(store, 'foreign'), dataUrlOf(store, 'nobody')]).toEqual([undefined, undefined]);
   expect(debug).toHaveBeenCalledOnce();
   foreign.remove();
 });

@@ -76,12 +76,6 @@ export class PictureStore implements PictureLoader {
     return data;
   }
 
-  /** For hosts and other programs: a picture that stands in the page, by the id of its element. */
-  dataUrlOf(elementId: string): string | undefined {
-    const element = document.getElementById(elementId);
-    return element instanceof HTMLImageElement ? this.dataUrl(element) : undefined;
-  }
-
   colorOf(picture: Picture): string | undefined {
     const known = this.#colors.get(picture);
     if (known) return known;
@@ -160,6 +154,12 @@ export class PictureStore implements PictureLoader {
     clearTimeout(timer);
     return answer;
   }
+}
+
+/** For hosts and other programs: a picture that stands in the page, by the id of its element. */
+export function dataUrlOf(store: PictureStore, elementId: string): string | undefined {
+  const element = document.getElementById(elementId);
+  return element instanceof HTMLImageElement ? store.dataUrl(element) : undefined;
 }
 
 /** Answers what `read` makes of the picture in a size; nothing when the browser lets nobody read it. */

@@ -119,6 +119,6 @@ export const createExploreRequest = (
 export const createLayoutRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
   createRequest(meta, 'Layout', { state });
 
-/** The service speaks texts as well; the editor has other voices. */
+/** For other programs: the service speaks texts as well, but the editor has other voices. */
 export const createSpeechRequest = (meta: TessalyMetaData, text: string) =>
   createRequest(meta, 'Speech', { details: text });

@@ -53,7 +53,8 @@ const FOUND = {
 const PLACES = {
   nodes: ['c', 'x', 'x1', 'y', 'f', 'x'].map((ssid, i) => ({ ssid, pos: { x: 300 * i, y: 0 } })),
 };
-const GROWN = ['C', '\tA', '\t\tA1', '\tThing: X', '\t\tX1', '\tY', 'F', 'Float', ''];
+/** The service puts its topics above A. */
+const GROWN = ['C', '\tThing: X', '\t\tX1', '\tY', '\tA', '\t\tA1', 'F', 'Float', ''];
 
 function open(replies: { construct?: GraphReply; layout?: GraphReply } = {}, delay = 10) {
   const opened = openWithHistory(mapOf('C\n  A\n    A1\n  (note)\nF'));

@@ -139,7 +139,6 @@ test.each(Object.entries(WORK))(
 test('all that one has done oneself can be taken back, and made again', () => {
   const { party, ada, ben } = meet();
   const before = seen(party);
-  let steps = 0;
   const { stack } = ada.opened;
   const id = make(ada, 'A', 'new');
   for (const work of Object.values(WORK)) work(topicOf(ada, id));
@@ -148,7 +147,8 @@ test('all that one has done oneself can be taken back, and made again', () => {
   changeHasRainbowStyle(ben.map, true);
   const after = seen(party);
   for (let time = 0; time < 2; time++) {
-    for (steps = 0; stack.reach.canUndo; steps++) take('undo', 1, party, ada);
+    let steps = 0;
+    for (; stack.reach.canUndo; steps++) take('undo', 1, party, ada);
     expect(seen(party)).toEqual(before);
     take('redo', steps, party, ada);
     expect(seen(party)).toEqual(after);

@@ -1,7 +1,6 @@
 /** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
 import { GuidD } from '../../foundation/guid.ts';
 import { parseBool } from '../../foundation/numbers.ts';
-import { PolarPoint } from '../../foundation/point.ts';
 import { settleFollowers } from '../../model/live/commands/followers.ts';
 import { replaceBgImage, replaceFgImage } from '../../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../../model/live/commands/mapStyle.ts';
@@ -17,6 +16,7 @@ import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.t
 import { cellOf, type Property } from '../../model/properties/property.ts';
 import { readValue } from '../../model/properties/valueText.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { readHandle } from '../../model/records/placement.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import { cellByNumber } from '../propertyCells.ts';
 import { readStored } from '../readStored.ts';
@@ -91,7 +91,7 @@ function moveControlPoint(
   text: string | undefined,
   isAutomatic: boolean,
 ): void {
-  line.setCPP(cp, isAutomatic ? null : PolarPoint.parseN(text));
+  line.setCPP(cp, isAutomatic ? null : readHandle(text));
   line.setCPAutomatic(cp, isAutomatic);
 }
 

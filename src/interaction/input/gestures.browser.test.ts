@@ -70,6 +70,17 @@ describe('Gestures', () => {
     expect(last('drag')?.center.y).toBeCloseTo(400, 0);
   });
 
+  it('tells a long press as held also on a page that was busy all the while', async () => {
+    const point = { pointerId: 1, pointerType: 'touch', clientX: 100, clientY: 100 };
+    const send = (type: string, timeStamp: number) =>
+      surface.dispatchEvent(
+        Object.defineProperty(new PointerEvent(type, point), 'timeStamp', { value: timeStamp }),
+      );
+    send('pointerdown', 1000);
+    send('pointerup', 1000 + THRESHOLDS.hold);
+    expect(names()).toBe('touch hold release');
+  });
+
   it('tells a drag that is let go in flight as a swipe before its end', async () => {
     const quick = new RealMouse(10);
     await Promise.all([quick.press(250, 100), quick.move(200, 100)]);

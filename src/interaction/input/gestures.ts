@@ -162,6 +162,11 @@ export class Gestures {
     this.#report('hold', this.#press.startTime + THRESHOLDS.hold);
   }
 
+  /** A busy page hears of the next move or release before its timer, and a long press would become a tap. */
+  #catchUp({ startTime }: Press, time: number): void {
+    if (time - startTime >= THRESHOLDS.hold) this.#hold();
+  }
+
   /** A second finger pinches. A drag that is under way ends first, and both fingers begin a new press. */
   #addFinger(press: Press, event: PointerEvent): void {
     const isDragged = press.phase === 'dragging';
@@ -185,6 +190,7 @@ export class Gestures {
       this.losePress();
       return;
     }
+    this.#catchUp(press, event.timeStamp);
     press.pointers.set(event.pointerId, pagePoint(event));
     press.source = event;
     if (press.pointers.size === 2) this.#pinch(press);
@@ -218,6 +224,7 @@ export class Gestures {
   #up(event: PointerEvent): void {
     const press = this.#press;
     if (!press?.pointers.has(event.pointerId)) return;
+    this.#catchUp(press, event.timeStamp);
     press.source = event;
     clearTimeout(this.#holdTimer);
     if (press.phase === 'dragging') {

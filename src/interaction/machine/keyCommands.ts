@@ -39,7 +39,10 @@ function takeUpAgain(map: PMapDocument): void {
   if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
 }
 
-/** What the commands of the table of keys do on the map that is shown; some use the letters that the keys write, or when they were pressed. */
+/**
+ * What the commands of the table of keys do on the map that is shown. Some use the letters that the keys write, or when they
+ * were pressed.
+ */
 export type KeyCommands = Readonly<
   Record<KeyCommand, (map: PMapDocument, letters?: string, pressTime?: number) => void>
 >;

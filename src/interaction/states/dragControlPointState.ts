@@ -1,4 +1,4 @@
-import { EasingEquations } from '../../foundation/easing.ts';
+import { elasticEaseOut } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import {
   BEND_KINDS,
@@ -54,7 +54,7 @@ export class DragControlPointState extends MovingState {
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, EasingEquations.elasticEaseOut, this.#bendTo);
+    this.fly(args, FLIGHT, elasticEaseOut, this.#bendTo);
   }
 
   doubletap(): void {

@@ -1,4 +1,4 @@
-import { EasingEquations } from '../../foundation/easing.ts';
+import { backEaseOut } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
@@ -71,7 +71,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, EasingEquations.backEaseOut, (point) => {
+    this.fly(args, FLIGHT, backEaseOut, (point) => {
       this.#formation?.moveTo(point);
       // A finger is soon too quick, and on a phone the topic would seem to be deleted.
       if (args.isFinger()) this.#formation?.moveTo(point.plus(this.mapVC.wayIntoSight(this.topic.box.rect)));

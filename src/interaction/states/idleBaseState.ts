@@ -5,7 +5,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
-import { YUrl } from '../../model/records/links.ts';
+import { isAddress, YUrl } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
@@ -20,7 +20,11 @@ export interface Press {
 }
 
 /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
-const addressIn = ({ url, mail }: YUrl): string[] => (url ?? mail ?? '').split('\t', 1).filter(Boolean);
+function addressIn({ url, mail }: YUrl): string[] {
+  const [text] = (url ?? mail ?? '').split('\t', 1);
+  const address = text && fixUrlPrefix(text);
+  return address && isAddress(address) ? [address] : [];
+}
 
 /** The map rests. Every press begins here, whether the map may be edited or only be read. */
 export abstract class IdleBaseState extends AState {
@@ -152,7 +156,7 @@ export abstract class IdleBaseState extends AState {
   /** Opens the first link that it can, and answers how many there are. */
   protected openLink(topic: PTopic): number {
     const addresses = YUrl.parseUrls(topic.link.getValue()).flatMap(addressIn);
-    if (addresses[0]) this.machina.parts.host.openLink(fixUrlPrefix(addresses[0]));
+    if (addresses[0]) this.machina.parts.host.openLink(addresses[0]);
     return addresses.length;
   }
 

@@ -1,4 +1,4 @@
-import { EasingEquations } from '../../foundation/easing.ts';
+import { backEaseOut } from '../../foundation/easing.ts';
 import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
@@ -48,8 +48,7 @@ export class PanMapState extends AState {
     this.map.ports.frames.animation.start({
       duration,
       movesView: true,
-      frame: (elapsed) =>
-        this.#panTo(args.center.plus(way.times(EasingEquations.backEaseOut(elapsed, 0, 1, duration)))),
+      frame: (elapsed) => this.#panTo(args.center.plus(way.times(backEaseOut(elapsed, 0, 1, duration)))),
       // A hand that catches the map finds it where it is.
       end: (isCaught) => {
         if (!isCaught) this.#panTo(flick.to);

@@ -1,4 +1,4 @@
-/** Steps of a tour may be done by keys. These are the names by which tours of hosts know them, without the "kb_" before and the "_down" behind. */
+/** Steps of a tour may be done by keys. Tours of hosts know these by names such as "kb_enter" and "kb_any_letter_down". */
 import { keyName } from '../input/keyNames.ts';
 
 /** Nothing on the map answers these alone, so they are heard themselves. */

@@ -136,6 +136,12 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
   expect([step(), map.lastSelected]).toEqual(['end', line]);
 });
 
+/** What the map hears of a key that stands in the table as `keys`. */
+function pressed(key: string, keys: string): ShortcutArgs {
+  const event = Object.assign(new Event('keydown'), { key, code: '', ctrlKey: keys.startsWith('Ctrl') });
+  return new ShortcutArgs(KEY_TABLE.find((row) => row.keys === keys) as Shortcut, event);
+}
+
 test.each([
   ['kb_enter', 'Enter', 'Enter'],
   ['kb_insert', 'Tab', 'Tab'],
@@ -147,14 +153,10 @@ test.each([
   const { click, machina, step } = begin([SELECT, { commandName, description: 'type' }, END]);
   click('C');
   step();
-  const press = (key: string, keys: string) => {
-    const event = Object.assign(new Event('keydown'), { key, code: '', ctrlKey: keys.startsWith('Ctrl') });
-    const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
-    machina.process('shortcut', new ShortcutArgs(shortcut, event));
-    return step();
-  };
-  expect(press('Delete', 'Delete')).toBe('type');
-  expect(press(key, keys)).toBe('end');
+  machina.process('shortcut', pressed('Delete', 'Delete'));
+  expect(step()).toBe('type');
+  machina.process('shortcut', pressed(key, keys));
+  expect(step()).toBe('end');
 });
 
 test('after a step with Ctrl held, a click selects one topic again', () => {
@@ -165,9 +167,7 @@ test('after a step with Ctrl held, a click selects one topic again', () => {
   ]);
   expect(step()).toBe('all');
   keys.ctrl = true;
-  const event = Object.assign(new Event('keydown'), { key: 'a', code: 'KeyA', ctrlKey: true });
-  const shortcut = KEY_TABLE.find((row) => row.keys === 'Ctrl+A') as Shortcut;
-  machina.process('shortcut', new ShortcutArgs(shortcut, event));
+  machina.process('shortcut', pressed('a', 'Ctrl+A'));
   expect([step(), selected()]).toEqual(['one', ['C', 'A', 'F']]);
   keys.ctrl = false;
   key('kb_ctrl');
@@ -184,11 +184,7 @@ test.each([
   expect(step()).toBe('open');
   const { x, y } = BUTTON.getCenter();
   if (commandName === 'hovermove') hover(x, y);
-  else {
-    const event = Object.assign(new Event('keydown'), { key: 'Enter', code: '' });
-    const shortcut = KEY_TABLE.find(({ keys }) => keys === 'Enter') as Shortcut;
-    machina.process('shortcut', new ShortcutArgs(shortcut, event));
-  }
+  else machina.process('shortcut', pressed('Enter', 'Enter'));
   expect([step(), pageLog]).toEqual(['end', [sent]]);
 });
 

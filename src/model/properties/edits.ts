@@ -196,8 +196,15 @@ function numbersOf<T extends Record<string, Edit<number>>>(table: T): Numbers<T>
 
 /** What a structural action does. */
 export const TRMethodAliasEnum = numbersOf(METHODS);
-/** What a property action changes. */
-export const TRPropertyNameEnum = { ...numbersOf(PROPERTIES), some: NO_PROPERTY_ID } as const;
+
+const { property_Change_Topic_shape, property_Change_Boundary_shape, ...others } = numbersOf(PROPERTIES);
+/** What a property action changes. For hosts and other programs, two names differ in a letter from those of the edits. */
+export const TRPropertyNameEnum = {
+  ...others,
+  property_Change_Topic_Shape: property_Change_Topic_shape,
+  property_Change_Boundary_Shape: property_Change_Boundary_shape,
+  some: NO_PROPERTY_ID,
+} as const;
 /** The kind of a whole edit; a stored kind that is not listed is kept as it stands. */
 export const TRMainNameEnum = { ...TRMethodAliasEnum, ...numbersOf(PROPERTIES) } as const;
 

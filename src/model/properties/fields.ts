@@ -117,7 +117,7 @@ export const TOPIC_FIELDS = {
   refId: storedOnly(guidField()),
   rollupTopic: flagField(),
   rotation: intField(EDIT.property_Change_Topic_rotation),
-  shape: enumField<ETopicShape>(EDIT.property_Change_Topic_shape),
+  shape: enumField<ETopicShape>(EDIT.property_Change_Topic_Shape),
   shapeId: guidField(),
   shrinkSubtopics: intField(),
   sizeConstraint: textField(),
@@ -167,7 +167,7 @@ export const RELATIONSHIP_FIELDS = {
 } as const;
 
 export const BOUNDARY_FIELDS = {
-  boundaryShape: enumField<EBoundaryShape>(EDIT.property_Change_Boundary_shape),
+  boundaryShape: enumField<EBoundaryShape>(EDIT.property_Change_Boundary_Shape),
   dateCreated: dateField(),
   dateModified: dateField(),
   deleted: flagField(),

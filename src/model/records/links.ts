@@ -13,6 +13,10 @@ function keepWhole(link: string): string {
 export const isForOtherProgram = (address: string): boolean =>
   /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
 
+/** With words that are no address some browsers throw, and others open an empty page. */
+export const isAddress = (text: string): boolean =>
+  URL.canParse(text) && !/^[a-z]+:\/\/[^/?#]*\s/i.test(text);
+
 interface LinkText {
   readonly address: string;
   readonly description: string;

@@ -7,6 +7,9 @@ import type { DTopic } from './topicRecord.ts';
 /** No map is that large. A topic further out comes from a damaged number, and its lines would take minutes to draw. */
 const FARTHEST = 2_000_000;
 
+/** False for what a damaged text tells. */
+export const isOnMap = ({ x, y }: MapPoint): boolean => Math.abs(x) <= FARTHEST && Math.abs(y) <= FARTHEST;
+
 const readable = (coordinate: number) =>
   Number.isFinite(coordinate) ? clamp(coordinate, -FARTHEST, FARTHEST) : 0;
 
@@ -42,13 +45,20 @@ export function storedPositions(
 /** A curve handle: a polar offset that turns with the curve, or an offset from the centre of the item at its end. */
 type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
 
-/** Nothing when neither text tells a place: the handle then takes its default. */
+/** Nothing when the text tells no place: the handle then takes its default. */
+export function readHandle(text: string | undefined): PolarPoint | undefined {
+  const polar = PolarPoint.parseN(text);
+  const isReadable = polar && Number.isFinite(polar.angle) && Math.abs(polar.distance) <= FARTHEST;
+  return isReadable ? polar : undefined;
+}
+
+/** The same for both forms in which maps store it. */
 export function storedHandle(
   polarText: string | undefined,
   offsetText: string | undefined,
 ): StoredHandle | undefined {
-  const polar = PolarPoint.parseN(polarText);
-  if (polar && Number.isFinite(polar.angle + polar.distance)) return { polar };
+  const polar = readHandle(polarText);
+  if (polar) return { polar };
   const fromCentre = Point.parseN(offsetText);
   if (!fromCentre || !Number.isFinite(fromCentre.x + fromCentre.y)) return undefined;
   return fromCentre.equals(Point.empty) ? undefined : { fromCentre };

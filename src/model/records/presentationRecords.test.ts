@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
-import { fromMatrix, fromObject3DFrame, toMatrix, toObject3DFrame } from './presentationRecords.ts';
+import { fromObject3DFrame, toObject3DFrame } from './cameraFrames.ts';
+import { fromMatrix, toMatrix } from './presentationRecords.ts';
 
 describe('recorded views', () => {
   it('come back exactly', () => {

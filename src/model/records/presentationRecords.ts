@@ -1,5 +1,4 @@
 /** Recorded views: positions of the 2D view and poses of the 3D camera. Their numbers are stored as texts. */
-import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { Size } from '../../foundation/point.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
@@ -27,10 +26,10 @@ export const viewPresentationSchema = schemaOf<DViewPresentation>('viewPresentat
 });
 
 /** NaN for a missing or unreadable text. */
-const numberOf = (text: string | undefined) => Number.parseFloat(text ?? '');
+export const numberOf = (text: string | undefined) => Number.parseFloat(text ?? '');
 
 /** What was missing is missing when it is stored again. */
-const textOf = (number: number) => (Number.isNaN(number) ? undefined : String(number));
+export const textOf = (number: number) => (Number.isNaN(number) ? undefined : String(number));
 
 export function toMatrix({ m11, m12, m21, m22, offsetX, offsetY }: DMatrix): MatrixF {
   return new MatrixF(
@@ -69,39 +68,4 @@ export function toView(record: DMatrix): RecordedView {
 export function fromView({ matrix, window }: RecordedView): DMatrix {
   const size = window && { width: String(window.width), height: String(window.height) };
   return { ...fromMatrix(matrix), ...size };
-}
-
-type Part = 'position' | 'up' | 'rotation' | 'quaternion';
-
-export function toObject3DFrame(record: DObj3DFrame): Object3DFrame {
-  const xyz = (part: Part): [number, number, number] => [
-    numberOf(record[`${part}X`]),
-    numberOf(record[`${part}Y`]),
-    numberOf(record[`${part}Z`]),
-  ];
-  return new Object3DFrame(
-    new Vector3F(...xyz('position')),
-    new Vector3F(...xyz('up')),
-    new EulerF(...xyz('rotation'), record.rotationOrder),
-    new QuaternionF(...xyz('quaternion'), numberOf(record.quaternionW)),
-  );
-}
-
-export function fromObject3DFrame({ position, up, rotation, quaternion }: Object3DFrame): DObj3DFrame {
-  return {
-    positionX: textOf(position.x),
-    positionY: textOf(position.y),
-    positionZ: textOf(position.z),
-    upX: textOf(up.x),
-    upY: textOf(up.y),
-    upZ: textOf(up.z),
-    rotationX: textOf(rotation.x),
-    rotationY: textOf(rotation.y),
-    rotationZ: textOf(rotation.z),
-    rotationOrder: rotation.order,
-    quaternionX: textOf(quaternion.x),
-    quaternionY: textOf(quaternion.y),
-    quaternionZ: textOf(quaternion.z),
-    quaternionW: textOf(quaternion.w),
-  };
 }

@@ -33,7 +33,7 @@ test('a typed address keeps the description, and is never cut in two', () => {
 });
 
 test('only what a browser can open can be opened', () => {
-  const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit();tel:112`).map(
+  const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit();Call Ada;tel:112`).map(
     openingOf,
   );
   expect(openings).toEqual([
@@ -41,7 +41,8 @@ test('only what a browser can open can be opened', () => {
     'mailto:x@y',
     undefined,
     undefined,
-    'http://javascript:hit()',
+    undefined,
+    undefined,
     'tel:112',
   ]);
 });

@@ -1,5 +1,5 @@
 /** What the panel shows of a topic's links, and how its rows become the topic's list again. */
-import { isForOtherProgram, joinLinks, splitLinks } from '../../model/records/links.ts';
+import { isAddress, isForOtherProgram, joinLinks, splitLinks } from '../../model/records/links.ts';
 
 export interface LinkRow {
   /** As people read and edit it: a web address without its scheme. */
@@ -62,7 +62,8 @@ export function severalIn(text: string): string[] {
 /** Where the row leads, if a browser can open it. */
 export function openingOf(row: LinkRow): string | undefined {
   const address = addressOf(row);
-  return row.text && (OPENS.test(address) || isForOtherProgram(address)) ? address : undefined;
+  const isKnown = OPENS.test(address) || isForOtherProgram(address);
+  return row.text && isKnown && isAddress(address) ? address : undefined;
 }
 
 export function readRows(list: string): LinkRow[] {

@@ -21,8 +21,8 @@ const NO_TOOLS =
 
 /** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
 const LONGEST_UNWRITTEN = 3000;
-/** A long note takes its time to be written: it has to wait until then, this many times as long, so that typing stays fast. */
-const PAUSES = 50;
+/** A long note takes long to be written. It waits this many times as long, but no longer than the pause below, so typing stays fast. */
+const PAUSE_PER_WRITING = 50;
 const LONGEST_PAUSE = 15_000;
 
 /**
@@ -207,7 +207,7 @@ export class NotesPanel {
       this.isTimed = false;
       const began = performance.now();
       this.write();
-      this.pause = clamp((performance.now() - began) * PAUSES, LONGEST_UNWRITTEN, LONGEST_PAUSE);
+      this.pause = clamp((performance.now() - began) * PAUSE_PER_WRITING, LONGEST_UNWRITTEN, LONGEST_PAUSE);
     }, this.pause);
   }
 

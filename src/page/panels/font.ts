@@ -35,6 +35,10 @@ function fillList(
     send(list.value);
     refreshClearing();
   });
+  // Others of the selected items may lack the value that is shown, and browsers tell of no choice of that one.
+  list.addEventListener('pointerdown', () => {
+    if (areSeveralSelected()) showValue(list, list.selectedOptions[0]?.text ?? '', false);
+  });
   return list;
 }
 
@@ -77,15 +81,12 @@ function toggle(id: string, send: (value: string) => void): HTMLElement {
   return button;
 }
 
-/**
- * A value that the list lacks is shown, but cannot be chosen. The same way stands one that others of the selected items may
- * lack: browsers tell of no choice of what a list shows already.
- */
-const showValue = (list: HTMLSelectElement, value: string) => {
+/** A value that the list lacks is shown, but cannot be chosen. `isChoice` is false where a known one stands the same way. */
+const showValue = (list: HTMLSelectElement, value: string, isChoice = true) => {
   list.querySelector('option[hidden]')?.remove();
   list.value = value;
   const [known] = list.selectedOptions;
-  if (known && !areSeveralSelected()) return;
+  if (known && isChoice) return;
   const other = make('option', '', value);
   Object.assign(other, { value: '', hidden: true, selected: true });
   list.insertBefore(other, known ?? list.firstChild);

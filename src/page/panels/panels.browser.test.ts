@@ -14,11 +14,13 @@ const openPanels = () =>
 const marked = (id: string) =>
   [...byId(id).querySelectorAll('[aria-checked=true]')].map((choice) => choice.ariaLabel);
 
-test('every tool has a name and a picture', () => {
-  const bare = [...document.querySelectorAll('.tool')].filter(
-    (tool) => !tool.ariaLabel || !tool.querySelector('svg'),
-  );
-  expect(bare.map((tool) => tool.id)).toEqual([]);
+test('every tool has a name and a picture', async () => {
+  const bare = () =>
+    [...document.querySelectorAll('.tool')]
+      .filter((tool) => !tool.ariaLabel || !tool.querySelector('svg'))
+      .map((tool) => tool.id);
+  // Those of the panels come when the page rests.
+  await expect.poll(bare).toEqual([]);
 });
 
 test('the titles of all panels are written alike', () => {
@@ -103,6 +105,10 @@ test('several topics all get the value that the last one has already', async () 
   await click('icon_font');
   const sizes = byId('combobox_font_size') as HTMLSelectElement;
   expect(sizes.selectedOptions[0]?.text).toBe('14');
+  await userEvent.click(sizes);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  // Keys go on from there.
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   sizes.focus();
   await userEvent.keyboard('{ArrowDown}');
   await click('icon_library');
@@ -110,6 +116,7 @@ test('several topics all get the value that the last one has already', async () 
   expect(core.calls.filter((call) => call.startsWith('change'))).toEqual([
     'changeTopicShape 2',
     'changeFontSize 14',
+    'changeFontSize 16',
     'changeImagePosition 2',
   ]);
 });

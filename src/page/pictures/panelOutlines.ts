@@ -1,6 +1,6 @@
 import { TOOL_OUTLINES } from './toolOutlines.ts';
 
-/** The outlines of the tools in panels, which load later than the page: as in `toolOutlines`. */
+/** The outlines of the tools in panels, drawn as those of `toolOutlines`. They load later than the page. */
 export const PANEL_OUTLINES = {
   font_bold: 'M7 5h6a3.5 3.5 0 0 1 0 7H7zm6 7h1a3.5 3.5 0 0 1 0 7H7v-7',
   font_italic: 'M11 5h6M7 19h6m1-14l-4 14',

@@ -5,13 +5,12 @@ const relationship =
   'M5 15h4a2 2 0 0 1 2 2v2a2 2 0 0 1-2 2h-4a2 2 0 0 1-2-2v-2a2 2 0 0 1 2-2zM15 3h4a2 2 0 0 1 2 2v2a2 2 0 0 1-2 2h-4a2 2 0 0 1-2-2v-2a2 2 0 0 1 2-2zM7 15c0-5 1.5-9 6-9M14 18h1a3 3 0 0 0 3-3v-3M16 14l2-2l2 2';
 const boundary =
   'M5 3a2 2 0 0 0-2 2m16-2a2 2 0 0 1 2 2m0 14a2 2 0 0 1-2 2M5 21a2 2 0 0 1-2-2M9 3h1M9 21h1m4-18h1m-1 18h1M3 9v1m18-1v1M3 14v1m18-1v1M9.5 12h5M12 9.5v5';
-const plus = 'M12 5v14m-7-7h14';
 const save =
   'M6 4h10l4 4v10a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2V6a2 2 0 0 1 2-2M10 14a2 2 0 1 0 4 0a2 2 0 1 0-4 0m4-10v4H8V4';
 const trash =
   'M4 7h16m-10 4v6m4-6v6M5 7l1 12a2 2 0 0 0 2 2h8a2 2 0 0 0 2-2l1-12M9 7V4a1 1 0 0 1 1-1h4a1 1 0 0 1 1 1v3';
 
-/** The outlines of the page's tools, but for those in panels that load later: path data in a box of 24, drawn with a round pen and no fill. */
+/** The outlines of the page's tools: path data in a box of 24, drawn with a round pen and no fill. Those in panels are `panelOutlines`. */
 export const TOOL_OUTLINES = {
   // The toolbar.
   icon_hamburger: 'M4 6h16M4 12h16M4 18h16',
@@ -47,7 +46,7 @@ export const TOOL_OUTLINES = {
   icon_font: 'M4 20h3m7 0h7M6.9 15h6.9m-3.6-8.7L16 20M5 20l6-16h2l7 16',
   icon_presentation: 'M3 4h18M4 4v10a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V4m-8 12v4m-3 0h6M8 12l3-3l2 2l3-3',
   zoom_minus: 'M5 12h14',
-  zoom_plus: plus,
+  zoom_plus: 'M12 5v14m-7-7h14',
   fit_center: 'M16 4h4v4m-6 2l6-6M8 20H4v-4m0 4l6-6m6 6h4v-4m-6-2l6 6M8 4H4v4m0-4l6 6',
   icon_save: save,
   undo: 'M9 14l-4-4l4-4M5 10h11a4 4 0 1 1 0 8h-1',

@@ -169,6 +169,17 @@ async function typeAndWait(keys: string): Promise<number> {
   return length;
 }
 
+test('what is typed on the map, in the closed box, asks for no suggestions', () => {
+  const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json([]));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  area().value = 'des';
+  area().dispatchEvent(new InputEvent('input', { bubbles: true }));
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(fetching).not.toHaveBeenCalled();
+  fetching.mockRestore();
+});
+
 test('suggestions are offered and taken by keyboard, without closing the box', async () => {
   show('');
   expect(await typeAndWait('des')).toBe(1);
@@ -195,3 +206,11 @@ test.each([
     expect(core.calls).toEqual([`submitText ${text}`]);
   },
 );
+
+test('a page of a host opens the box by its object, and learns where the cursor stands', async () => {
+  frontEnd.inputMenuWorker?.show(0, 0, '', 'Design');
+  await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}');
+  expect(frontEnd.inputMenuWorker?.getCaret(area())).toBe(2);
+  // Other fields than those for text have no cursor.
+  expect(frontEnd.inputMenuWorker?.getCaret({ selectionStart: null })).toBe(0);
+});

@@ -33,7 +33,8 @@ interface Written {
 export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
   private readonly holder = byId('userInputHolder');
-  private readonly suggestions: Suggestions | null;
+  private readonly hasSuggestions: boolean;
+  private suggestions: Suggestions | undefined;
   private readonly isMobile: boolean;
   /** What was there before the input method began that is writing now. */
   private beforeComposition: Written | null = null;
@@ -48,6 +49,12 @@ export class TextBox {
     { device, settings }: Pick<Page, 'device' | 'settings'>,
     private readonly ideaChanged: (text: string) => void,
   ) {
+    this.isMobile = device.isMobile;
+    this.hasSuggestions = !device.isMobile && !settings.standsAlone;
+  }
+
+  /** Binds its keys and buttons; once. */
+  init(): void {
     this.area.addEventListener('input', (event) => {
       if (this.isOpen) this.place();
       else {
@@ -56,6 +63,8 @@ export class TextBox {
         this.rest();
       }
     });
+    // Only now, so that they hear nothing from the closed box.
+    if (this.hasSuggestions) this.suggestions = new Suggestions(this.area);
     this.area.addEventListener('compositionstart', () => {
       const { value, selectionStart, selectionEnd } = this.area;
       this.beforeComposition = { text: value, start: selectionStart, end: selectionEnd };
@@ -72,8 +81,6 @@ export class TextBox {
     newLine.addEventListener('click', () => this.breakLine());
     // The keyboard of the screen comes and goes.
     visualViewport?.addEventListener('resize', () => this.place());
-    this.isMobile = device.isMobile;
-    this.suggestions = device.isMobile || settings.standsAlone ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });
@@ -101,13 +108,15 @@ export class TextBox {
     this.place();
   }
 
-  show(place: Place, text: string, selectAll: boolean): void {
+  /** Over the middle of the text on the map; the matrix is the view's, from there. */
+  show(x: number, y: number, _matrix: string, text: string, selectAll?: boolean | null): void {
+    const selectsAll = selectAll ?? true;
     // Some browsers tell of a key only when its input method has begun in the closed box. What that writes is the new text.
-    const isBegun = this.beforeComposition !== null && selectAll;
+    const isBegun = this.beforeComposition !== null && selectsAll;
     if (isBegun) this.beforeComposition = { text, start: 0, end: text.length };
     else this.area.value = text;
     this.undoEndsAt(isBegun ? '' : text);
-    this.text = { ...place, edge: edgeThatStays() };
+    this.text = { x, y, edge: edgeThatStays() };
     this.panels.open('userInputHolder');
     this.coverOldText();
     this.place();
@@ -125,8 +134,13 @@ export class TextBox {
     });
     this.area.focus();
     if (isBegun) return;
-    if (selectAll) this.area.select();
+    if (selectsAll) this.area.select();
     else this.area.setSelectionRange(text.length, text.length);
+  }
+
+  /** Where the cursor stands in a text, for pages of hosts. */
+  getCaret({ selectionStart }: Pick<HTMLInputElement, 'selectionStart'>): number {
+    return selectionStart || 0;
   }
 
   /** What is being replaced lies beneath. Beside a smaller box, one would read on in it. */

@@ -5,10 +5,11 @@ interface Situation {
   readonly settings: Settings;
   readonly device: Device;
   readonly isDemoUser: boolean;
+  readonly hasNotes: boolean;
 }
 
 /** The controls that this host, device or kind of user never gets. */
-export function absentControls({ settings, device, isDemoUser }: Situation): string[] {
+export function absentControls({ settings, device, isDemoUser, hasNotes }: Situation): string[] {
   const rules: [boolean, ...string[]][] = [
     [!settings.presentIn3D, 'icon_3d_presentation'],
     [!settings.presentInVR, 'icon_3d_VR'],
@@ -18,7 +19,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [settings.hideTopMenus, 'help_and_close'],
     [settings.hideBottomMenus, 'zoom_minus', 'zoom_plus'],
     [settings.hidePresentation, 'icon_presentation'],
-    [settings.hideNotes, 'icon_notes'],
+    [!hasNotes, 'icon_notes'],
     [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
     [isDemoUser || !settings.imageEdit, 'btnEditMapPattern', 'btnEditMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],

@@ -13,3 +13,11 @@ test('buttons that a page of a host brings do their work', () => {
   openPage({ extra, user: 'demo' });
   expect(find('research')).toBeNull();
 });
+
+test('a host that hides notes has no tool for them', () => {
+  for (const hideNotes of [false, true]) {
+    const { frontEnd } = openPage({ settings: { hideNotes } });
+    expect(frontEnd.isNotesEditorCompatible()).toBe(!hideNotes);
+    expect(document.getElementById('icon_notes') === null).toBe(hideNotes);
+  }
+});

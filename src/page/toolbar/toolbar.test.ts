@@ -63,6 +63,7 @@ describe('controls that a page never gets', () => {
       settings: browser,
       device: { isApple: true, isMobile: true, takesTouches: true },
       isDemoUser: false,
+      hasNotes: true,
     });
     expect(absent).toContain('icon_3d_AR');
     expect(absent).not.toContain('icon_3d_VR');
@@ -71,17 +72,19 @@ describe('controls that a page never gets', () => {
   test('without a keyboard, as on a laptop that is folded over, there is a tool to cut, copy, paste and delete', () => {
     const dots = [true, false].map((takesTouches) => {
       const device = { ...laptop, takesTouches };
-      return !absentControls({ settings: browser, device, isDemoUser: false }).includes('dots');
+      return !absentControls({ settings: browser, device, isDemoUser: false, hasNotes: true }).includes(
+        'dots',
+      );
     });
     expect(dots).toEqual([true, false]);
   });
 
   test('a demo user has no menu; a native host keeps only the fitting of the view', () => {
-    expect(absentControls({ settings: browser, device: laptop, isDemoUser: true })).toContain(
+    expect(absentControls({ settings: browser, device: laptop, isDemoUser: true, hasNotes: true })).toContain(
       'icon_hamburger',
     );
     const native = createSettings(createProfile('android'));
-    const absent = absentControls({ settings: native, device: laptop, isDemoUser: false });
+    const absent = absentControls({ settings: native, device: laptop, isDemoUser: false, hasNotes: true });
     expect(absent).toEqual(
       expect.arrayContaining(['icon_hamburger', 'help_and_close', 'zoom_minus', 'zoom_plus']),
     );

@@ -1,8 +1,6 @@
 import { HSLColor } from '../../foundation/colors.ts';
-import { EasingEquations } from '../../foundation/easing.ts';
+import { linear } from '../../foundation/easing.ts';
 import { clamp } from '../../foundation/numbers.ts';
-
-const { linear } = EasingEquations;
 
 /**
  * The colour brightens to white and darkens into the new one. The hue changes at white, where it cannot be

@@ -1,6 +1,10 @@
-import { EasingEquations } from '../../foundation/easing.ts';
-
-const { cubicEaseIn, cubicEaseOut, expoEaseIn, expoEaseOut, quadEaseInOut } = EasingEquations;
+import {
+  cubicEaseIn,
+  cubicEaseOut,
+  expoEaseIn,
+  expoEaseOut,
+  quadEaseInOut,
+} from '../../foundation/easing.ts';
 
 /** A layer's opacity on top of its own; null leaves the layer as it is drawn. */
 export type Alpha = number | null;

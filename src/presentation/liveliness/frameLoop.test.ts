@@ -34,6 +34,18 @@ describe('FrameLoop', () => {
     expect(request).not.toHaveBeenCalled();
   });
 
+  it('tells of each frame whether it draws, and how many there are in a second', () => {
+    const debugs: [string, string, string] = ['', '', ''];
+    const log: string[] = [];
+    const { loop, frames } = fakeLoop({
+      watcher: { debugs, debugOnTitle: () => log.push(debugs.join(' ')) },
+    });
+    log.length = 0;
+    loop.needsRender();
+    frames.run(100, 20);
+    expect(log).toEqual(['50 Rendering ', '50 Idle ']);
+  });
+
   it('steps a 300 ms animation in 19 frames and draws its end state in the last', () => {
     const log: string[] = [];
     const { loop, frames } = fakeLoop({ draw: () => log.push('draw') });

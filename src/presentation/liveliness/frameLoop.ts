@@ -1,3 +1,4 @@
+import type { Settings } from '../../foundation/settings.ts';
 import type { Clock } from '../../foundation/timers.ts';
 import { AnimationSlot } from './animationSlot.ts';
 
@@ -14,7 +15,11 @@ export interface FrameLoopParts {
   draw(): void;
   /** Told of an error inside a frame, once for as long as it keeps coming back. */
   report(error: unknown): void;
+  /** Hears of each frame, for hosts and other programs that watch over the editor. */
+  watcher?: Watcher;
 }
+
+export type Watcher = Pick<Settings, 'debugs' | 'debugOnTitle'>;
 
 /** Told the milliseconds since the last frame. */
 type UpdateCallback = (milliseconds: number) => void;
@@ -142,9 +147,18 @@ export class FrameLoop {
     const sinceLast = now - this.#lastFrame;
     this.#sinceLast = sinceLast;
     this.#lastFrame = now;
+    this.#tellWatcher(this.#isWanted ? 'Rendering' : 'Idle');
     if (this.#isWanted) this.#render(sinceLast);
     if (this.#framesToStop > 0) this.#approachStop();
   };
+
+  #tellWatcher(state: string): void {
+    const { watcher } = this.#parts;
+    if (!watcher) return;
+    watcher.debugs[0] = String(this.FPS);
+    watcher.debugs[1] = state;
+    this.#attempt(() => watcher.debugOnTitle());
+  }
 
   #render(sinceLast: number): void {
     if (this.animation.changesMap || this.#update) this.#hasChanged = true;

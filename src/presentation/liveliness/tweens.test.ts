@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { HSLColor } from '../../foundation/colors.ts';
-import { EasingEquations } from '../../foundation/easing.ts';
+import * as EasingEquations from '../../foundation/easing.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { Point } from '../../foundation/point.ts';
 import { interpolatedColor } from './colorTween.ts';

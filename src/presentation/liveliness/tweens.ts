@@ -1,10 +1,8 @@
-import { type Easing, EasingEquations } from '../../foundation/easing.ts';
+import { type Easing, quadEaseInOut } from '../../foundation/easing.ts';
 import { Point, PolarPoint, Size } from '../../foundation/point.ts';
 
 /** How long the map's own changes take, in milliseconds. */
 export const CHANGE_MS = 300;
-
-const { quadEaseInOut } = EasingEquations;
 
 /** The value `elapsed` milliseconds into a change that takes `duration`. */
 type Interpolation<T> = (from: T, to: T, elapsed: number, duration: number) => T;

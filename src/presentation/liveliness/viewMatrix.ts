@@ -1,11 +1,9 @@
 /** What a view matrix is made of, and the matrices that turn, scale and move a view. All angles are radians. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import { quadEaseInOut } from '../../foundation/easing.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/point.ts';
 import type { FrameLoop } from './frameLoop.ts';
 import { CHANGE_MS } from './tweens.ts';
-
-const { quadEaseInOut } = EasingEquations;
 
 /** A view matrix without its skew. */
 export interface MatrixValues {

@@ -1,5 +1,5 @@
 /** Builds the map again before the eyes of its readers: one item after the other, with the line that leads there first. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import { PolarPoint } from '../../foundation/point.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -14,8 +14,6 @@ import { coming } from '../liveliness/fades.ts';
 import { interpolatedP, interpolatedPP } from '../liveliness/tweens.ts';
 import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
-
-const { quadEaseInOut } = EasingEquations;
 
 /** In milliseconds: for the view, for the tie to a topic, for the topic or a boundary, and for a relationship. */
 const VIEW_MS = 1000;

@@ -1,5 +1,5 @@
 /** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import { backEaseOut, cubicEaseIn, cubicEaseOut } from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import { clamp } from '../../foundation/numbers.ts';
 import { type MapPoint, Point, type Size } from '../../foundation/point.ts';
@@ -17,8 +17,6 @@ const NEAR = 3;
 const FAR = 1;
 /** Free room beside a topic that would else be wider than the window, in page pixels: the page's tools stand there. */
 const MARGIN = 64;
-
-const { backEaseOut, cubicEaseIn, cubicEaseOut } = EasingEquations;
 
 type Screen = Pick<Viewport, 'setMatrix' | 'startPoint' | 'windowSize'>;
 

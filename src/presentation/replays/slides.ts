@@ -1,5 +1,5 @@
 /** Flies through recorded views of the map, and back to where it began. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import type { Size } from '../../foundation/point.ts';
 import type { RecordedView } from '../../model/records/presentationRecords.ts';
@@ -42,7 +42,7 @@ export function playSlides(
       movesView: true,
       isForShow: true,
       frame(elapsed: number) {
-        const part = EasingEquations.quadEaseInOut(elapsed, 0, 1, LEG_MS);
+        const part = quadEaseInOut(elapsed, 0, 1, LEG_MS);
         const { windowSize } = screen;
         if (wantsLessMotion || elapsed >= LEG_MS) arrive();
         else screen.setMatrix(interpolated(viewIn(windowSize, from), viewIn(windowSize, to), part));

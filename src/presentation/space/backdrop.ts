@@ -1,7 +1,7 @@
-/** Shows the room in front of the device's camera behind the map. */
 import {
   Mesh,
   MeshBasicMaterial,
+  type Object3D,
   type PerspectiveCamera,
   PlaneGeometry,
   SRGBColorSpace,
@@ -19,72 +19,101 @@ interface BackdropParts {
 const REFUSED = 'User denied access to use camera.';
 const NONE = 'No camera available.';
 
+/**
+ * Shows the room in front of the device's camera behind the map. Hosts find it as `dimension3` of the configuration object
+ * once somebody has been in 3D, and may put it into scenes of their own.
+ */
 export class Backdrop {
   readonly #video = document.createElement('video');
-  readonly #screen: Mesh<PlaneGeometry, MeshBasicMaterial>;
+  #screen: Mesh<PlaneGeometry, MeshBasicMaterial> | undefined;
   #stream: MediaStream | undefined;
-  #isRemoved = false;
+  #use = new AbortController();
 
-  /** It moves with this camera of the scene. */
-  constructor(
-    private readonly camera: PerspectiveCamera,
-    private readonly parts: BackdropParts,
-  ) {
-    const picture = new VideoTexture(this.#video);
-    picture.colorSpace = SRGBColorSpace;
-    const material = new MeshBasicMaterial({ map: picture, color: '#000000' });
-    this.#screen = new Mesh(new PlaneGeometry(1, 1), material);
-    this.#screen.position.z = -DISTANCE;
-    camera.add(this.#screen);
+  constructor(private readonly parts: BackdropParts) {
     this.#video.muted = true;
     this.#video.playsInline = true;
-    this.#begin().catch((error: unknown) => {
-      if (this.#isRemoved) return;
-      parts.warn(error instanceof DOMException && error.name === 'NotAllowedError' ? REFUSED : NONE);
+  }
+
+  /** Turns the device's camera on. */
+  init1(): void {
+    this.#stop();
+    const { signal } = this.#use;
+    this.#begin(signal).catch((error: unknown) => {
+      if (signal.aborted) return;
+      this.parts.warn(error instanceof DOMException && error.name === 'NotAllowedError' ? REFUSED : NONE);
     });
   }
 
-  async #begin(): Promise<void> {
+  async #begin(signal: AbortSignal): Promise<void> {
     // Pages without a secure connection have no cameras at all.
     if (!navigator.mediaDevices) throw new Error(NONE);
     const facingMode = this.parts.isMobile ? 'environment' : 'user';
     const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode } });
-    this.#stream = stream;
-    if (this.#isRemoved) {
-      this.#stop();
+    if (signal.aborted) {
+      turnOff(stream);
       return;
     }
+    this.#stream = stream;
     for (const track of stream.getTracks()) {
-      track.addEventListener('ended', () => this.#isRemoved || this.parts.warn(NONE));
+      track.addEventListener('ended', () => this.parts.warn(NONE), { signal });
     }
     this.#video.srcObject = stream;
     await this.#video.play();
-    this.fit();
-    this.#screen.material.color.set('#ffffff');
   }
 
-  /** Fills the view, whatever its shape. People see themselves as in a mirror. */
-  fit(): void {
-    const { fov, aspect } = this.camera;
+  /** Makes the screen for its picture. The three operations below are about that. */
+  init2(): void {
+    this.#removeScreen();
+    const map = new VideoTexture(this.#video);
+    map.colorSpace = SRGBColorSpace;
+    this.#screen = new Mesh(new PlaneGeometry(1, 1), new MeshBasicMaterial({ map, color: '#000000' }));
+  }
+
+  prepare(scene: Object3D): void {
+    if (this.#screen) scene.add(this.#screen);
+  }
+
+  /** Fills the view of this camera, whatever its shape. People see themselves as in a mirror. */
+  update({ position, quaternion, fov, aspect }: PerspectiveCamera): void {
     const { videoWidth, videoHeight } = this.#video;
     const ownAspect = videoHeight > 0 ? videoWidth / videoHeight : aspect;
     const height = 2 * DISTANCE * Math.tan((fov * Math.PI) / 360) * Math.max(1, aspect / ownAspect);
     const width = height * ownAspect;
-    this.#screen.scale.set(this.parts.isMobile ? width : -width, height, 1);
+    this.#screen?.position.copy(position);
+    this.#screen?.quaternion.copy(quaternion);
+    this.#screen?.translateZ(-DISTANCE);
+    this.#screen?.scale.set(this.parts.isMobile ? width : -width, height, 1);
   }
 
-  #stop(): void {
-    for (const track of this.#stream?.getTracks() ?? []) track.stop();
-    this.#video.srcObject = null;
+  /** Before each frame. The screen is black until there is something to see. */
+  render(): void {
+    if (this.#video.readyState === HTMLMediaElement.HAVE_ENOUGH_DATA)
+      this.#screen?.material.color.set('#ffffff');
   }
 
   /** Turns the device's camera off, also when it has not started yet. */
   remove(): void {
-    this.#isRemoved = true;
     this.#stop();
-    this.#screen.removeFromParent();
-    this.#screen.geometry.dispose();
-    this.#screen.material.map?.dispose();
-    this.#screen.material.dispose();
+    this.#removeScreen();
   }
+
+  #stop(): void {
+    this.#use.abort();
+    this.#use = new AbortController();
+    if (this.#stream) turnOff(this.#stream);
+    this.#stream = undefined;
+    this.#video.srcObject = null;
+  }
+
+  #removeScreen(): void {
+    this.#screen?.removeFromParent();
+    this.#screen?.geometry.dispose();
+    this.#screen?.material.map?.dispose();
+    this.#screen?.material.dispose();
+    this.#screen = undefined;
+  }
+}
+
+function turnOff(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
 }

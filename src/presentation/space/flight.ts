@@ -1,5 +1,5 @@
 /** Flies the camera through recorded places. */
-import { EasingEquations } from '../../foundation/easing.ts';
+import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { Object3DFrame, PosedObject } from '../../foundation/frame3d.ts';
 import type { AnimationSlot } from '../liveliness/animationSlot.ts';
 import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';
@@ -33,7 +33,7 @@ export function flyThrough(
           duration: LEG_MS,
           frame(elapsed) {
             if (!glides) return;
-            const share = EasingEquations.quadEaseInOut(Math.min(elapsed, LEG_MS), 0, 1, LEG_MS);
+            const share = quadEaseInOut(Math.min(elapsed, LEG_MS), 0, 1, LEG_MS);
             from.interpolate(to, share).applyOn(camera);
           },
           end: () => to.applyOn(camera),

@@ -1,15 +1,11 @@
-import { Object3DFrame } from '../../foundation/frame3d.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { LaterStates } from '../../interaction/machine/laterStates.ts';
 import type { AState } from '../../interaction/machine/state.ts';
-import {
-  clearCamera3DFrames,
-  recCamera3DFrame,
-  recordedCamera3DFrames,
-} from '../../model/live/items/presentations.ts';
+import { clearCamera3DFrames, recCamera3DFrame } from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
-import type { FrameLoop } from '../liveliness/frameLoop.ts';
+import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
+import type { Backdrop } from './backdrop.ts';
 import { LoadingState3D } from './loadingState3D.ts';
 import type { Stage } from './stage.ts';
 
@@ -24,13 +20,15 @@ interface SpaceFlags {
 }
 
 export interface SpaceParts {
-  readonly settings: Pick<Settings, 'globalUri'>;
+  readonly settings: Pick<Settings, 'globalUri'> & Watcher;
   readonly view: Pick<MindMapView, 'p' | 'canvas3D' | 'onGoingIn2D3D'>;
   /** Draws the map; it rests while the scene is shown. */
   readonly frames: Pick<FrameLoop, 'start' | 'stopAsync'>;
   /** On phones the camera at the back shows the room. */
   readonly isMobile: boolean;
   flags(): SpaceFlags;
+  /** For hosts. */
+  offer(backdrop: Backdrop): void;
   /** Gestures on the surface of the scene reach the map's state from now on. */
   watch(surface: HTMLElement): void;
   readonly page: {
@@ -80,7 +78,7 @@ export class Space {
   /** Remembers where the camera is. */
   record(map: PMapDocument): void {
     if (!this.#stage?.isShown) return;
-    recCamera3DFrame(map, Object3DFrame.of(this.#stage.camera));
+    recCamera3DFrame(map, this.#stage.place);
     this.parts.page.onChangedPlaces3D('recorded');
   }
 
@@ -91,7 +89,7 @@ export class Space {
 
   /** Flies through all places that were remembered, and back. */
   play(map: PMapDocument): void {
-    if (this.#stage?.isShown) this.#stage.fly(recordedCamera3DFrames(map));
+    if (this.#stage?.isShown) this.#stage.fly(map);
   }
 
   stop(): void {

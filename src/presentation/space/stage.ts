@@ -2,9 +2,12 @@ import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
+import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { isAboutViews } from '../../model/properties/edits.ts';
+import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
+import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
@@ -44,7 +47,8 @@ export class Stage {
   /** The sky, the lights and the camera: they stay when the map changes. */
   #surroundings: Object3D[] = [];
   #forgetMap: (() => void) | undefined;
-  #backdrop: Backdrop | undefined;
+  readonly #backdrop: Backdrop;
+  #isLive = false;
   #flight: Chain | undefined;
   #tookOff = () => {};
 
@@ -68,10 +72,17 @@ export class Stage {
       clock: pageClock,
       draw: () => {
         showLetters(this.#scene, this.camera);
+        if (this.#isLive) {
+          this.#backdrop.update(this.camera);
+          this.#backdrop.render();
+        }
         (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
       },
       report: parts.report,
+      watcher: parts.settings,
     });
+    this.#backdrop = new Backdrop({ isMobile: parts.isMobile, warn: parts.page.warn });
+    parts.offer(this.#backdrop);
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
     canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
     parts.watch(canvas);
@@ -84,15 +95,26 @@ export class Stage {
 
   /** Builds the scene of the map as it is now, with the camera in front of it. */
   build(map: PMapDocument): void {
-    const { settings, flags, isMobile, page } = this.#parts;
+    const { settings, flags } = this.#parts;
     const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
     this.#surroundings = [sky, ...lightsAt(this.camera)];
-    this.#scene = buildScene(description).add(...this.#surroundings);
+    this.#isLive = flags().isAugmented;
+    if (this.#isLive) {
+      this.#backdrop.init1();
+      this.#backdrop.init2();
+    }
+    this.#scene = this.#sceneOf(description);
     this.#forgetMap = this.#follow(map);
     this.camera.position.copy(START.position);
     this.camera.quaternion.copy(START.quaternion);
-    if (flags().isAugmented) this.#backdrop = new Backdrop(this.camera, { isMobile, warn: page.warn });
+  }
+
+  /** What surrounds the map leaves the scene before. */
+  #sceneOf(description: SceneDescription): Scene {
+    const scene = buildScene(description).add(...this.#surroundings);
+    if (this.#isLive) this.#backdrop.prepare(scene);
+    return scene;
   }
 
   #describe(map: PMapDocument): SceneDescription {
@@ -107,8 +129,7 @@ export class Stage {
       await this.prepare(map);
       if (isOver.signal.aborted) return;
       const before = this.#scene;
-      // They leave the scene before, which then holds nothing but the map.
-      this.#scene = buildScene(this.#describe(map)).add(...this.#surroundings);
+      this.#scene = this.#sceneOf(this.#describe(map));
       disposeScene(before);
       this.loop.needsRender();
     };
@@ -145,8 +166,8 @@ export class Stage {
     frames.start();
     view.onGoingIn2D3D(false);
     page.show3Dmenus(false);
-    this.#backdrop?.remove();
-    this.#backdrop = undefined;
+    if (this.#isLive) this.#backdrop.remove();
+    this.#isLive = false;
     this.camera.clear();
     disposeScene(this.#scene);
     this.#scene = new Scene();
@@ -158,17 +179,22 @@ export class Stage {
 
   /** A live picture needs a new frame all the time. */
   get isLive(): boolean {
-    return this.#backdrop !== undefined;
+    return this.#isLive;
   }
 
   get isFlying(): boolean {
     return this.#flight?.isRunning ?? false;
   }
 
-  /** From where the camera is through these places, and back. A flight that is under way ends. */
-  fly(places: readonly Object3DFrame[]): void {
+  /** Where the camera is. */
+  get place(): DObj3DFrame {
+    return fromObject3DFrame(Object3DFrame.of(this.camera));
+  }
+
+  /** From where the camera is through all places that are recorded with the map, and back. A flight that is under way ends. */
+  fly(map: PMapDocument): void {
     const { flags, page } = this.#parts;
-    this.#flight = flyThrough(places, Object3DFrame.of(this.camera), {
+    this.#flight = flyThrough(recordedCamera3DFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
       glides: !matchMedia('(prefers-reduced-motion: reduce)').matches,
@@ -187,7 +213,6 @@ export class Stage {
   readonly #fit = (): void => {
     this.camera.aspect = innerWidth / innerHeight;
     this.camera.updateProjectionMatrix();
-    this.#backdrop?.fit();
     this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
     const { style } = this.#renderer.domElement;
     style.width = `${innerWidth}px`;

@@ -1,8 +1,8 @@
 /** New items, the clipboard, the history, and the texts of items. */
 import { modification } from '../../exchange/hostFormats.ts';
 import { konstruktion } from '../../exchange/hostTopics.ts';
+import { copyAndKeep, cutAndKeep, pasteKept } from '../../exchange/lastCopied.ts';
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
-import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
@@ -52,9 +52,9 @@ export const editingCommands = ({ hands }: Editor) => {
     addBoundary,
     detachSelectedTopics,
     deleteSelected: (map) => deleteSelected(map),
-    copySelected,
-    cutSelected,
-    pasteSelected: () => hands().mapVC.pasteSelected(),
+    copySelected: copyAndKeep,
+    cutSelected: cutAndKeep,
+    pasteSelected: () => pasteKept(() => hands().mapVC.pasteSelected()),
     undo: () => hands().mapVC.undo(),
     redo: () => hands().mapVC.redo(),
 

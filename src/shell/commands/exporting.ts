@@ -83,6 +83,6 @@ export const exportCommands = (editor: Editor) => {
     },
     /** What a voice shall read: the whole map, or what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
-    editImage: (map, folder) => void imageEditor((editor) => editor.open(map, folder)),
+    editImage: (map, folder) => void imageEditor((images) => images.open(map, folder)),
   } satisfies Partial<Commands>;
 };

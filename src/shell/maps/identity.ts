@@ -5,10 +5,22 @@ import type { MapUser } from '../../model/live/ports.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { CREATION_ID } from './route.ts';
 
-/** What the service tells of the user and of a map, as JSON text that is kept with the map. */
+/**
+ * What the service tells of the user and of a map, as JSON text that is kept with the map. The editor needs no more of it than the
+ * user, and what the user may do; all else is for hosts and other programs.
+ */
 export interface JsonMeta {
+  /** 0 when all went well. */
+  readonly error?: number;
+  readonly userIntId?: number;
   readonly userId?: string | null;
+  readonly userInstanceId?: string | null;
+  /** People are called by the part before the "@". */
   readonly eMail?: string | null;
+  readonly mapKey?: string | null;
+  readonly mapInstanceId?: string | null;
+  /** Of the map. */
+  readonly name?: string | null;
   /** The map is shared: others may be editing it. */
   readonly isShared?: boolean;
   /** The user may publish the map. */

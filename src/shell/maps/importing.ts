@@ -31,6 +31,15 @@ export enum ImportTypeEnum {
   txt = 7,
 }
 
+/** How the service hands on files of other programs, but for those of MindMaster, which come as what is in them. */
+export interface Xson {
+  /** FreeMind, OPML, or an outline in plain text. */
+  readonly xml: string | null;
+  /** What the service tells of the user and of the map, as JSON text. */
+  readonly _metadata_: string | null;
+  readonly _import_: ImportTypeEnum;
+}
+
 const STORED_TYPES: Readonly<Record<number, string>> = {
   [ImportTypeEnum.mindMaster]: 'mind',
   [ImportTypeEnum.OPML]: 'opml',
@@ -87,11 +96,15 @@ export class Importing {
   }
 
   /** A file as the service has stored it; it stays the same document there. Answers whether it became the open map. */
-  async webImportMap(type: number, name: string, reply: object): Promise<boolean> {
+  async webImportMap(
+    type: number,
+    name: string,
+    reply: { readonly [Name in keyof Xson]?: unknown },
+  ): Promise<boolean> {
     if (!(await this.#load())) return false;
     const importer = this.parts.formats.importer(STORED_TYPES[type] ?? 'txt');
-    const text = String(Reflect.get(reply, 'xml') ?? '');
-    const { map, problem } = this.#read(name, () => importer?.readReply?.(reply) ?? importer?.read(text));
+    const read = () => importer?.readReply?.(reply) ?? importer?.read(String(reply.xml ?? ''));
+    const { map, problem } = this.#read(name, read);
     if (map) this.parts.controller.open(() => map);
     this.#finish(map, problem);
     return map !== undefined;

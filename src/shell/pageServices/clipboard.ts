@@ -4,6 +4,8 @@ import { CLOSED_TEXT_BOX, MAP_INPUTS } from '../../foundation/mapInputs.ts';
 interface CopyData {
   readonly text: string;
   readonly html: string;
+  /** Stays empty. It is there for hosts that read all three. */
+  readonly json?: string;
 }
 
 /** The field that has the keyboard while the map does: browsers raise clipboard events only for editable elements. */
@@ -18,7 +20,7 @@ export class Manipulator {
   onPopulateClipboard: (isCut: boolean, isIe: boolean) => CopyData | null | undefined = () => null;
   /** Answers whether it has pasted. */
   onPasteFromClipboard: (data: CopyData, isIe: boolean) => unknown = () => null;
-  copyData: CopyData = { text: '', html: '' };
+  copyData: CopyData = { json: '', text: '', html: '' };
 
   #typed = '';
   #field: HTMLInputElement | undefined;
@@ -83,7 +85,8 @@ export class Manipulator {
   }
 
   #paste(clipboard: DataTransfer): boolean {
-    this.copyData = { text: clipboard.getData('text/plain'), html: clipboard.getData('text/html') };
+    const [text, html] = [clipboard.getData('text/plain'), clipboard.getData('text/html')];
+    this.copyData = { json: '', text, html };
     return Boolean(this.onPasteFromClipboard(this.copyData, false));
   }
 }

@@ -53,7 +53,7 @@ test('copy, cut and paste reach the core, and leave the clipboard alone when it 
   expect(raise('cut')).toEqual({ isTaken: true, copied: { 'text/html': '<b>cut</b>' } });
   manipulator.onPasteFromClipboard = vi.fn(() => true);
   expect(raise('paste', { 'text/plain': 'text' }).isTaken).toBe(true);
-  expect(manipulator.onPasteFromClipboard).toHaveBeenCalledWith({ text: 'text', html: '' }, false);
+  expect(manipulator.onPasteFromClipboard).toHaveBeenCalledWith({ json: '', text: 'text', html: '' }, false);
 });
 
 test('other fields of the page keep their own clipboard, and settings can leave it all to the browser', () => {

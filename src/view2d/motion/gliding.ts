@@ -1,7 +1,7 @@
 /** What has another place, colour or other measurable value gets there little by little. */
 import { Bezier } from '../../foundation/bezier.ts';
 import { HSLColor } from '../../foundation/colors.ts';
-import { EasingEquations } from '../../foundation/easing.ts';
+import { quadEaseInOut } from '../../foundation/easing.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -37,7 +37,7 @@ const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[]
 
 /** What somebody has thrown flies to its place in a way of its own. */
 export const glide: Motion = (changes, map) => {
-  const way = changes.flight ?? { ease: EasingEquations.quadEaseInOut, duration };
+  const way = changes.flight ?? { ease: quadEaseInOut, duration };
   const between: Between = (from, to, elapsed) => pointBy(way.ease)(from, to, elapsed, way.duration);
   const steps = [...topicSteps(changes, between), ...handleSteps(changes, between)];
   return allTogether([...steps, ...transparencySteps(changes, map)], way.duration);

@@ -67,7 +67,7 @@ export class TourVeil {
   /** Draws only when something has changed. */
   qT_RedrawAll(): void {
     const { rect, center, radius } = this.#hole;
-    const picture = [rect, center, radius, this.#direction, ...this.#lines].join('|');
+    const picture = [rect, center, radius, this.#direction, this.#fontSize, ...this.#lines].join('|');
     const context = this.#context;
     if (!context || picture === this.#drawn) return;
     this.#drawn = picture;

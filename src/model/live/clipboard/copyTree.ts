@@ -86,7 +86,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
   }));
 }
 
-/** The outlines and labels of what was selected; a boundary has the text of what hangs on it. */
+/** The outlines and labels of what was selected. A boundary has no text: where there is nothing else, its callout tells what it is. */
 function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): string {
   const told = new Set<MapItem>();
   const texts: string[] = [];

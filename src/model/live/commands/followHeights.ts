@@ -84,8 +84,8 @@ export function followHeights(moved: readonly PTopic[]): void {
 
 /** Who has moved goes behind the one above. So all others keep their order, also with those on the other side. */
 function follow(parent: PTopic, side: readonly PTopic[], hasMoved: ReadonlySet<PTopic>): void {
+  if (isByHeight(side)) return;
   const order = byHeight(side);
-  if (order.every((topic, place) => topic === side[place])) return;
   const moved = order.filter((topic) => hasMoved.has(topic));
   // All together have passed nobody.
   const arrived = new Set(moved.length < order.length ? moved : []);

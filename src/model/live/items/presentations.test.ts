@@ -2,14 +2,15 @@ import { expect, test } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/frame3d.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
 import { Size } from '../../../foundation/point.ts';
+import { fromObject3DFrame } from '../../records/cameraFrames.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { recordedCamera3DFrames } from './cameraFrames.ts';
 import {
   clearCamera3DFrames,
   clearMatrices,
   PViewPresentation,
   recCamera3DFrame,
   recMatrix,
-  recordedCamera3DFrames,
   recordedMatrices,
 } from './presentations.ts';
 
@@ -27,14 +28,13 @@ test('recorded views are copies, and are stored', () => {
     new EulerF(1, 0, 0, 'XYZ'),
     new QuaternionF(0, 0, 0, 1),
   );
-  recCamera3DFrame(map, pose);
+  recCamera3DFrame(map, fromObject3DFrame(pose));
 
   const again = new PViewPresentation(map, presentation.getDB());
   expect(again.matrices).toEqual([
     { matrix: MatrixF.identity, window: new Size(1000, 800) },
     { matrix: new MatrixF(1, 0, 0, 1, 0.1 + 0.2, 0), window: new Size(360, 740) },
   ]);
-  expect(again.obj3DFrames).toEqual([pose]);
   expect(again.getDB()).toEqual(presentation.getDB());
 
   // Stored numbers that cannot be read, or would leave an empty page, are kept, but not played.

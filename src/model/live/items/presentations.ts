@@ -1,16 +1,14 @@
 /** Views that the user recorded with a map, to be flown through one after the other. */
-import type { Object3DFrame } from '../../../foundation/frame3d.ts';
 import type { MatrixF } from '../../../foundation/matrix.ts';
 import { TRMainNameEnum as Kinds } from '../../properties/edits.ts';
 import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
 import {
+  type DObj3DFrame,
   type DViewPresentation,
-  fromObject3DFrame,
   fromView,
   matrixSchema,
   obj3DFrameSchema,
   type RecordedView,
-  toObject3DFrame,
   toView,
   viewPresentationSchema,
 } from '../../records/presentationRecords.ts';
@@ -20,27 +18,28 @@ import type { PMapDocument } from '../map.ts';
 import { storedItem } from './storedItem.ts';
 
 export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
-  /** Positions of the 2D view, and poses of the 3D camera, in the order in which they were recorded. */
+  /** Positions of the 2D view, in the order in which they were recorded. */
   readonly matrices: RecordedView[];
-  readonly obj3DFrames: Object3DFrame[];
+  /** The same for poses of the 3D camera, as they are stored: `recordedCamera3DFrames` reads them. */
+  readonly obj3DFrames: DObj3DFrame[];
 
   constructor(map: PMapDocument, record?: DViewPresentation) {
     super(map, record);
     this.matrices = (record?.matrices ?? []).map(toView);
-    this.obj3DFrames = (record?.obj3DFrames ?? []).map(toObject3DFrame);
+    this.obj3DFrames = [...(record?.obj3DFrames ?? [])];
   }
 
   /** These take the place of what is there. */
   take({ matrices, obj3DFrames }: RecordedViews): void {
     this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
-    this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames.map(toObject3DFrame));
+    this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames);
   }
 
   override getDB(): DViewPresentation {
     return {
       ...super.getDB(),
       matrices: this.matrices.map(fromView),
-      obj3DFrames: this.obj3DFrames.map(fromObject3DFrame),
+      obj3DFrames: [...this.obj3DFrames],
     };
   }
 }
@@ -96,9 +95,8 @@ export function recMatrix(map: PMapDocument): void {
 }
 
 /** `frame` is the pose of the 3D camera now. */
-export function recCamera3DFrame(map: PMapDocument, frame: Object3DFrame): void {
-  const obj3DFrames = [fromObject3DFrame(frame)];
-  changeByUser(map, Kinds.method_Create_View, addViews, { obj3DFrames });
+export function recCamera3DFrame(map: PMapDocument, frame: DObj3DFrame): void {
+  changeByUser(map, Kinds.method_Create_View, addViews, { obj3DFrames: [frame] });
 }
 
 export function clearMatrices(map: PMapDocument): void {
@@ -125,11 +123,4 @@ function showsSomething({ m11, m12, m21, m22, determinant }: MatrixF): boolean {
   return scale > 0.001 && scale < 1000 && !isThin;
 }
 
-export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {
-  const frames = map.viewPresentations[0]?.obj3DFrames ?? [];
-  return frames
-    .filter(({ position, up, quaternion }) => [position, up, quaternion].every(isReadable))
-    .map((frame) => frame.getCopy());
-}
-
-const isReadable = (numbers: object) => Object.values(numbers).every(Number.isFinite);
+export const isReadable = (numbers: object) => Object.values(numbers).every(Number.isFinite);

@@ -293,7 +293,7 @@ export class PTopic extends TopicNode implements IBalloonable {
 
 const CHANGES_SIZE: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_Text,
-  TRPropertyNameEnum.property_Change_Topic_shape,
+  TRPropertyNameEnum.property_Change_Topic_Shape,
   TRPropertyNameEnum.property_Change_Topic_lineWidth,
   ...CHANGES_TEXT_SIZE,
   TRPropertyNameEnum.property_Change_Topic_note_html,

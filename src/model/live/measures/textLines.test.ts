@@ -24,6 +24,7 @@ test.each([
   ['all kinds of line breaks', '1\r\n2\n\n3\r4', ['1=1', '2=2', '=0', '3=3', '4=4']],
   ['no text is one empty line', '', ['=0']],
   ['spaces in a row stay', '1  2', ['1  2=11']],
+  ['a space behind a full line begins no other one', '40 56 \n10', ['40 56 =100', '10=10']],
 ])('%s', (_name, text, lines) => expect(wrapped(text)).toEqual(lines));
 
 test('without a maximum only line breaks count', () => {

@@ -30,6 +30,9 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
         if (line && longer <= maxWidth) {
           line.end = end;
           line.width = longer;
+        } else if (line && part === '') {
+          // Keyboards on the screen write a blank after each word. Behind a full line it begins no other one.
+          line.end = end;
         } else parts.push({ start, end, width });
         start = end;
         gap = 0;

@@ -22,7 +22,10 @@ export function pictureAddress(image: IImage, folder: UploadFolder, path: () => 
 /** For hosts that bring uploaded pictures themselves. */
 export const isDownloadImage = (image: IImage): boolean => image.getUrlForResource().startsWith(DOWNLOAD);
 
-/** Links to the web, to files, to people and for other programs pass. The prefix also takes the edge off addresses that would run a script. */
+/**
+ * Links to the web, to files, to people and for other programs pass. The prefix also takes the edge off addresses that would
+ * run a script.
+ */
 export function fixUrlPrefix(link: string): string {
   // Readers of news put this before the address of a feed, or in the place of its scheme.
   const address = link.replace(/^feed:(\/\/)?/i, '');

@@ -10,7 +10,7 @@ export type Work = ReadonlyMap<string, Written>;
 type Stores = Pick<Browser, 'disk' | 'storage'>;
 
 /** So many values are written at once: thousands would hold up the page. */
-const PIECE = 500;
+const MOST_IN_PIECE = 500;
 /** When `localStorage` is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
 
@@ -59,7 +59,7 @@ export class KeptWork {
     for (const [name, piece] of this.#pieces)
       if (!old.includes(name)) for (const key of piece.keys()) missing.delete(key);
     const entries = [...missing];
-    while (entries.length > PIECE) await this.#change(entries.splice(0, PIECE), []);
+    while (entries.length > MOST_IN_PIECE) await this.#change(entries.splice(0, MOST_IN_PIECE), []);
     if (entries.length + old.length + outdated.length > 0) await this.#change(entries, [...old, ...outdated]);
   }
 

@@ -1,7 +1,7 @@
 /**
  * Where an open map stands between this page and everybody else who has it open. Three tables are all that there is to it: how
- * the line is, whether the room's disk takes anything, and whether this browser's does. The line, the exchange and the page tell what has happened, and
- * do what is asked for then, or wait for it.
+ * the line is, whether the room's disk takes anything, and whether this browser's does. The line, the exchange and the page tell
+ * what has happened, and do what is asked for then, or wait for it.
  */
 import { Notice } from '../../../foundation/notice.ts';
 

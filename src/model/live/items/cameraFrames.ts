@@ -1,0 +1,12 @@
+import type { Object3DFrame } from '../../../foundation/frame3d.ts';
+import { toObject3DFrame } from '../../records/cameraFrames.ts';
+import type { PMapDocument } from '../map.ts';
+import { isReadable } from './presentations.ts';
+
+/** The poses of the 3D camera that there are to fly through. Stored numbers may be unreadable. */
+export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {
+  const frames = map.viewPresentations[0]?.obj3DFrames ?? [];
+  return frames
+    .map(toObject3DFrame)
+    .filter(({ position, up, quaternion }) => [position, up, quaternion].every(isReadable));
+}

@@ -1,0 +1,38 @@
+/** Poses of the 3D camera as maps store them. Apart from the other recorded views, since few people ever go into 3D. */
+import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
+import { type DObj3DFrame, numberOf, textOf } from './presentationRecords.ts';
+
+type Part = 'position' | 'up' | 'rotation' | 'quaternion';
+
+export function toObject3DFrame(record: DObj3DFrame): Object3DFrame {
+  const xyz = (part: Part): [number, number, number] => [
+    numberOf(record[`${part}X`]),
+    numberOf(record[`${part}Y`]),
+    numberOf(record[`${part}Z`]),
+  ];
+  return new Object3DFrame(
+    new Vector3F(...xyz('position')),
+    new Vector3F(...xyz('up')),
+    new EulerF(...xyz('rotation'), record.rotationOrder),
+    new QuaternionF(...xyz('quaternion'), numberOf(record.quaternionW)),
+  );
+}
+
+export function fromObject3DFrame({ position, up, rotation, quaternion }: Object3DFrame): DObj3DFrame {
+  return {
+    positionX: textOf(position.x),
+    positionY: textOf(position.y),
+    positionZ: textOf(position.z),
+    upX: textOf(up.x),
+    upY: textOf(up.y),
+    upZ: textOf(up.z),
+    rotationX: textOf(rotation.x),
+    rotationY: textOf(rotation.y),
+    rotationZ: textOf(rotation.z),
+    rotationOrder: rotation.order,
+    quaternionX: textOf(quaternion.x),
+    quaternionY: textOf(quaternion.y),
+    quaternionZ: textOf(quaternion.z),
+    quaternionW: textOf(quaternion.w),
+  };
+}
