@@ -46,4 +46,16 @@ test('a panel that the page has not loaded yet takes what is typed after the fir
   await ready(page);
   await page.click('#icon_notes');
   await expect.poll(() => page.locator('#notes_holder').innerText()).toContain('a.example');
+  await page.click('#notes_close');
+
+  // A note with a text needs one more script.
+  await page.reload();
+  await ready(page);
+  await page.unroute(scripts);
+  await page.route('**/cleanHtml-*.js*', async (route) => {
+    await page.keyboard.type(' and more');
+    await route.continue();
+  });
+  await page.click('#icon_notes');
+  await expect.poll(() => page.locator('#notes_holder').innerText()).toContain('a.example and more');
 });

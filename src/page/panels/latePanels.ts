@@ -59,7 +59,11 @@ export class LatePanels {
   }
 
   async #build(): Promise<void> {
-    const { buildLaterPanels } = await import('./laterPanels.ts');
+    const [{ buildLaterPanels }] = await Promise.all([
+      import('./laterPanels.ts'),
+      // A note that has a text already takes no letter before this is there. Without it, the note can be read, and says so.
+      import('../../foundation/cleanHtml.ts').catch(console.error),
+    ]);
     const { prepare, notes } = buildLaterPanels(this.page, this.panels, this.parts);
     this.panels.prepareBy(prepare);
     this.#notes = notes;
