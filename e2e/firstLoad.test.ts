@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openNewMap, ready } from './testing/editor.ts';
+import { call, openNewMap, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -41,21 +41,20 @@ test('a panel that the page has not loaded yet takes what is typed after the fir
   });
   await page.click('#icon_link');
   await expect.poll(() => page.locator('#links_container input').inputValue()).toBe('a.example');
+});
 
-  await page.reload();
-  await ready(page);
-  await page.click('#icon_notes');
-  await expect.poll(() => page.locator('#notes_holder').innerText()).toContain('a.example');
-  await page.click('#notes_close');
-
-  // A note with a text needs one more script.
-  await page.reload();
-  await ready(page);
-  await page.unroute(scripts);
-  await page.route('**/cleanHtml-*.js*', async (route) => {
-    await page.keyboard.type(' and more');
+test('a note that is opened before its panel has loaded takes all that is typed meanwhile', async () => {
+  const { page } = product;
+  await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
+  await openNewMap(page);
+  await call(page, 'function', 'selectCentralTopic', 'false');
+  await call(page, 'submitNotes', '<p>One</p>');
+  await page.route('**/laterPanels-*.js*', async (route) => {
+    await page.keyboard.type(' two\nthree');
     await route.continue();
   });
   await page.click('#icon_notes');
-  await expect.poll(() => page.locator('#notes_holder').innerText()).toContain('a.example and more');
+  await page.waitForSelector('.jodit-wysiwyg');
+  await page.click('#notes_close');
+  expect(await call(page, 'getValueForNotes')).toBe('<html><body><p>One two</p><p>three</p></body></html>');
 });

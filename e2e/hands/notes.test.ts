@@ -181,10 +181,15 @@ test('a page that is hidden hands in the note at once, also when others have wri
   expect(await page.locator('.jodit-wysiwyg').innerText()).not.toContain('Theirs');
 });
 
-/** Writes as an input method does, which leaves the word open. */
+/** Writes as an input method does, which leaves the word open, and begins a line without a key. */
 async function inputMethod(): Promise<(word: string) => Promise<void>> {
   const keyboard = await product.context.newCDPSession(product.page);
   return async (word) => {
+    if (word === '\n') {
+      const key = { type: 'rawKeyDown', key: 'Unidentified', windowsVirtualKeyCode: 229 } as const;
+      await keyboard.send('Input.dispatchKeyEvent', { ...key, commands: ['InsertNewline'] });
+      return;
+    }
     for (let end = 1; end <= word.length; end++) {
       const caret = { selectionStart: end, selectionEnd: end };
       await keyboard.send('Input.imeSetComposition', { text: word.slice(0, end), ...caret });
@@ -204,7 +209,7 @@ test('no tool and no key takes away the word that an input method is still writi
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await compose('one');
-  await page.keyboard.press('Enter');
+  await compose('\n');
   await compose('plain');
   await page.click('.jodit-toolbar-button_bold button');
   await compose('bold');

@@ -108,11 +108,12 @@ export function createScene(parts: SceneParts) {
         const words = viewWords(changes, map);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
-      // With its picture a topic may have grown until the panel covers it.
+      const screen = view.viewportOf(map);
       map.eventPictureCame.add(() => {
+        screen.followPicture();
+        // With its picture a topic may have grown until the panel covers it.
         toldReach = undefined;
       });
-      const screen = view.viewportOf(map);
       // When the new look is on its way: the view then goes on from there.
       map.journal.follow((changes) => {
         if (changes.cause !== 'others' || isResting()) screen.keepInSight(changes);

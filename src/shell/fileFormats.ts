@@ -8,7 +8,8 @@ import type { PageHooks } from '../page/hooks.ts';
 type Foreign = typeof import('../exchange/foreignFormats.ts');
 
 /** For the user, when they cannot be loaded. */
-export const NOT_LOADED = 'What is needed for this could not be loaded. Please try again, or reload the page.';
+export const NOT_LOADED =
+  'What is needed for this could not be loaded. Please try again, or reload the page.';
 
 /** Tells what an exported file has no place for. */
 export async function tellLeftOut(

@@ -217,6 +217,19 @@ describe('Viewport', () => {
     expect(view.scaleXY === 1).toBe(place.x < 1000);
   });
 
+  it('shows a map whole again that has grown with its pictures, unless somebody has moved the view', () => {
+    const { view, topic } = open({ outline: 'C\n  A' });
+    const isSeen = () => new RectF(0, 0, 1000, 700).contains(view.transform(topic('A').box.center));
+    view.showOpened();
+    topic('A').box.setCenter(new Point(800, 0));
+    view.followPicture();
+    expect(isSeen()).toBe(true);
+    view.panMap(new Point(10, 0));
+    topic('A').box.setCenter(new Point(1300, 0));
+    view.followPicture();
+    expect(isSeen()).toBe(false);
+  });
+
   it('opens a large map in a small window without an empty half beside its first topic', () => {
     const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new RectF(60, 60, 300, 600) });
     topic('A').box.setCenter(new Point(2500, 0));

@@ -73,6 +73,8 @@ export class Viewport implements MapScreen {
   /** The middle for which the view was last set right. */
   #lastStart: PagePoint;
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
+  /** The view of a map that has been opened, which nobody has moved since. */
+  #opened: MatrixF | undefined;
   /** Where the view was before it made room for a text or a panel, and where that glide leads. */
   #away: { from: MatrixF; to: MatrixF } | undefined;
   /** There until something else is changed here. */
@@ -393,8 +395,15 @@ export class Viewport implements MapScreen {
   showOpened(): void {
     const { rect, count } = getMapRect(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
-    if (count === 0 || isWithin(seen, sight)) return;
-    this.setMatrix(matrixToOpen(this.#map, sight));
+    if (count > 0 && !isWithin(seen, sight)) this.setMatrix(matrixToOpen(this.#map, sight));
+    this.#opened = this.#matrix;
+  }
+
+  /** Topics grow with their pictures, which come later. Under somebody's hands the view stays. */
+  followPicture(): void {
+    const { stack, ports } = this.#map;
+    const isUntouched = this.#opened === this.#matrix && !stack.lastStep && !ports.settings.actionDown;
+    if (isUntouched) this.showOpened();
   }
 
   /** Shows the whole map. */

@@ -1,4 +1,5 @@
 import { bothNotes } from '../../foundation/bothNotes.ts';
+import { cleanHtml } from '../../foundation/cleanHtml.ts';
 import { clamp } from '../../foundation/numbers.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
@@ -14,8 +15,6 @@ const BOTH_WROTE = [
   'Somebody else has changed the same lines of this note while you were writing.',
   'It holds what both of you wrote.',
 ];
-const NO_EDITOR =
-  'The note can only be read: its editor could not be loaded. Open it again to try once more, or reload the page.';
 const NO_TOOLS =
   'The tools for notes could not be loaded. You can write without them; open the note again to try once more.';
 
@@ -25,25 +24,9 @@ const LONGEST_UNWRITTEN = 3000;
 const PAUSE_PER_WRITING = 50;
 const LONGEST_PAUSE = 15_000;
 
-/**
- * What cleans the HTML comes with the first note. Without it, the note shows as plain text, and may not be written. Answers
- * whether it may.
- */
-async function fill(element: HTMLElement, note: string): Promise<boolean> {
-  if (note === '') {
-    element.innerHTML = '<p><br></p>';
-    return true;
-  }
-  try {
-    const { cleanHtml } = await import('../../foundation/cleanHtml.ts');
-    element.innerHTML = cleanHtml(note);
-    return true;
-  } catch (error) {
-    console.error(error);
-    element.textContent = new DOMParser().parseFromString(note, 'text/html').body.textContent;
-    return false;
-  }
-}
+const fill = (element: HTMLElement, note: string) => {
+  element.innerHTML = note === '' ? '<p><br></p>' : cleanHtml(note);
+};
 
 /**
  * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes,
@@ -68,8 +51,6 @@ export class NotesPanel {
   private pause = LONGEST_UNWRITTEN;
   /** Where somebody was writing when a message came over the page, and the note was closed under it. */
   private left: CursorPlace | undefined;
-  /** Settles when the opened note shows, and takes what is typed if it may be written. */
-  ready: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly page: Page,
@@ -118,8 +99,7 @@ export class NotesPanel {
     this.begin();
     const text = make('div', 'note_text');
     text.tabIndex = 0;
-    const filled = fill(text, this.note);
-    this.ready = filled;
+    fill(text, this.note);
     this.holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
@@ -134,19 +114,18 @@ export class NotesPanel {
       this.editor = undefined;
       this.paper = undefined;
     });
-    const canWrite = filled.then((isWhole) => isWhole && isOpen && !this.editor && this.writeOn(text));
-    this.ready = canWrite;
+    this.writeOn(text);
     try {
       const { RichText, cursorIn } = await import('./richText.ts');
       if (isOpen) this.edit(RichText, this.isWriting ? cursorIn(text) : undefined);
     } catch (error) {
       console.error(error);
       text.ariaLabel = 'Note';
-      text.before(make('p', 'problem', (await canWrite) ? NO_TOOLS : NO_EDITOR));
+      text.before(make('p', 'problem', NO_TOOLS));
     }
   }
 
-  private writeOn(text: HTMLElement): true {
+  private writeOn(text: HTMLElement): void {
     text.contentEditable = 'true';
     this.paper = text;
     if (this.isForWriting) {
@@ -156,7 +135,6 @@ export class NotesPanel {
       getSelection()?.collapse(last, last.childNodes.length);
       text.focus({ preventScroll: true });
     }
-    return true;
   }
 
   /** On a phone the keyboard would cover what may only be read. */
@@ -183,7 +161,7 @@ export class NotesPanel {
 
   private load(): void {
     if (this.editor) this.editor.html = this.note;
-    else if (this.paper) void fill(this.paper, this.note);
+    else if (this.paper) fill(this.paper, this.note);
     this.begin();
   }
 

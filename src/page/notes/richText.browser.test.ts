@@ -133,6 +133,24 @@ test.each([
   ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
   ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
   [
+    'an empty item alone in a quotation',
+    '<p>One</p><blockquote><ul><li></li></ul></blockquote>',
+    '{Backspace}x',
+    '<p>One</p><blockquote><p>x</p></blockquote>',
+  ],
+  [
+    'the second of two empty lines in a quotation',
+    '<p>One</p><blockquote><p><br></p><p><br><br></p></blockquote>',
+    '{Backspace}x',
+    '<p>One</p><blockquote><p><br></p><p>x</p></blockquote>',
+  ],
+  [
+    'the first line of code, taken away',
+    '<pre>One\ntwo</pre>',
+    `${TOP}{Shift>}{End}{/Shift}{Delete}x`,
+    '<pre>x<br>two</pre>',
+  ],
+  [
     'a paragraph that becomes a list',
     '<p>One</p>',
     '{Control>}{Shift>}*{/Shift}{/Control}x',
@@ -270,6 +288,17 @@ test('text goes from right to left where one writes, also on the next lines, and
   expect(text()).toBe(after.replace('<p>', '<p dir="rtl">'));
   await press('direction');
   expect(text()).toBe(after.replaceAll(' dir="rtl"', ''));
+});
+
+test('a list that begins in a text from right to left goes on so, and so does what follows it', async () => {
+  write('<p dir="rtl">One</p>');
+  await press('ul');
+  await userEvent.keyboard('{Enter}{Enter}two');
+  const after = '<ul dir="rtl"><li>One</li></ul><p dir="rtl">two</p>';
+  expect(text()).toBe(after);
+  await press('undo');
+  await press('redo');
+  expect(text()).toBe(after);
 });
 
 /** Keyboards of phones name no keys. */

@@ -13,7 +13,7 @@ export function keepForLater(event: Event): void {
 const EDITS: Readonly<Record<string, string>> = {
   Backspace: 'delete',
   Delete: 'forwardDelete',
-  Enter: 'insertLineBreak',
+  Enter: 'insertParagraph',
 };
 
 /** Of a key that is sent again, the browser writes nothing by itself. */

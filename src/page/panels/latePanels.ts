@@ -59,11 +59,7 @@ export class LatePanels {
   }
 
   async #build(): Promise<void> {
-    const [{ buildLaterPanels }] = await Promise.all([
-      import('./laterPanels.ts'),
-      // A note that has a text already takes no letter before this is there. Without it, the note can be read, and says so.
-      import('../../foundation/cleanHtml.ts').catch(console.error),
-    ]);
+    const { buildLaterPanels } = await import('./laterPanels.ts');
     const { prepare, notes } = buildLaterPanels(this.page, this.panels, this.parts);
     this.panels.prepareBy(prepare);
     this.#notes = notes;
@@ -76,8 +72,6 @@ export class LatePanels {
       await this.load();
       progress.end();
       this.panels.openBy(opener);
-      // A note takes the keyboard a little later than other panels.
-      await this.#notes?.ready;
     } catch (error) {
       console.error(error);
       progress.end();

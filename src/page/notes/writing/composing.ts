@@ -20,4 +20,6 @@ export function finishWords({ e, editor: text }: Editor): void {
   };
   e.on('beforeCommand', finish);
   text.addEventListener('keydown', (event) => isComposing(event) || finish(), true);
+  // Some keyboards begin a new line without a key.
+  text.addEventListener('beforeinput', ({ inputType }) => inputType === 'insertParagraph' && finish(), true);
 }

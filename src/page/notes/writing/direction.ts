@@ -22,8 +22,28 @@ function turn(editor: Editor): void {
   }
 }
 
+/** What comes of such a text goes on so: a list, say, and the paragraph behind it. */
+function keepDirection(editor: Editor): void {
+  const { e, editor: text } = editor;
+  let before: ReadonlySet<Element> | undefined;
+  const begin = (command?: unknown) => {
+    // They bring back all blocks as they were.
+    const isHistory = command === 'undo' || command === 'redo';
+    before = !isHistory && isFromRight(editor) ? new Set(text.children) : undefined;
+  };
+  const end = () => {
+    if (!before) return;
+    for (const block of text.children as HTMLCollectionOf<HTMLElement>) {
+      if (!before.has(block)) block.dir = 'rtl';
+    }
+  };
+  e.on('beforeCommand beforeEnter', begin);
+  e.on('afterCommand afterEnter', end);
+}
+
 export function bindDirection(editor: Editor): void {
   const { e, o } = editor;
+  keepDirection(editor);
   e.on('beforeCommand', (command: string) => {
     // Tab sets a line in from where it begins.
     if (/^(in|out)dent$/.test(command)) o.direction = isFromRight(editor) ? 'rtl' : '';

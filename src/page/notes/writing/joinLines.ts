@@ -3,7 +3,7 @@ import { make } from '../../dom.ts';
 import { type Editor, withoutMarks } from './borrowedEditor.ts';
 import { isEmpty, LINES } from './insert.ts';
 import { BLOCKS } from './nesting.ts';
-import { cellAround, drop, isInLine, lineAround, takeAway, wordsBeside } from './takeAway.ts';
+import { cellAround, drop, holdOpen, isInLine, lineAround, takeAway, wordsBeside } from './takeAway.ts';
 
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
 
@@ -26,6 +26,7 @@ function clearLines(editor: Editor): boolean {
 function takeSign({ s }: Editor, item: Element): void {
   const blocks = [...item.children].filter((child) => child.matches(BLOCKS));
   const line = make('p', '', ...[...item.childNodes].filter((node) => !blocks.includes(node as Element)));
+  holdOpen(line);
   item.parentElement?.before(line, ...blocks);
   drop(item);
   s.setCursorIn(line, true);
@@ -38,12 +39,12 @@ const isLeaf = (node: Node) =>
     : /^(BR|HR|IMG)$/.test(node.nodeName);
 
 /** What follows the cursor or stands before it, beyond these words. */
-function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Range): Node | null {
+function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Range): ChildNode | null {
   const parts = document.createTreeWalker(text, NodeFilter.SHOW_ALL, (node) =>
     isLeaf(node) && !words?.intersectsNode(node) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP,
   );
   parts.currentNode = cursor;
-  return isBack ? parts.previousNode() : parts.nextNode();
+  return (isBack ? parts.previousNode() : parts.nextNode()) as ChildNode | null;
 }
 
 /** A break at the end only holds its line open. */
@@ -59,13 +60,15 @@ function isApart(cursor: Node, part: Node, isBack: boolean): boolean {
   return !isBack && !!quotation && !quotation.contains(cursor) && !!cursor.parentElement?.closest('li');
 }
 
-/** Where no letter is left beside the cursor, a ruler goes, or the next line joins. */
+/** Where no letter is left beside the cursor, a break or a ruler goes, or the next line joins. */
 function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
   const { editor: text, s } = editor;
   const line = lineAround(text, cursor);
   const words = line && wordsBeside(line, cursor, isBack);
-  if (words && !isOver(words, isBack)) return undefined;
-  const part = partBeside(text, cursor, isBack, words);
+  const isEdge = !words || isOver(words, isBack);
+  const part = partBeside(text, cursor, isBack, isEdge ? words : undefined);
+  // Of a line that holds breaks alone, the borrowed editor would take all.
+  if (!isEdge && part?.nodeName !== 'BR') return undefined;
   const isEnd = !part || isApart(cursor, part, isBack);
   const { range } = s;
   range.setStartBefore(cursor);
@@ -73,7 +76,8 @@ function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefin
   // The borrowed editor would take it out later, maybe with words that have joined it.
   cursor.remove();
   s.selectRange(range);
-  if (isBack && line?.matches('li:first-child')) takeSign(editor, line);
+  if (!isEdge) part?.remove();
+  else if (isBack && line?.matches('li:first-child')) takeSign(editor, line);
   else if (isEnd) return true;
   else if (part instanceof HTMLHRElement) part.remove();
   else {

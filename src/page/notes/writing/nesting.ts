@@ -98,8 +98,10 @@ function makeLine(paragraph: Element): void {
 const losesLine = ({ firstChild }: Element) => firstChild instanceof Text && firstChild.data.startsWith('\n');
 
 function keepLine(code: Element): void {
-  (code.firstChild as Text).deleteData(0, 1);
-  code.prepend(make('br'));
+  // The cursor may stand before it.
+  const line = [...code.childNodes].find((node) => node instanceof Text && node.data !== '') as Text;
+  line.deleteData(0, 1);
+  line.before(make('br'));
 }
 
 /** The line breaks between rows and cells would count as words that are selected. */
