@@ -14,7 +14,7 @@ import { exactText } from './exactPlaces.ts';
 import { inverseOf } from './inversion.ts';
 import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
-import { applyMethod } from './itemMethods.ts';
+import { applyMethod, DELETES } from './itemMethods.ts';
 import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
@@ -55,8 +55,11 @@ export class Materializer {
   #applyActions(record: TRMain, mode: UndoRedoEnum): IMapItem[] {
     const replay = new Replay(this.map);
     const touched: IMapItem[] = [];
+    const isOwn = mode !== UndoRedoEnum.replay;
+    const staying = isOwn ? this.#stayingAfter(record) : undefined;
     for (const action of record.actions) {
-      if (mode !== UndoRedoEnum.replay && this.#isLeftToOthers(action)) continue;
+      if (staying && action.itemGuid === staying) continue;
+      if (isOwn && this.#isLeftToOthers(action)) continue;
       const item = this.#applyAction(action, replay);
       if (!item) continue;
       stampItem(item, record, action, this.channel());
@@ -70,6 +73,15 @@ export class Materializer {
   showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
     return this.map.journal.during(kind, CAUSES[mode], work);
+  }
+
+  /** The one item that the record would delete, had others not worked there. It stays whole, with the colour of its branch. */
+  #stayingAfter({ actions }: TRMain): GuidD | undefined {
+    const [deletion, ...more] = actions.filter(
+      (action) => isMethod(action) && DELETES.has(action.alias ?? 0),
+    );
+    const isStaying = deletion && more.length === 0 && this.#isLeftToOthers(deletion);
+    return isStaying ? deletion.itemGuid : undefined;
   }
 
   #isLeftToOthers(action: TRAction): boolean {

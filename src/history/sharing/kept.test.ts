@@ -116,6 +116,21 @@ test.each(Object.entries(WORK))('a new topic stays when somebody else has given 
   expect(seen(party)).toEqual(after);
 });
 
+test('a main topic that stays keeps the colour of its branch, and nobody reads that it was deleted', () => {
+  const { party, ada, ben } = meet({ ...mapOf('C\n  A\n  B'), hasRainbowStyle: true });
+  const id = make(ada, 'C', 'new');
+  party.settle();
+  const theirs = topicOf(ben, id);
+  const color = theirs.lineColor.getValue();
+  make(ben, theirs, 'by Ben');
+  party.settle();
+  take('undo', 2, party, ada);
+  for (const guest of [ada, ben]) {
+    const { lineColor, lastUserAction } = topicOf(guest, id);
+    expect([lineColor.getValue(), lastUserAction]).toEqual([color, 'text']);
+  }
+});
+
 test.each(Object.entries(WORK))(
   'a deletion is redone unless somebody else has added a %s since',
   (_, work) => {
@@ -180,6 +195,19 @@ test('a text stays that somebody else has written between two of one’s own, wh
   expect(seen(party)).toContain('by Ben on A');
   take('redo', 2, party, ada);
   expect(seen(party)).toContain('second on A');
+});
+
+test('only what was pasted is said to be pasted, not what stands beside it', () => {
+  const { party, ada, ben } = meet();
+  const beside = make(ada, 'B', 'new');
+  party.settle();
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  party.settle();
+  const words = [ben.opened.topic('A').guID, beside].map((id) => topicOf(ben, id).lastUserAction);
+  expect(words).toEqual(['pasted', 'text']);
 });
 
 test('a branch that was cut and pasted goes home with all that others have put there since', () => {

@@ -4,6 +4,9 @@ import { lastUserAction } from '../../model/properties/edits.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
+/** These tell of a topic's subtopics or siblings, not of the topic itself. */
+const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.above]);
+
 /** Lets each item show who has just changed it, and how. */
 export function stamp(
   things: readonly Thing[],
@@ -14,8 +17,7 @@ export function stamp(
   const last = new Map<GuidD, SharedValue>();
   for (const thing of things) {
     const value = values.get(thing);
-    // That tells of the subtopics, not of the topic itself.
-    if (!value || thing.aspect === ASPECT.subtopics) continue;
+    if (!value || ABOUT_OTHERS.has(thing.aspect)) continue;
     if (value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
   }
   for (const [id, { page, kind }] of last) {

@@ -149,6 +149,21 @@ test("what others write into an open note is kept beside one's own words, and mo
   expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });
 
+test('whoever has put the cursor somewhere in a note goes on there, whatever others write meanwhile', async () => {
+  core.values.notes = '<p>One</p><p>Two</p><p>Three</p>';
+  await openNote();
+  const receive = (note: string) => {
+    core.values.notes = note;
+    frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  };
+  await userEvent.keyboard('{ArrowUp}{Home}');
+  receive('<p>Zero</p><p>One</p><p>Two</p><p>Three</p>');
+  receive('<p>Zero</p><p>One</p><p>Two</p><p>Three and four</p>');
+  await userEvent.keyboard('and ');
+  const lines = [...(text()?.children ?? [])].map((line) => line.textContent);
+  expect(lines).toEqual(['Zero', 'One', 'and Two', 'Three and four']);
+});
+
 test('what others have taken out of an open note stays away, and nobody needs to be told', async () => {
   core.values.notes = '<html><body><p>Old</p><p>Plan</p><p>One</p></body></html>';
   await openNote();

@@ -6,7 +6,14 @@ import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
-import { type CursorPlace, placeIn, rangeAt, selectedIn } from './writing/cursorPlace.ts';
+import {
+  type CursorPlace,
+  linesIn,
+  placeAmong,
+  placeIn,
+  rangeAt,
+  selectedIn,
+} from './writing/cursorPlace.ts';
 import { bindDirection } from './writing/direction.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
@@ -92,12 +99,18 @@ export class RichText {
 
   /** Undo ends here. */
   set html(html: string) {
-    const isWriting = document.activeElement === this.editor.editor;
+    const { editor } = this.editor;
+    const isWriting = document.activeElement === editor;
+    const { cursor } = this;
+    const before = linesIn(editor);
     this.editor.value = html;
     this.pictures.leaveAll();
     this.history.clear();
+    if (!isWriting) return;
+    const place = cursor && placeAmong(cursor, before, linesIn(editor));
     // Otherwise the next letter would stand before the note.
-    if (isWriting) this.focusEnd();
+    if (place) this.focusAt(place);
+    else this.focusEnd();
   }
 
   /** Also the form of a link or a picture, which would be lost with the panel. */

@@ -56,6 +56,25 @@ export function rangeAt(text: Node, place: CursorPlace): Range {
   return range;
 }
 
+/** The words of each line, as places count lines. */
+export const linesIn = (text: Node): string[] =>
+  [...text.childNodes].filter((node) => !isNothing(node)).map((node) => withoutMarks(node.textContent ?? ''));
+
+/**
+ * Where the cursor stands once others have changed the lines: still in its own one, also where there are more or fewer above it.
+ * None at the end of the last line, which may have grown.
+ */
+export function placeAmong(
+  [line = 0, ...inside]: CursorPlace,
+  before: readonly string[],
+  now: readonly string[],
+): CursorPlace | undefined {
+  const isAtEnd = line >= before.length - 1 && (inside.at(-1) ?? 0) >= (before[line]?.length ?? 0);
+  if (isAtEnd) return undefined;
+  const isSameAbove = before.slice(0, line).every((words, index) => words === now[index]);
+  return [isSameAbove ? line : Math.max(line + now.length - before.length, 0), ...inside];
+}
+
 export function selectedIn(text: Node): Selected | undefined {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
   const from = anchorNode && placeIn(text, anchorNode, anchorOffset ?? 0);
