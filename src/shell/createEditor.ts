@@ -132,7 +132,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       speaker.follow(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
-      view.viewportOf(map).showOpened();
+      const screen = view.viewportOf(map);
+      // The tools that the page shows only now may cover the middle.
+      screen.keepMiddle();
+      screen.showOpened();
       ports.frames.animation.maybeFlushOnGoingAnimation();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
