@@ -105,6 +105,15 @@ export class SharedDocument {
     });
   }
 
+  /** Calls back with how many bytes have been written so far, here and by others. */
+  onGrowth(listener: (bytes: number) => void): void {
+    let bytes = 0;
+    this.doc.on('update', ({ length }: Uint8Array) => {
+      bytes += length;
+      listener(bytes);
+    });
+  }
+
   take(update: Uint8Array): void {
     applyUpdate(this.doc, update);
   }

@@ -106,6 +106,10 @@ export class SharingSession implements Session {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
+    // For hosts and other programs that watch over the editor.
+    this.#document.onGrowth((bytes) => {
+      map.ports.settings.debugs[2] = String(bytes);
+    });
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#leftBehind?.giveWay(values);
