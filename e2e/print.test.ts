@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap } from './testing/editor.ts';
+import { call, openNewMap, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -53,6 +53,22 @@ test('the print stays as it is when the mouse moves while the browser prepares i
   await call(page, 'render');
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   expect((await page.screenshot()).equals(sheet)).toBe(true);
+});
+
+test('what is still being typed is printed, and typing goes on', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('half');
+  const whileTyping = await print(page);
+  await page.keyboard.press('Enter');
+  expect((await print(page)) === whileTyping).toBe(true);
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('next');
+  await print(page);
+  await page.keyboard.type(' one');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'half', 'next one']);
 });
 
 test('all of the map is printed during a replay, too, and in 3D', async () => {

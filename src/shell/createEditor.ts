@@ -234,12 +234,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.isInRoom;
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   const handover = createHandover({ settings, view, frontEnd, hands });
-  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
-  document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) return;
+  const bringTypedToMap = () => {
     frontEnd.onBackendEvent('doHandIn', null);
     if (handover.isTyping) handover.takeUp(handover.putDown());
-  });
+  };
+  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
+  document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
+  view.beforePrint = bringTypedToMap;
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();

@@ -41,6 +41,8 @@ export interface MapViewParts {
 /** Shows the active map in the window. There is one view for the page, whatever map is open. */
 export class MindMapView {
   readonly toolTip = new ToolTip(() => this.#map?.ports.frames.needsRenderOfView());
+  /** Called before the map is drawn for paper. */
+  beforePrint: () => void = () => {};
 
   readonly #parts: MapViewParts;
   readonly #surface: Surface;
@@ -71,6 +73,7 @@ export class MindMapView {
       if (document.hidden) this.#items.release();
     });
     window.addEventListener('beforeprint', () => {
+      this.beforePrint();
       // Not all browsers have told of the end of the last print.
       this.#sheet?.remove();
       this.#sheet = this.#map && drawSheet(this.#map);
