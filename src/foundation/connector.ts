@@ -1,15 +1,24 @@
 // The route of a relationship drawn in level and upright runs. The control points that the user drags decide
-// on which side the line leaves each item and how far it runs before it turns.
+// on which side the line leaves each item and how far it runs before it turns. Other programs that lead lines themselves
+// have `exitOf` for each end, and `closify` for both.
 
 import type { Bezier } from './bezier.ts';
 import { Point } from './point.ts';
 
-type Direction = 'right' | 'down' | 'left' | 'up';
+/** Which way a line leaves an item, as seen on the screen. */
+export enum VectorDirectionEnum {
+  right = 1,
+  down = 2,
+  left = 3,
+  up = 4,
+}
+
+const { right, down, left, up } = VectorDirectionEnum;
 
 /** Where the first run from an end stops, and which way it goes. */
-interface Exit {
+export interface Exit {
   point: Point;
-  direction: Direction;
+  direction: VectorDirectionEnum;
 }
 
 /** Parallel runs this close merge into one. */
@@ -20,19 +29,19 @@ export function areClose(d1: number, d2: number): boolean {
 }
 
 /** `yaspect` is the height of the item's box by its width: the slope that parts sideways from upright exits. */
-function exitOf(root: Point, control: Point, yaspect: number): Exit {
+export function exitOf(root: Point, control: Point, yaspect: number): Exit {
   const dx = control.x - root.x;
   const dy = control.y - root.y;
   if (Math.abs(dy) / Math.abs(dx) < yaspect) {
-    return { point: new Point(control.x, root.y), direction: dx > 0 ? 'right' : 'left' };
+    return { point: new Point(control.x, root.y), direction: dx > 0 ? right : left };
   }
-  return { point: new Point(root.x, control.y), direction: dy > 0 ? 'down' : 'up' };
+  return { point: new Point(root.x, control.y), direction: dy > 0 ? down : up };
 }
 
-const isSideways = ({ direction }: Exit) => direction === 'left' || direction === 'right';
+const isSideways = ({ direction }: Exit) => direction === left || direction === right;
 
 /** Brings a parallel run at the end that is close to the one at the start onto its line; changes both points. */
-function closify(start: Exit, exit: Exit, end: Point): void {
+export function closify(start: Exit, exit: Exit, end: Point): void {
   if (isSideways(start) !== isSideways(exit)) return;
   const axis = isSideways(start) ? 'y' : 'x';
   const line = start.point[axis];
@@ -65,30 +74,30 @@ export function normalPoint(bezier: Bezier, cp: number, yaspect: number): Point 
  */
 type Turn = 'level' | 'upright' | 'acrossLevel' | 'acrossUpright';
 
-const TURNS: Record<Direction, Record<Direction, (a: Point, b: Point) => Turn>> = {
-  right: {
-    right: (a, b) => (a.x > b.x ? 'upright' : 'level'),
-    left: (a, b) => (a.x > b.x ? 'acrossLevel' : 'level'),
-    up: (a, b) => (a.x > b.x || (a.x < b.x && a.y > b.y) ? 'upright' : 'level'),
-    down: (a, b) => (a.x > b.x || (a.x < b.x && a.y < b.y) ? 'upright' : 'level'),
+const TURNS: Record<VectorDirectionEnum, Record<VectorDirectionEnum, (a: Point, b: Point) => Turn>> = {
+  [right]: {
+    [right]: (a, b) => (a.x > b.x ? 'upright' : 'level'),
+    [left]: (a, b) => (a.x > b.x ? 'acrossLevel' : 'level'),
+    [up]: (a, b) => (a.x > b.x || (a.x < b.x && a.y > b.y) ? 'upright' : 'level'),
+    [down]: (a, b) => (a.x > b.x || (a.x < b.x && a.y < b.y) ? 'upright' : 'level'),
   },
-  left: {
-    right: (a, b) => (a.x > b.x ? 'level' : 'acrossLevel'),
-    left: (a, b) => (a.x > b.x ? 'level' : 'upright'),
-    up: (a, b) => (a.x > b.x && a.y <= b.y ? 'level' : 'upright'),
-    down: (a, b) => (a.x > b.x && a.y >= b.y ? 'level' : 'upright'),
+  [left]: {
+    [right]: (a, b) => (a.x > b.x ? 'level' : 'acrossLevel'),
+    [left]: (a, b) => (a.x > b.x ? 'level' : 'upright'),
+    [up]: (a, b) => (a.x > b.x && a.y <= b.y ? 'level' : 'upright'),
+    [down]: (a, b) => (a.x > b.x && a.y >= b.y ? 'level' : 'upright'),
   },
-  up: {
-    right: (a, b) => (a.x > b.x && a.y >= b.y ? 'upright' : 'level'),
-    left: (a, b) => (a.x > b.x || (a.x < b.x && a.y < b.y) ? 'level' : 'upright'),
-    up: (a, b) => (a.y > b.y ? 'upright' : 'level'),
-    down: (a, b) => (a.y > b.y ? 'upright' : 'acrossUpright'),
+  [up]: {
+    [right]: (a, b) => (a.x > b.x && a.y >= b.y ? 'upright' : 'level'),
+    [left]: (a, b) => (a.x > b.x || (a.x < b.x && a.y < b.y) ? 'level' : 'upright'),
+    [up]: (a, b) => (a.y > b.y ? 'upright' : 'level'),
+    [down]: (a, b) => (a.y > b.y ? 'upright' : 'acrossUpright'),
   },
-  down: {
-    right: (a, b) => (a.x > b.x && a.y <= b.y ? 'upright' : 'level'),
-    left: (a, b) => (a.x > b.x || (a.x < b.x && a.y > b.y) ? 'level' : 'upright'),
-    up: (a, b) => (a.y > b.y ? 'acrossUpright' : 'upright'),
-    down: (a, b) => (a.y > b.y ? 'level' : 'upright'),
+  [down]: {
+    [right]: (a, b) => (a.x > b.x && a.y <= b.y ? 'upright' : 'level'),
+    [left]: (a, b) => (a.x > b.x || (a.x < b.x && a.y > b.y) ? 'level' : 'upright'),
+    [up]: (a, b) => (a.y > b.y ? 'acrossUpright' : 'upright'),
+    [down]: (a, b) => (a.y > b.y ? 'level' : 'upright'),
   },
 };
 

@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest';
-import { Grid } from './grid.ts';
+import {
+  alignPositionsX,
+  alignPositionsY,
+  Grid,
+  getInvert,
+  newGrid,
+  setPositionsX,
+  setPositionsY,
+} from './grid.ts';
+import { Size } from './point.ts';
 import { RectF } from './rect.ts';
 import { Thickness } from './thickness.ts';
 
@@ -22,4 +31,21 @@ it('gives empty cells no room', () => {
   const grid = [[], [], [undefined, new RectF(0, 0, 7, 8)], []];
   expect(Grid.getSizeAndSetPositions(grid, new Thickness(5)).toString()).toBe('7,8');
   expect(grid[2]?.[1]?.toString()).toBe('5,5:12,13');
+});
+
+it('gives the same places step by step', () => {
+  const filled = () => {
+    const grid = newGrid(3, 2);
+    const sizes = ['10,5', '20,8', '30,4', '6,6', '0,0', '7,9'].map(Size.parse);
+    for (const [i, cell] of grid.flat().entries()) cell.setSize(sizes[i] ?? Size.empty);
+    return grid;
+  };
+  const [atOnce, grid] = [filled(), filled()];
+  Grid.getSizeAndSetPositions(atOnce, new Thickness(1, 2, 0, 0));
+  const rows = getInvert(grid);
+  setPositionsX(grid, 1);
+  setPositionsY(rows, 2);
+  alignPositionsX(grid);
+  alignPositionsY(rows);
+  expect(grid).toEqual(atOnce);
 });

@@ -1,5 +1,5 @@
 import { Size } from './point.ts';
-import type { RectF } from './rect.ts';
+import { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 
 /** Columns of cells: `grid[column][row]`. An empty cell takes no room, and a column ends after its last other one. */
@@ -34,3 +34,43 @@ export const Grid = {
     return new Size(width, height);
   },
 };
+
+// The same step by step, for other programs that lay out cells of their own. What is done to columns along x is done along y to
+// the rows that `getInvert` gives.
+
+export const newGrid = (columns: number, rows: number): RectF[][] =>
+  Array.from({ length: columns }, () => Array.from({ length: rows }, () => new RectF()));
+
+/** The same cells by rows, as many as the first column has. */
+export const getInvert = (grid: GridCells): GridCells =>
+  Array.from(grid[0] ?? [], (_, row) => grid.map((column) => column[row]));
+
+type Length = 'width' | 'height';
+
+const longest = (line: GridCells[number], length: Length): number =>
+  line.reduce((most, cell) => Math.max(most, cell?.[length] ?? 0), 0);
+
+function setPositions(lines: GridCells, start: number, axis: 'x' | 'y', length: Length): void {
+  let place = start;
+  for (const line of lines) {
+    for (const cell of line) if (cell) cell[axis] += place;
+    place += longest(line, length);
+  }
+}
+
+function alignPositions(lines: GridCells, axis: 'x' | 'y', length: Length): void {
+  for (const line of lines) {
+    const most = longest(line, length);
+    for (const cell of line) if (cell) cell[axis] += (most - cell[length]) / 2;
+  }
+}
+
+/** Moves each column behind the one before it. */
+export const setPositionsX = (grid: GridCells, startX: number): void =>
+  setPositions(grid, startX, 'x', 'width');
+export const setPositionsY = (invertGrid: GridCells, startY: number): void =>
+  setPositions(invertGrid, startY, 'y', 'height');
+
+/** Moves each cell to the middle of its column. */
+export const alignPositionsX = (grid: GridCells): void => alignPositions(grid, 'x', 'width');
+export const alignPositionsY = (invertGrid: GridCells): void => alignPositions(invertGrid, 'y', 'height');

@@ -268,13 +268,18 @@ export interface Ellipse {
 }
 
 const SIDES = { top: [0, -1], right: [1, 0], bottom: [0, 1], left: [-1, 0] } as const;
-type Side = keyof typeof SIDES;
+export type Side = keyof typeof SIDES;
 
 /** How long the handles of a cubic quarter circle are, in radii. */
 const HANDLE = 0.5522848;
 
 /** Adds quarter arcs from side to neighbouring side of an ellipse; the path stands at the first of them. */
-export function arcTo(path: BBPath, { x, y, r1, r2 }: Ellipse, from: Side, ...sides: Side[]): BBPath {
+export function arcTo<P extends Pick<PathTarget, 'bezierCurveTo'>>(
+  path: P,
+  { x, y, r1, r2 }: Ellipse,
+  from: Side,
+  ...sides: Side[]
+): P {
   let [ux, uy] = SIDES[from];
   for (const side of sides) {
     const [vx, vy] = SIDES[side];

@@ -26,6 +26,14 @@ import { idOfParent } from './reparent.ts';
 const { floating, sibling, child, callout } = PUserWantedTopicType;
 const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
 
+const TYPES: { readonly [K in PUserWantedTopicType]?: ETopicType } = {
+  [floating]: floatingElement,
+  [callout]: calloutElement,
+};
+
+/** What a topic is that a user asks for, unless it comes to hang where only another kind can. */
+export const toETopicType = (kind: PUserWantedTopicType): ETopicType => TYPES[kind] ?? topicElement;
+
 /**
  * A topic beside or on the last selected item; of several selected ones each gets its own, and the last is answered.
  * Nothing when nothing is selected.
@@ -110,7 +118,7 @@ function createMultiTopics(
   kind: PUserWantedTopicType,
 ): PTopic | null {
   return edit(map, TRMainNameEnum.method_Create_MultiTopics, (step) => {
-    const topicType = kind === callout ? calloutElement : topicElement;
+    const topicType = toETopicType(kind);
     const topics = hosts.map((host) => {
       const topic = new PTopic(map, { topicType }, host);
       afterTopicCreated(topic);

@@ -8,8 +8,8 @@ import { branchOf } from '../walks.ts';
 
 const { centralElement, floatingElement } = ETopicType;
 
-/** Main topics start a branch, those of callouts don't. */
-export function startsSpectrum({ level, grandpaType }: PTopic): boolean {
+/** Main topics start a branch, those of callouts don't. Other programs also ask it of a place that a topic has left. */
+export function startsSpectrum({ level, grandpaType }: Pick<PTopic, 'level' | 'grandpaType'>): boolean {
   return level === 1 && (grandpaType === centralElement || grandpaType === floatingElement);
 }
 

@@ -2,9 +2,16 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { EMapElementType, ETopicType } from '../../properties/enums.ts';
 import { FONT_CELLS } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
-import type { DMapStyle, DTopicStyle } from '../../records/styleRecords.ts';
+import type { DFont } from '../../records/smallRecords.ts';
+import type {
+  DBoundaryStyle,
+  DMapStyle,
+  DRelationshipStyle,
+  DTopicStyle,
+} from '../../records/styleRecords.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PRelationship } from '../items/relationship.ts';
+import type { PFont } from '../items/textParts.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 
@@ -38,9 +45,9 @@ export function exportMapStyle(map: PMapDocument): DMapStyle {
     ...shown(map, ['bgColor', 'bgImage', 'bgimageTransparency', 'bgImagePlacement', 'zoomLevel']),
     hasRainbowStyle: map.hasRainbowStyle.getValue(),
     relationshipStyle: relationship
-      ? relationshipStyleOf(relationship)
+      ? toRelationshipStyle(relationship)
       : map.mapStyles.relationshipStyle.getDB(),
-    boundaryStyle: boundary ? boundaryStyleOf(boundary) : map.mapStyles.boundaryStyle.getDB(),
+    boundaryStyle: boundary ? toBoundaryStyle(boundary) : map.mapStyles.boundaryStyle.getDB(),
     topicStyles: [
       ...branchStyles(map.central, centralElement),
       ...branchStyles(map.floats[0], floatingElement),
@@ -49,7 +56,9 @@ export function exportMapStyle(map: PMapDocument): DMapStyle {
   };
 }
 
-const relationshipStyleOf = (relationship: PRelationship) => ({
+// Each also by itself, for hosts and other programs that put styles together.
+
+export const toRelationshipStyle = (relationship: PRelationship): DRelationshipStyle => ({
   guid: GuidD.create(),
   elementType: EMapElementType.relationshipMapElement,
   name: 'RelationshipStyle',
@@ -57,31 +66,32 @@ const relationshipStyleOf = (relationship: PRelationship) => ({
   ...shown(relationship, ['ref1PointShape', 'ref2PointShape']),
 });
 
-const boundaryStyleOf = (boundary: PBoundary) => ({
+export const toBoundaryStyle = (boundary: PBoundary): DBoundaryStyle => ({
   guid: GuidD.create(),
   elementType: EMapElementType.boundaryMapElement,
   name: 'BoundaryStyle',
   ...shown(boundary, ['boundaryShape', 'fillColor', 'lineColor', 'linePattern', 'lineWidth']),
 });
 
+export const toTopicStyle = (topic: PTopic, topicType: ETopicType, level: number): DTopicStyle => ({
+  guid: GuidD.create(),
+  elementType: EMapElementType.topicMapElement,
+  name: 'TopicStyle',
+  topicType,
+  level,
+  ...shown(topic, ['iconPosition', 'imagePosition', 'iconAlignment', 'imageAlignment', 'textAlignment']),
+  ...shown(topic, ['fillColor', 'lineColor', 'lineWidth', 'linePattern', 'fontColor', 'text', 'shape']),
+  ...shown(topic, ['tieWidth', 'tieShape']),
+  font: toFontStyle(topic.font),
+});
+
+export const toFontStyle = (font: PFont): DFont => ({ guid: GuidD.create(), ...shown(font, FONT_CELLS) });
+
 /** The entries of a kind of branch, from a topic down along the first subtopics. */
 function branchStyles(root: PTopic | null | undefined, topicType: ETopicType): DTopicStyle[] {
   const entries: DTopicStyle[] = [];
   for (let topic = root; topic && entries.length <= DEEPEST_LEVEL; topic = topic.children[0]) {
-    entries.push({ ...topicStyleOf(topic), topicType, level: entries.length });
+    entries.push(toTopicStyle(topic, topicType, entries.length));
   }
   return entries;
 }
-
-const topicStyleOf = (topic: PTopic): DTopicStyle => ({
-  guid: GuidD.create(),
-  elementType: EMapElementType.topicMapElement,
-  name: 'TopicStyle',
-  ...shown(topic, ['iconPosition', 'imagePosition', 'iconAlignment', 'imageAlignment', 'textAlignment']),
-  ...shown(topic, ['fillColor', 'lineColor', 'lineWidth', 'linePattern', 'fontColor', 'text', 'shape']),
-  ...shown(topic, ['tieWidth', 'tieShape']),
-  font: {
-    guid: GuidD.create(),
-    ...shown(topic.font, FONT_CELLS),
-  },
-});
