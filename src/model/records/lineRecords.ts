@@ -3,7 +3,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS, RELATIONSHIP_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
 import { child, guid, guidList, membersOf, startingAs } from './members.ts';
-import { schemaOf } from './schema.ts';
+import { COPIED_FROM, type IDCopy, schemaOf } from './schema.ts';
 import { type DFont, fontSchema } from './smallRecords.ts';
 
 /** A relationship's label. */
@@ -17,11 +17,12 @@ const textNodeSchema = schemaOf<DTextNode>('textNode', {
 });
 
 /** Its ends `ref1Id` and `ref2Id` are topics, boundaries or other relationships. */
-export interface DRelationship extends ValuesOf<typeof RELATIONSHIP_FIELDS> {
+export interface DRelationship extends ValuesOf<typeof RELATIONSHIP_FIELDS>, IDCopy {
   textNode?: DTextNode | undefined;
 }
 
 export const relationshipSchema = schemaOf<DRelationship>('relationship', {
+  ...COPIED_FROM,
   ...membersOf(RELATIONSHIP_FIELDS),
   ref1Id: startingAs(guid, GuidD.empty),
   ref2Id: startingAs(guid, GuidD.empty),
@@ -33,12 +34,13 @@ export function ref12Empty({ ref1Id, ref2Id }: DRelationship): boolean {
   return ref1Id === GuidD.empty || ref2Id === GuidD.empty;
 }
 
-export interface DBoundary extends ValuesOf<typeof BOUNDARY_FIELDS> {
+export interface DBoundary extends ValuesOf<typeof BOUNDARY_FIELDS>, IDCopy {
   /** The topics that it encloses: one, or siblings. */
   parents: GuidD[];
 }
 
 export const boundarySchema = schemaOf<DBoundary>('boundary', {
+  ...COPIED_FROM,
   ...membersOf(BOUNDARY_FIELDS),
   parents: guidList,
 });

@@ -2,6 +2,7 @@
  * A record is a plain object; its schema says, member after member, how it is written and read. Everything here
  * works for any schema: new records, JSON, XML and copies.
  */
+import type { GuidD } from '../../foundation/guid.ts';
 import {
   attributeText,
   documentText,
@@ -33,6 +34,15 @@ export interface Schema<T> {
   /** Ties the schema to the type of its records; never present. */
   readonly recordType?: T;
 }
+
+/** For other programs that take copied items: which item a record was copied from. It is not stored, and copies of the record lack it. */
+export interface IDCopy {
+  oGuid?: GuidD | undefined;
+}
+
+export const COPIED_FROM: { readonly oGuid: Member<GuidD | undefined> } = {
+  oGuid: { initial: () => undefined },
+};
 
 type MembersOf<T> = { [K in keyof T]-?: Member<T[K]> };
 

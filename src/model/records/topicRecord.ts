@@ -2,7 +2,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
 import { always, child, guid, guidList, listOf, membersOf, startingAs, wholeNumber } from './members.ts';
-import { type Member, schemaOf } from './schema.ts';
+import { COPIED_FROM, type IDCopy, type Member, schemaOf } from './schema.ts';
 import {
   customPropertySchema,
   type DCustomProperty,
@@ -13,7 +13,7 @@ import {
 } from './smallRecords.ts';
 
 /** A topic of any kind. `refId` names the topic, relationship or boundary that carries it. */
-export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS> {
+export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS>, IDCopy {
   /** Depth in its tree when the record was made: 0 for central topics, floating topics and callouts. */
   _level: number;
   /** Where other programs put the topic among its siblings. It goes with the record, but is never stored. Absent means 0. */
@@ -36,6 +36,7 @@ const level: Member<number> = {
 export const topicSchema = schemaOf<DTopic>('topic', {
   _level: level,
   _index: { initial: () => undefined },
+  ...COPIED_FROM,
   ...membersOf(TOPIC_FIELDS),
   refId: startingAs(guid, GuidD.empty),
   font: child(fontSchema),

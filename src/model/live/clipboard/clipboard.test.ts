@@ -35,6 +35,16 @@ test('content travels as XML', () => {
   expect(back?.icons.length).toBe(2);
 });
 
+test('copied records tell which item each was copied from, as long as they are not stored', () => {
+  const { map, topic } = openTestMap('C\n  A\n    B');
+  select(map, 'A');
+  const data = copyOf(map);
+  const originals = (from: ClipboardData | null) =>
+    from?.topicStartingData[0]?.items.map(({ record }) => record.oGuid);
+  expect(originals(data)).toEqual([topic('A').guID, topic('B').guID]);
+  expect(originals(read(clipboardToXml(data)))).toEqual([undefined, undefined]);
+});
+
 test('only content of this editor is read', () => {
   const xml = clipboardToXml(newClipboardData({}));
   expect(xml).toMatch(

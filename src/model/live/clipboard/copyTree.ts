@@ -76,6 +76,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
     groupAt.set(item, index);
     const copy = records[row];
     if (!copy) return;
+    copy.record.oGuid = item.guID;
     members[index]?.items.push(item);
     members[index]?.records.push(copy);
   });

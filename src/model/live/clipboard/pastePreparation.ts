@@ -29,7 +29,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
   const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
   return items.map((item) => {
     // Whether it is seen depends on what it will hang on.
-    const fresh = { guid: ids.get(item.record.guid), visible: undefined };
+    const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
     if (item.kind === 'topic') {
       const { record } = item;
       const customProperties = record.customProperties.map((property) => ({
