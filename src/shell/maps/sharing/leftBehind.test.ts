@@ -79,6 +79,18 @@ test('a browser that is killed has lost what was taken out of its storage, which
   expect(await takeUp()).toEqual({ text: at(2, 'after') });
 });
 
+test('a page that is killed while it takes up what another one has left leaves it to the next', async () => {
+  const { disk, storage, open, takeUp, hide } = openBrowser();
+  open('first').note(new Map([['text', at(1, 'text')]]));
+  hide();
+  const write = vi.spyOn(disk ?? new FakeDisk(), 'change').mockReturnValue(new Promise(() => {}));
+  void open('killed').takeUp((left) => left);
+  await vi.waitFor(() => expect(write).toHaveBeenCalled());
+  write.mockRestore();
+  expect(Object.keys(storage ?? {})).not.toEqual([]);
+  expect(await takeUp()).toEqual({ text: at(1, 'text') });
+});
+
 test('thousands of values are kept, and each change writes little', async () => {
   const disk = new FakeDisk();
   const { open, takeUp } = openBrowser({ disk, storage: new Memory() });

@@ -118,9 +118,11 @@ export class LeftBehind {
       for (const written of pages.sort((a, b) => lastTimeIn(a) - lastTimeIn(b)))
         this.#unsent.keep(work(written));
       if (left.size === 0) return;
-      // In `localStorage`, both at once may not find room.
+      // This page may go at any moment, too.
+      const isKept = await this.#kept.write([...left.values()].flatMap(({ pieces }) => pieces));
       for (const page of left.keys()) this.browser.storage?.removeItem(page);
-      await this.#kept.write([...left.values()].flatMap(({ pieces }) => pieces));
+      // In `localStorage`, both at once may not have found room.
+      if (!isKept) this.#kept.writeAtOnce();
     } catch (error) {
       console.error('What other pages have left behind could not be read:', error);
     }
