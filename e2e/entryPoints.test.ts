@@ -290,6 +290,7 @@ test('maps come from hosts, files and the page itself, and leave as files', asyn
   const tooLarge = use(page, 'webExport', 'image', '99999', '99999');
   await (await refusal).accept();
   await tooLarge;
+  expect(await use(page, 'coreExport', 'image', '99999', '99999')).toBeNull();
 
   const file = await page.request.post('/Editor/SaveAsAnonymous?mapKey=k', { data: knownMap() });
   const { base64 } = await file.json();

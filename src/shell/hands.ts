@@ -75,7 +75,7 @@ export function createHands({
         return isThere;
       },
     },
-    stopReplay: () => replays.stop(),
+    replays,
   });
   const machina: Machina = new Machina({
     mapVC,

@@ -106,6 +106,12 @@ test('a new map reaches Windows hosts first, and without an envelope', () => {
   expect(heard).toEqual([{ met: 'OnCreateMap' }, ['android', 'onCreateMap', '{}']]);
 });
 
+test('other programs tell Windows hosts what no notice covers', () => {
+  hostOf({ winrt: true }).notify('Mine', 'MineClass', { a: 1 });
+  hostOf({ iOS: true }).notify('Mine', 'MineClass', { a: 1 });
+  expect(heard).toEqual([{ met: 'Mine', typ: 'MineClass', obj: { a: 1 } }]);
+});
+
 test('links open in a window that cannot reach the editor, and in a host through the host', () => {
   hostOf({}).openLink('https://a.test');
   hostOf({ isInWebView: true, Qt: true }).openLink('https://a.test');

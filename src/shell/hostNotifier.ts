@@ -86,16 +86,21 @@ export class ExternalNotifier {
   ) {}
 
   send<N extends NoticeName>(name: N, ...values: Notices[N]): void {
-    const { android, Qt, iOS, winrt } = this.flags;
+    const { android, Qt, iOS } = this.flags;
     if (android || Qt) {
       if (!FORMS[name].onlyIOS) this.#callHost(name, values);
     } else if (iOS) this.#postMessage(name, values);
-    else if (winrt && !FORMS[name].onlyIOS) this.#notify(JSON.stringify(envelopeOf(name, values)));
+    else if (!FORMS[name].onlyIOS) this.notify(...envelopeOf(name, values));
+  }
+
+  /** Other programs may have more to say to a Windows host than the notices; `met` names what they tell. */
+  notify(met: string, typ: string, obj: object): void {
+    if (this.flags.winrt) this.#tellWindows(JSON.stringify({ met, typ, obj }));
   }
 
   /** Windows hosts come first here, and take the map as it is: it carries the envelope's members itself. */
   sendNewMap(json: string): void {
-    if (this.flags.winrt) this.#notify(json);
+    if (this.flags.winrt) this.#tellWindows(json);
     else this.send('onCreateMap', json);
   }
 
@@ -129,15 +134,15 @@ export class ExternalNotifier {
     handler.postMessage(args.length > 1 ? recordOf(args, plain) : (plain[0] ?? ''));
   }
 
-  #notify(text: string): void {
+  #tellWindows(text: string): void {
     if (!this.scope.external?.notify) throw new Error('The native host has no notify');
     this.scope.external.notify(text);
   }
 }
 
-function envelopeOf(name: NoticeName, values: readonly unknown[]): object {
+function envelopeOf(name: NoticeName, values: readonly unknown[]): [met: string, typ: string, obj: object] {
   const { args, met = name.charAt(0).toUpperCase() + name.slice(1), typ = `${met}Class` } = FORMS[name];
-  return { met, typ, obj: recordOf(args, inWholePixels(name, values)) };
+  return [met, typ, recordOf(args, inWholePixels(name, values))];
 }
 
 const recordOf = (names: readonly string[], values: readonly unknown[]) =>

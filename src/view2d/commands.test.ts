@@ -33,7 +33,7 @@ function open(outline: string) {
       isPanning: () => false,
       go: (state, ..._args) => log.push(state) > 0,
     },
-    stopReplay: () => log.push('replay stops'),
+    replays: { stop: () => log.push('replay stops'), creation: () => log.push('replay') },
   });
   return { ...opened, commands, log };
 }

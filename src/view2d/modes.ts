@@ -3,6 +3,7 @@ import { createRelation } from '../model/live/commands/createLines.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { letSomeTopicBeSelected, selectOnly } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
+import type { Replays } from '../presentation/replays/replays.ts';
 
 /** The ways of working with a map that a command can begin; each is an interaction state. */
 type Modes = Pick<
@@ -28,12 +29,11 @@ export interface ModeParts {
     /** False where the state is not there; the user is told so. */
     go<N extends keyof Modes>(state: N, ...args: Parameters<Modes[N]>): boolean;
   };
-  /** The user has had enough: the page is not told that the replay has come to its end. What else moves goes on. */
-  stopReplay(): void;
+  readonly replays: Pick<Replays, 'stop' | 'creation'>;
 }
 
 /** Begins and ends the ways of presenting a map. */
-export function createModes(shownMap: () => PMapDocument, { machine, stopReplay }: ModeParts) {
+export function createModes(shownMap: () => PMapDocument, { machine, replays }: ModeParts) {
   /** Outlive the states, so that a pan inside a mode finds the way back. */
   const flags = {
     isOscillateShown: false,
@@ -46,7 +46,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     },
   };
   const end = () => {
-    stopReplay();
+    replays.stop();
     flags.isOscillateShown = flags.isAnimateCreation = flags.isFocusLensShown = false;
     shownMap().overlays.isPresented = false;
   };
@@ -88,6 +88,8 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
       else enter('AnimateCreationState', shownMap());
     },
     creationLeave: leave,
+    /** For other programs: the same replay, while the user goes on with the map. */
+    playCreation: () => replays.creation(shownMap()),
     playMatrices: () => enter('AnimatePresentation2DState', shownMap()),
     stopMatrices: leave,
     presentationEnter: leave,

@@ -54,6 +54,7 @@ describe('Viewport', () => {
     expect(view.scaleXY).toBeCloseTo(1.1 ** 10);
     view.zoomMap(-25, ORIGIN);
     expect(view.scaleXY).toBeCloseTo(1.1 ** -10);
+    expect(view.zoomCurrent).toBeCloseTo(-10);
   });
 
   it('never zooms the wrong way from a scale beyond the limits', () => {

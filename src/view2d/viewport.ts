@@ -119,6 +119,11 @@ export class Viewport implements MapScreen {
     return meanScale(this.#values);
   }
 
+  /** For hosts and other programs that show it: by how many steps the view is zoomed from its natural size. */
+  get zoomCurrent(): number {
+    return zoomStepOf(this.#values);
+  }
+
   get windowSize(): Size {
     const { width, height } = this.#pane();
     return new Size(width, height);
@@ -459,13 +464,14 @@ export class Viewport implements MapScreen {
 }
 
 const meanScale = ({ scaleX, scaleY }: MatrixValues) => (scaleX + scaleY) / 2;
+const zoomStepOf = (values: MatrixValues) => Math.log(meanScale(values)) / Math.log(ZOOM_STEP);
 
 /** Keeps a value within limits, unless it came from beyond them: then it can only come nearer. */
 const within = (value: number, least: number, most: number, before: number) =>
   Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
 
 function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
-  const step = Math.log(meanScale(extract(matrix))) / Math.log(ZOOM_STEP);
+  const step = zoomStepOf(extract(matrix));
   const next = within(step + steps, -MOST_STEPS, MOST_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
 }

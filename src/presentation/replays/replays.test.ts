@@ -23,7 +23,10 @@ import { viewIn } from './slides.ts';
 function present(outline: string, wantsLessMotion = false) {
   const told: string[] = [];
   const answers: Record<string, () => void> = {};
-  const hands = createHands({}, outline, () => replays.stop());
+  const hands = createHands({}, outline, {
+    stop: () => replays.stop(),
+    creation: (map) => replays.creation(map),
+  });
   const { map, machina, viewport } = hands;
   const display = new MapDisplay(map);
   const tell = (name: string) => {
@@ -82,6 +85,14 @@ test('builds the map item by item, each after what it hangs on, while the map it
   expect(told).toEqual([]);
   frames.run(1000, 20);
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
+});
+
+test('other programs replay the map beside whoever works on it', () => {
+  const { map, modes, frames, told, replays } = present('C\n  A');
+  modes.playCreation();
+  expect([replays.isPlaying, map.overlays.isPresented]).toEqual([true, false]);
+  frames.run(3000, 20);
+  expect([told, replays.isPlaying]).toEqual([['creation'], false]);
 });
 
 test('what somebody else adds meanwhile comes after the topic that it hangs on', () => {

@@ -36,11 +36,14 @@ export const exportCommands = (editor: Editor) => {
     void tellLeftOut(frontEnd, map, type);
   };
   return {
-    /** Answers at once. A page that has only just shown its map may get nothing of some formats, and asks again. */
+    /**
+     * Answers at once, and nothing where the browser can't make the picture. A page that has only just shown its map may get
+     * nothing of some formats, and asks again.
+     */
     coreExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const picture = pictureOf(map, type, { width, height });
-      if (picture !== undefined) return picture;
+      if (picture !== undefined) return picture || null;
       if (formats.isAtHand(type)) return formats.exporter(type).write(map);
       // The page may have been without its network when it wanted them.
       formats.load().catch(console.error);

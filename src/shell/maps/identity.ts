@@ -54,6 +54,8 @@ export class MapIdentity implements ServiceIds {
   isDraft = false;
   /** This page has made the map, and a file may take its place as long as nobody has changed it. */
   isFresh = false;
+  /** What the service has told last of the user and of the map, as JSON text: see `JsonMeta`. For hosts and other programs. */
+  mapMeta = '';
   /** What the user is called. When somebody else of that name is there, others see a number behind it. */
   name = '';
   /** As others see them. */
@@ -72,6 +74,7 @@ export class MapIdentity implements ServiceIds {
 /** Takes over what the service tells of the user. The page offers what it allows. */
 export function takeMeta(identity: MapIdentity, page: Pick<PageHooks, 'onBackendEvent'>, text: string): void {
   const meta = parseMeta(text);
+  identity.mapMeta = text;
   identity.takeUser(meta);
   page.onBackendEvent('canSocial', meta.canSocial ?? false);
 }

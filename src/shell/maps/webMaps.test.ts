@@ -30,7 +30,12 @@ test('a stored map opens under the key of the page, with the user who opened it'
   expect(nameOf(shell)).toBe('Plan');
   const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true', version: expect.any(String) };
   expect(shell.requests).toEqual([{ call: 'Load', query }]);
-  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: 'i1', user: { name: 'ada' } });
+  expect(shell.identity).toMatchObject({
+    mapKey: 'k1',
+    mapInstanceId: 'i1',
+    mapMeta: _metadata_,
+    user: { name: 'ada' },
+  });
   expect(shell.page).toMatchObject({ name: 'i1', document: { title: 'Plan' } });
   expect(shell.progress).toEqual(['loading', 'end']);
   expect(shell.asksBeforeLeaving()).toBe(true);

@@ -22,8 +22,7 @@ export function drawRelationship(pen: Pen, relationship: PRelationship): void {
   if (label.text !== '') drawLabel(pen, relationship);
   if (showsSelected(relationship)) {
     pen.fade(alphas[ITEM_LAYER.selection]);
-    drawHandle(pen, bezier.startPoint, bezier.controlPoint1);
-    drawHandle(pen, bezier.endPoint, bezier.controlPoint2);
+    drawHandles(pen, bezier, HANDLES);
   }
   pen.resetAlpha();
   pen.endShadow();
@@ -122,10 +121,16 @@ function drawLabel(pen: Pen, relationship: PRelationship): void {
 
 const HANDLE_SIZE = 5;
 
+/** By which a curve is bent; also for other programs that have curves of their own on the map. */
+export function drawHandles(pen: Pen, bezier: Bezier, color: string): void {
+  drawHandle(pen, bezier.startPoint, bezier.controlPoint1, color);
+  drawHandle(pen, bezier.endPoint, bezier.controlPoint2, color);
+}
+
 /** The line from an end to its control point, and the diamond by which that one is dragged. */
-function drawHandle(pen: Pen, end: Point, point: Point): void {
-  pen.strokePath(polylinePath([end, point]), HANDLES, 1);
-  pen.drawPath(HANDLE, 'white', HANDLES, 1, point.x, point.y);
+function drawHandle(pen: Pen, end: Point, point: Point, color: string): void {
+  pen.strokePath(polylinePath([end, point]), color, 1);
+  pen.drawPath(HANDLE, 'white', color, 1, point.x, point.y);
 }
 
 const HANDLE = new BBPath()

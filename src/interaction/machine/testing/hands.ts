@@ -7,6 +7,7 @@ import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import type { DMapDocument } from '../../../model/records/mapDocument.ts';
 import { createCommands } from '../../../view2d/commands.ts';
+import type { ModeParts } from '../../../view2d/modes.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
 import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
@@ -44,7 +45,7 @@ const nothing = () => {};
 export function createHands(
   parts: Partial<MachinaParts> = {},
   stored: DMapDocument | string = '',
-  stopReplay = nothing,
+  replays: ModeParts['replays'] = { stop: nothing, creation: nothing },
 ) {
   const log: string[] = [];
   const held = new Set<KeyName>();
@@ -86,7 +87,7 @@ export function createHands(
         isPanning: () => machina.isIt('PanMapState'),
         go: (state, ...args) => machina.go(state, ...args),
       },
-      stopReplay,
+      replays,
     },
   );
   const { zoomMap } = commands;
