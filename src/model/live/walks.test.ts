@@ -34,6 +34,7 @@ test('branches go down to the last topic, with or without callouts', () => {
   expect(told(walks.branchOf(T))).toBe('T A A1 A2 B');
   expect(told(walks.calloutsBelow(T))).toBe('T C D');
   expect(told(walks.branchWithCallouts(T))).toBe('T A A1 A2 B C D');
+  expect(told(walks.breadthFirstTraversal(T))).toBe('T C A B D A1 A2');
 });
 
 test('visible topics bring along what hangs on their lines, each once', () => {

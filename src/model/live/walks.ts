@@ -105,6 +105,17 @@ export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic
 export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
   walkDown(topics, rightBelow, enters);
 
+/**
+ * For hosts and other programs that arrange maps: a topic and all below it, depth by depth, the callouts of each topic
+ * before its subtopics. Gone through from the end, it gives each topic after all that hang on it.
+ */
+export function breadthFirstTraversal(root: PTopic | null): PTopic[] {
+  const met = root ? [root] : [];
+  // A list goes on to what is added while it is gone through.
+  for (const { callouts, children } of met) for (const below of joined(callouts, children)) met.push(below);
+  return met;
+}
+
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
 function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
   return (item) => {
