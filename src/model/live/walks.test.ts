@@ -43,7 +43,9 @@ test('visible topics bring along what hangs on their lines, each once', () => {
   callout('Q', enclose('X', A1, A2));
   expect(told(walks.topicsFromBottom(map))).toBe('T A A1 Q K A2 B C');
   expect(told(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
+  expect(told(walks.branchFromBottom(A))).toBe('A A1 Q K A2');
   A.visible.setValue(false);
+  expect(told(walks.branchFromBottom(A))).toBe('');
   expect(told(walks.topicsFromBottom(map))).toBe('T B K C');
 });
 

@@ -131,14 +131,20 @@ function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
 export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
   central ? [central, ...floats] : [...floats];
 
+const drawnIn = (branch: PTopic, enters: Enters<MapItem>): PTopic[] =>
+  walkDown<MapItem>([branch], hangingOn, enters).filter(isTopic);
+
 /** The visible topics as they are drawn, each over the ones before. What hangs between two trees lies with the upper one. */
 export function topicsFromBottom(map: PMapDocument): PTopic[] {
   const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
     .reverse()
-    .map((root) => walkDown<MapItem>([root], hangingOn, enters).filter(isTopic));
+    .map((root) => drawnIn(root, enters));
   return trees.reverse().flat();
 }
+
+/** The same of one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
+export const branchFromBottom = (topic: PTopic): PTopic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return hangingOn(item);
