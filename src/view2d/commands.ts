@@ -27,7 +27,6 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
-import { isMapItem } from '../model/live/walks.ts';
 import type { PAlternateMenuActionEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import {
@@ -126,11 +125,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     },
     /** The left top corner of a topic. */
     getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
-    /** The last selected item, when callouts can hang on it: the map itself is never selected. */
-    getLastSelectedBalloonable(): IBalloonable | null {
-      const { lastSelected } = shownMap();
-      return lastSelected && isMapItem(lastSelected) ? lastSelected : null;
-    },
+    /** The last selected item: callouts can hang on it. */
+    getLastSelectedBalloonable: (): IBalloonable | null => shownMap().lastSelectedBalloonable,
     setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
       void relationship.setCP(cp, onMap(point)),
     /** What a topic is dropped on. */

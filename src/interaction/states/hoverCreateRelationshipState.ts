@@ -2,7 +2,6 @@ import { createRelation } from '../../model/live/commands/createLines.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import { setRelationMover } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
@@ -15,11 +14,10 @@ export class HoverCreateRelationshipState extends AState {
   #start: MapItem | null = null;
 
   override onEntry(): void {
-    const { lastSelected } = this.map;
-    if (isMapItem(lastSelected)) {
-      this.#start = lastSelected;
+    this.#start = this.map.lastSelectedBalloonable;
+    if (this.#start) {
       this.machina.parts.page.tellNextStep('otherEnd');
-      this.whenGone(lastSelected, () => this.goHome());
+      this.whenGone(this.#start, () => this.goHome());
     } else this.goHome();
   }
 

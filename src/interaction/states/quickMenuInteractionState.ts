@@ -38,8 +38,7 @@ export class QuickMenuInteractionState extends AState {
       this.goIdle();
       return;
     }
-    const { lastSelected } = this.map;
-    this.#previous = isMapItem(lastSelected) ? lastSelected : null;
+    this.#previous = this.map.lastSelectedBalloonable;
     selectOnly(this.map, this.item);
     if (isMapItem(this.item)) this.whenGone(this.item, () => this.goIdle());
   }

@@ -4,7 +4,6 @@ import { Point } from '../../foundation/point.ts';
 import { padMe, RectF } from '../../foundation/rect.ts';
 import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { getQuickMenuActionGeometry } from '../../view2d/menus/quickMenu.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
@@ -27,7 +26,7 @@ const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
 
 /** The items that zones are named after. */
 const ITEMS: Readonly<Record<string, (map: PMapDocument, text?: string) => MapItem | null | undefined>> = {
-  item: ({ lastSelected }) => (isMapItem(lastSelected) ? lastSelected : null),
+  item: (map) => map.lastSelectedBalloonable,
   central: firstTopic,
   main: (map) => firstTopic(map)?.children.at(-1),
   topic: (map, text = '') => map.topics.find((topic) => topic.text.getValue() === text),
@@ -121,7 +120,7 @@ export function isReached(step: QTOneStateModel, { machina, mapVC }: Guide): boo
   if (zoneType in BUTTONS) return !machina.isIt('IdleState');
   if (commandName !== 'tap') return true;
   if (zoneType in ITEMS) return itemOf(step, map)?.isSelected ?? true;
-  return commandSelector !== 'only' || !isMapItem(map.lastSelected);
+  return commandSelector !== 'only' || !map.lastSelectedBalloonable;
 }
 
 /** What steps with "only" want under the pointer: nothing, where the zone is no item. */

@@ -94,6 +94,8 @@ export interface IBalloonable extends IConnectable {
   readonly level: number;
   readonly tieShapeOfChildren: ETieShape;
   getQMenuPoint(right: boolean): MapPoint;
+  /** Whether the quick menu on that side opens when the pointer comes to the point. */
+  isInQuickMenuZone(point: MapPoint, radius: number, right: boolean): boolean;
   getRefRect(): RectF;
   getRefCenter(): MapPoint;
   getRefPoint(angle: number): MapPoint;

@@ -9,7 +9,15 @@ import { type CellsOf, defineCells, setUserValues } from '../properties/property
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
 import { Clearance } from './clearance/clearance.ts';
-import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
+import {
+  type IConnectable,
+  IMapItem,
+  isBoundary,
+  isRelationship,
+  isTopic,
+  type MapItem,
+  newAlphas,
+} from './item.ts';
 import type { PBoundary } from './items/boundary.ts';
 import { Notices } from './items/notices.ts';
 import { PViewPresentation } from './items/presentations.ts';
@@ -30,6 +38,7 @@ import {
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
+import { isMapItem } from './walks.ts';
 
 export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
 
@@ -205,9 +214,27 @@ export class PMapDocument extends IMapItem {
     return this.selectedItems.at(-1) ?? null;
   }
 
-  get lastSelectedTopic(): PTopic | null {
+  #lastIf<T extends IMapItem>(isKind: (item: IMapItem | null) => item is T): T | null {
     const last = this.lastSelected;
-    return isTopic(last) ? last : null;
+    return isKind(last) ? last : null;
+  }
+
+  /** Nothing when the last selected item is none, although some may be selected. The same goes for the other kinds. */
+  get lastSelectedTopic(): PTopic | null {
+    return this.#lastIf(isTopic);
+  }
+
+  get lastSelectedRelationship(): PRelationship | null {
+    return this.#lastIf(isRelationship);
+  }
+
+  get lastSelectedBoundary(): PBoundary | null {
+    return this.#lastIf(isBoundary);
+  }
+
+  /** What callouts can hang on, and relationships end at. */
+  get lastSelectedBalloonable(): MapItem | null {
+    return this.#lastIf(isMapItem);
   }
 
   get selectedTopics(): PTopic[] {

@@ -34,6 +34,7 @@ test('branches go down to the last topic, with or without callouts', () => {
   expect(told(walks.branchOf(T))).toBe('T A A1 A2 B');
   expect(told(walks.calloutsBelow(T))).toBe('T C D');
   expect(told(walks.branchWithCallouts(T))).toBe('T A A1 A2 B C D');
+  expect(told(walks.breadthFirstTraversal(T))).toBe('T C A B D A1 A2');
 });
 
 test('visible topics bring along what hangs on their lines, each once', () => {
@@ -42,7 +43,9 @@ test('visible topics bring along what hangs on their lines, each once', () => {
   callout('Q', enclose('X', A1, A2));
   expect(told(walks.topicsFromBottom(map))).toBe('T A A1 Q K A2 B C');
   expect(told(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
+  expect(told(walks.branchFromBottom(A))).toBe('A A1 Q K A2');
   A.visible.setValue(false);
+  expect(told(walks.branchFromBottom(A))).toBe('');
   expect(told(walks.topicsFromBottom(map))).toBe('T B K C');
 });
 

@@ -105,6 +105,17 @@ export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic
 export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
   walkDown(topics, rightBelow, enters);
 
+/**
+ * For hosts and other programs that arrange maps: a topic and all below it, depth by depth, the callouts of each topic
+ * before its subtopics. Gone through from the end, it gives each topic after all that hang on it.
+ */
+export function breadthFirstTraversal(root: PTopic | null): PTopic[] {
+  const met = root ? [root] : [];
+  // A list goes on to what is added while it is gone through.
+  for (const { callouts, children } of met) for (const below of joined(callouts, children)) met.push(below);
+  return met;
+}
+
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
 function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
   return (item) => {
@@ -120,14 +131,20 @@ function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
 export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
   central ? [central, ...floats] : [...floats];
 
+const drawnIn = (branch: PTopic, enters: Enters<MapItem>): PTopic[] =>
+  walkDown<MapItem>([branch], hangingOn, enters).filter(isTopic);
+
 /** The visible topics as they are drawn, each over the ones before. What hangs between two trees lies with the upper one. */
 export function topicsFromBottom(map: PMapDocument): PTopic[] {
   const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
     .reverse()
-    .map((root) => walkDown<MapItem>([root], hangingOn, enters).filter(isTopic));
+    .map((root) => drawnIn(root, enters));
   return trees.reverse().flat();
 }
+
+/** The same of one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
+export const branchFromBottom = (topic: PTopic): PTopic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return hangingOn(item);

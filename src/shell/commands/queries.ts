@@ -12,7 +12,6 @@ import { group } from '../../model/live/edit.ts';
 import { type IMapItem, isAlive, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { isMapItem } from '../../model/live/walks.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { Hands } from '../hands.ts';
 
@@ -58,18 +57,18 @@ function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: bo
 }
 
 const QUERIES = {
-  getSelectedItemGeometry({ lastSelected }, _value, { mapVC }) {
-    return isMapItem(lastSelected) ? rectOf(itemOnPage(mapVC, lastSelected)) : null;
+  getSelectedItemGeometry({ lastSelectedBalloonable: item }, _value, { mapVC }) {
+    return item && rectOf(itemOnPage(mapVC, item));
   },
   /** What the selected topic hangs on. */
   getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
     return topic?.pTarent ? rectOf(itemOnPage(mapVC, topic.pTarent)) : null;
   },
   /** Moves the map out from under a panel that changes the selected item, and has this left, top, width and height. */
-  showSelectedItemBeside({ lastSelected }, cover, { mapVC, machina }) {
+  showSelectedItemBeside({ lastSelectedBalloonable: item }, cover, { mapVC, machina }) {
     machina.isSelectionInPanel = true;
     const numbers = cover.split(',').map(Number);
-    const area = isMapItem(lastSelected) ? areaOf(lastSelected) : null;
+    const area = item && areaOf(item);
     if (!area || !numbers.every(Number.isFinite)) return null;
     mapVC.bringBeside(area, new RectF(...numbers));
     return {};
@@ -77,10 +76,10 @@ const QUERIES = {
   /** The panel has closed: the map goes back, unless somebody has moved it or works on it. */
   moveMapBack(map, _value, { mapVC, machina, settings }) {
     machina.isSelectionInPanel = false;
-    const changed = map.lastSelected;
+    const changed = map.lastSelectedBalloonable;
     const moveBack = () => {
-      const item = map.lastSelected ?? changed;
-      const isBack = isMapItem(item) && mapVC.panMapBack(item.getRefCenter());
+      const item = map.lastSelectedBalloonable ?? changed;
+      const isBack = item && mapVC.panMapBack(item.getRefCenter());
       // A topic may have grown meanwhile.
       if (isBack && isTopic(item) && isAlive(item)) mapVC.bringIntoSight(item);
     };
@@ -149,7 +148,7 @@ const QUERIES = {
   addRelationWithPosition(map, text, guide) {
     const { mapVC } = guide;
     const point = surfacePoint(text, guide);
-    const start = isMapItem(map.lastSelected) ? map.lastSelected : null;
+    const start = map.lastSelectedBalloonable;
     const hit = itemAt(mapVC, point);
     if (hit && !isRelationship(hit)) {
       const relationship = createRelation(map, start, hit);

@@ -1,6 +1,5 @@
 /** What is selected, and what there is to choose from. */
 import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
 import type { Editor } from '../editor.ts';
 import {
   menuBG_States,
@@ -12,15 +11,11 @@ import {
 import { selectionStates } from '../records/selectionState.ts';
 import type { Commands } from './commandTypes.ts';
 
-/** Only the item that was selected last counts. */
-const lastId = (isKind: typeof isTopic | typeof isBoundary | typeof isRelationship) => (map: PMapDocument) =>
-  isKind(map.lastSelected) ? map.lastSelected.guID : null;
-
 export const selectionCommands = ({ controller, ports: { library, styles }, settings }: Editor) =>
   ({
-    getLastSelectedTopicID: lastId(isTopic),
-    getLastSelectedBoundaryID: lastId(isBoundary),
-    getLastSelectedRelationshipID: lastId(isRelationship),
+    getLastSelectedTopicID: ({ lastSelectedTopic: last }) => last?.guID ?? null,
+    getLastSelectedBoundaryID: ({ lastSelectedBoundary: last }) => last?.guID ?? null,
+    getLastSelectedRelationshipID: ({ lastSelectedRelationship: last }) => last?.guID ?? null,
     getSelectedItemID: (map) => map.lastSelected?.guID ?? null,
     hasSelectedTopic: (map) => map.selectedItems.some(isTopic),
     hasSelectedBoundary: (map) => map.selectedItems.some(isBoundary),

@@ -2,7 +2,6 @@
 
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { byFontFormat, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type { FontState, LineState, ShapeState } from '../../page/selectionRecords.ts';
@@ -27,8 +26,7 @@ export function menuShapes_States(map: PMapDocument): ShapeState {
 export function menuLine_States(map: PMapDocument): LineState {
   const selected = selectedIn(map);
   const { topic, boundary, relationship } = selected;
-  const { lastSelected: item } = map;
-  const last = isTopic(item) || isRelationship(item) || isBoundary(item) ? item : undefined;
+  const last = map.lastSelectedBalloonable;
   return {
     ...kindsOf(selected),
     lineColor: colorOf(last?.lineColor),

@@ -152,8 +152,7 @@ export function findInQuickMenuZone(
 ): MenuPlace | null {
   const topic = findTopic(map, point, radius, extraArea);
   if (topic || !map.ports.settings.quickRB) return topic;
-  const isNear = (item: IBalloonable) =>
-    item.isVisible && item.getQMenuPoint(true).distanceTo(point) <= radius;
+  const isNear = (item: IBalloonable) => item.isVisible && item.isInQuickMenuZone(point, radius, true);
   const line = map.relationships.find(isNear);
   if (line) return { item: line, right: true };
   for (const { boundaries } of topicsFromTop(map)) {
@@ -171,8 +170,8 @@ function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea
     // Both corners lie on the rectangle or inside it.
     if (point.x < rect.left - radius || point.x > rect.right + radius) continue;
     if (point.y < rect.top - radius || point.y > rect.bottom) continue;
-    const right = isAboveCorner(point, topic.getQMenuPoint(true), radius);
-    const left = !right && isAboveCorner(point, topic.getQMenuPoint(false), radius);
+    const right = topic.isInQuickMenuZone(point, radius, true);
+    const left = !right && topic.isInQuickMenuZone(point, radius, false);
     if (right || left || (extraArea && rect.contains(point))) {
       hits.set(topic, { item: topic, right: !left });
     }
@@ -190,9 +189,6 @@ function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea
 
 const isInSquare = (point: Point, center: Point, half: number) =>
   Math.abs(point.x - center.x) <= half && Math.abs(point.y - center.y) <= half;
-
-const isAboveCorner = (point: Point, corner: Point, radius: number) =>
-  point.y <= corner.y && isInSquare(point, corner, radius);
 
 /** The sheets' cells: one column for each lit button, one row for released and one for pressed buttons. */
 const CELL = 88;

@@ -11,7 +11,7 @@ import {
   clipboardToXml,
   newClipboardData,
 } from './clipboard.ts';
-import { getADataCopyOfTree } from './copyTree.ts';
+import { copyOfItems, getADataCopyOfTree } from './copyTree.ts';
 
 const parser = new DOMParser({ onError: () => {} });
 const read = (xml: string) => clipboardFromXml(xml, parser);
@@ -73,6 +73,9 @@ test('as plain text it is an outline, each topic once, with the labels of relati
   topic('X').text.setValue('two\r\nlines');
   select(map, 'D', 'A', 'X');
   expect(clipboardToText(copyOf(map))).toBe('A\r\n\tB\r\n\t\tD\r\n\ttwo lines\r\n\tE');
+  select(map);
+  expect(getADataCopyOfTree(map)).toBeNull();
+  expect(copyOfItems(map, [topic('B')])?.topicStartingData[0]?.text).toBe('B\r\n\tD');
 });
 
 test('as plain text it has all that was selected, also labels and what hangs on lines and boundaries', () => {

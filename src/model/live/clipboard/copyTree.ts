@@ -26,10 +26,18 @@ export function cutSelected(map: PMapDocument): void {
 /** Nothing when nothing is selected. What is cut keeps its identifiers. */
 export function getADataCopyOfTree(map: PMapDocument, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
-  const selected = [...selectedBoundaries, ...selectedTopics, ...selectedRelationships];
-  const starts = startsAmong(selected);
+  return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
+}
+
+/** The same of any items: hosts and other programs may take along what nobody has selected. */
+export function copyOfItems(
+  map: PMapDocument,
+  items: readonly MapItem[],
+  isCut = false,
+): ClipboardData | null {
+  const starts = startsAmong(items);
   if (starts.length === 0) return null;
-  const groups = groupsOf(starts, new Set(selected), isCut);
+  const groups = groupsOf(starts, new Set(items), isCut);
   const startingWith = (isKind: (item: MapItem) => boolean) =>
     groups.filter((_, index) => isKind(starts[index] as MapItem));
   return newClipboardData({

@@ -38,7 +38,7 @@ interface Made {
 
 /** Makes new items, unless they have only been cut; the copied content stays as it is. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
-  const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
+  const target = map.lastSelectedBalloonable;
   const move = moveOf(map, data, target);
   const paste = prepareForPaste(move?.data ?? data, target, {
     advancedRelationships: map.ports.settings.advancedRelationships,

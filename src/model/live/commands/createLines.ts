@@ -50,14 +50,14 @@ const idsOf = (topics: readonly PTopic[]) => topics.map(({ guID }) => guID).join
  */
 export function leaveSharedBoundaries(step: OpenStep, topic: PTopic): void {
   for (const boundary of [...topic.boundaries]) {
-    const { parents } = boundary;
-    if (parents.length < 2) continue;
-    const others = parents.filter((parent) => parent !== topic);
-    boundary.setParentsP(others);
-    step.addMethod(
-      boundary,
-      [idsOf(parents), idsOf(others)],
-      TRMethodAliasEnum.method_Switch_Boundary_Parents,
-    );
+    if (boundary.parents.length > 1) leaveBoundary(step, boundary, topic);
   }
+}
+
+/** The topic has to be one of several in the boundary. */
+export function leaveBoundary(step: OpenStep, boundary: PBoundary, topic: PTopic): void {
+  const { parents } = boundary;
+  const others = parents.filter((parent) => parent !== topic);
+  boundary.setParentsP(others);
+  step.addMethod(boundary, [idsOf(parents), idsOf(others)], TRMethodAliasEnum.method_Switch_Boundary_Parents);
 }

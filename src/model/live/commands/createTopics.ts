@@ -43,11 +43,11 @@ export function createTopicByUser(
   kind: PUserWantedTopicType,
   point?: MapPoint | null,
 ): PTopic | null {
-  const { lastSelected, selectedItems, selectedTopics } = map;
+  const { lastSelectedBalloonable: lastSelected, selectedItems, selectedTopics } = map;
   if (kind === callout && selectedItems.length > 1)
     return createMultiTopics(map, selectedItems.filter(isMapItem), kind);
   if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
-  if (!isMapItem(lastSelected)) return null;
+  if (!lastSelected) return null;
   if (kind === sibling && lastSelected.isFloat) return createFloatingU(map);
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
   const above = kind === sibling && isTopic(lastSelected) && hasNext(lastSelected) ? lastSelected : null;

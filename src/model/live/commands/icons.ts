@@ -56,7 +56,7 @@ function changeOf(topic: PTopic, icon: PIcon): { removing: TopicIcon[]; adding: 
   return { removing: replaced ? [[topic, replaced]] : [], adding: [[topic, icon.clone()]] };
 }
 
-/** As parts of the open step. */
+/** As parts of the open step. Hosts and other programs may do so with topics that are not selected. */
 export function addIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   for (const [topic, icon] of icons) {
     topic.addIcon(icon);
@@ -65,7 +65,8 @@ export function addIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   }
 }
 
-function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
+/** As `addIcons`. */
+export function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   for (const [topic, icon] of icons) {
     topic.removeIcon(icon);
     step.addMethod(topic, [textOf(icon)], method_Remove_Topic_Icon);

@@ -35,7 +35,8 @@ export function detachSelectedTopics(map: PMapDocument): void {
   });
 }
 
-function detach(step: OpenStep, topic: PTopic): void {
+/** As a part of the open step. Hosts and other programs may take off a topic that is not selected. */
+export function detach(step: OpenStep, topic: PTopic): void {
   leaveSharedBoundaries(step, topic);
   const before = [idOfParent(topic), typeOf(topic)];
   const startedBefore = startsSpectrum(topic);

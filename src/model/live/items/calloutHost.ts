@@ -40,6 +40,10 @@ export abstract class CalloutHost extends IMapItem {
     return this.getRefCenter();
   }
 
+  isInQuickMenuZone(point: MapPoint, radius: number): boolean {
+    return point.insideCircle(this.getRefCenter(), radius);
+  }
+
   getRefRect(): RectF {
     return RectF.around(this.getRefCenter());
   }

@@ -1,5 +1,5 @@
 import type { MapPoint } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/rect.ts';
 import { type ETieShape, ETopicType } from '../../properties/enums.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells } from '../../properties/property.ts';
@@ -107,6 +107,16 @@ export abstract class TopicNode extends IMapItem {
 
   getQMenuPoint(right: boolean): MapPoint {
     return this.box.getQMenuPoint(right);
+  }
+
+  /** The upper half of a square around that corner. */
+  quickMenuZone(radius: number, right: boolean): RectF {
+    const { x, y } = this.getQMenuPoint(right);
+    return new RectF(x - radius, y - radius, 2 * radius, radius);
+  }
+
+  isInQuickMenuZone(point: MapPoint, radius: number, right: boolean): boolean {
+    return this.quickMenuZone(radius, right).contains(point);
   }
 }
 defineCells(TopicNode.prototype, TOPIC_FIELDS);

@@ -22,6 +22,10 @@ export function pictureAddress(image: IImage, folder: UploadFolder, path: () => 
 /** For hosts that bring uploaded pictures themselves. */
 export const isDownloadImage = (image: IImage): boolean => image.getUrlForResource().startsWith(DOWNLOAD);
 
+/** For the same hosts: what the address asks the service for. Empty for pictures that come from elsewhere. */
+export const additionalUrlValues = (image: IImage): string =>
+  isDownloadImage(image) ? image.getUrlForResource().slice(`${DOWNLOAD}?`.length) : '';
+
 /**
  * Links to the web, to files, to people and for other programs pass. The prefix also takes the edge off addresses that would
  * run a script.

@@ -4,7 +4,7 @@ import { EImageType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import type { PMapDocument } from '../map.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { fixUrlPrefix, isDownloadImage } from './addresses.ts';
+import { additionalUrlValues, fixUrlPrefix, isDownloadImage } from './addresses.ts';
 import {
   noImage,
   PBackgroundImage,
@@ -44,7 +44,9 @@ test('every picture has its address', () => {
   ] as const;
   for (const [picture, address] of cases) {
     expect(picture.getUrlForResource()).toBe(address);
-    expect(isDownloadImage(picture)).toBe(address.startsWith('/Editor/'));
+    const isUpload = address.startsWith('/Editor/');
+    expect(isDownloadImage(picture)).toBe(isUpload);
+    expect(additionalUrlValues(picture)).toBe(isUpload ? address.replace(/.*\?/, '') : '');
   }
 });
 
