@@ -14,14 +14,36 @@ const IMAGE_TYPES: Readonly<Record<string, EImageType>> = {
 
 const COLOR = /^(0x|#)([\da-f]{6}|[\da-f]{8})$/i;
 
-/** A record without a text empties the topic's; all else that is absent or cannot be read stays as it is. */
+/** What a host sends. */
+export interface ModMap {
+  text?: string;
+  /** The identifier of a stored or built-in picture. */
+  image?: string;
+  /** "png", "jpg" or "svg". */
+  imageType?: string;
+  /** The picture's own width and height, in pixels: "400,200". */
+  imageSize?: string;
+  /** The number of an `ETopicShape`. */
+  shape?: string;
+  /** Colours are "0x" and six digits, or eight with the opacity last. */
+  fillColor?: string;
+  lineColor?: string;
+  fontColor?: string;
+  fontName?: string;
+  fontSize?: string;
+  /** "true" or "false". */
+  fontBold?: string;
+  fontItalic?: string;
+}
+
+/** Takes a `ModMap` as JSON. One without a text empties the topic's; all else that is absent or cannot be read stays. */
 export function modification(map: PMapDocument, json: string | undefined): void {
   const record = parseRecord(json);
   const topic = map.lastSelectedTopic;
   if (!record || !topic) return;
-  const read = (name: string) => asText(record[name]);
-  const color = (name: string) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
-  const flag = (name: string) => (read(name) === undefined ? undefined : read(name) === 'true');
+  const read = (name: keyof ModMap) => asText(record[name]);
+  const color = (name: keyof ModMap) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
+  const flag = (name: keyof ModMap) => (read(name) === undefined ? undefined : read(name) === 'true');
   const shape = parseIntN(read('shape'));
   const size = parseIntN(read('fontSize')) ?? 0;
   const text = read('text') ?? '';

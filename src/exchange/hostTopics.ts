@@ -17,14 +17,29 @@ const SHORT_TEXT = 60;
 /** Nobody would find a topic that is farther away. */
 const WIDEST_GAP = 10_000;
 
+/** What a host sends. It becomes a tree beside the selected topic. */
+export interface KDok {
+  nodes: KNode[];
+  /** Only the first level is taken, as a list. */
+  flat?: boolean;
+  /** Widens the distance, in map units. */
+  gapX?: number;
+}
+
+export interface KNode {
+  /** Without one, the node is left out with all below it. */
+  text: string;
+  nodes?: KNode[];
+}
+
+/** Hosts may send anything. */
+type Sent<T> = { readonly [Name in keyof T]?: unknown };
+
 interface Node extends TreeIdea<Node> {}
 
-/**
- * `{"nodes": [{"text": "Ideas", "nodes": [...]}]}` becomes a tree beside the selected topic; with `"flat": true`, its
- * first level becomes a list. `"gapX"` widens the distance.
- */
+/** Takes a `KDok` as JSON. */
 export function konstruktion(map: PMapDocument, json: string | undefined): void {
-  const { flat, gapX, nodes } = parseRecord(json) ?? {};
+  const { flat, gapX, nodes }: Sent<KDok> = parseRecord(json) ?? {};
   const isFlat = flat === true;
   const ideas = readNodes(nodes, isFlat);
   const host = map.lastSelectedTopic;
@@ -41,20 +56,20 @@ export function konstruktion(map: PMapDocument, json: string | undefined): void 
   group(map, build, TRMainNameEnum.method_Create_MultiTopics);
 }
 
-/** Each node after its parent. One without a text is left out, with all below it. */
+/** Each node after its parent. */
 function readNodes(nodes: unknown, isFlat: boolean): Node[] {
   const waiting = asList(nodes)
     .map((value) => ({ value, parent: undefined as Node | undefined }))
     .reverse();
   const read: Node[] = [];
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const record = asRecord(next.value);
-    const text = asText(record?.text);
+    const record: Sent<KNode> = asRecord(next.value) ?? {};
+    const text = asText(record.text);
     if (!text) continue;
     const node: Node = { text, parent: next.parent };
     read.push(node);
     if (isFlat) continue;
-    for (const value of asList(record?.nodes).toReversed()) waiting.push({ value, parent: node });
+    for (const value of asList(record.nodes).toReversed()) waiting.push({ value, parent: node });
   }
   return read;
 }

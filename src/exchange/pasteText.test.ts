@@ -198,11 +198,11 @@ test('text without any line does nothing', () => {
   expect(stack.isOnZero).toBe(true);
 });
 
-test('a text file fills a map', () => {
-  const other = openWithHistory();
-  textFiles.read('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n')(other.map);
-  expect(writeOutline(other.map)).toBe('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n');
-  expect(other.map.floats).toHaveLength(2);
+test('a text file fills a map, and hangs on nothing that is selected there', () => {
+  const before = writeOutline(map);
+  select(map, 'A');
+  textFiles.read('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n')(map);
+  expect(writeOutline(map)).toBe(`${before}Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n`);
   expect(() => textFiles.read('PNG\r\n\0\0\0\rIHDR')).toThrow('no text');
 });
 

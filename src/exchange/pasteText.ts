@@ -33,10 +33,13 @@ function pasteLink(map: PMapDocument, address: string): void {
   });
 }
 
-/** Takes ideas that each come after their parent, and answers their topics. */
-export function addOutline(map: PMapDocument, ideas: readonly Idea[]): PTopic[] {
+/** Takes ideas that each come after their parent, and answers their topics. Without a host they are trees of their own. */
+export function addOutline(
+  map: PMapDocument,
+  ideas: readonly Idea[],
+  host: PTopic | null = map.lastSelectedTopic,
+): PTopic[] {
   const addAll = () => {
-    const host = map.lastSelectedTopic;
     const context = new ImportingContext(map);
     const topics = context.tree(ideas, host);
     const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));

@@ -7,7 +7,7 @@ export const textFiles: Importer & TextExporter = {
   read(text) {
     if (text.includes('\0')) throw new Error('Pictures, archives and programs are no text');
     const ideas = readOutline(text);
-    return (map) => void addOutline(map, ideas);
+    return (map) => void addOutline(map, ideas, null);
   },
   ending: '.txt',
   mediaType: 'text/plain',

@@ -70,7 +70,7 @@ export interface TessalyMetaData {
   readonly anonymous: boolean;
 }
 
-interface SpiderGraphState {
+export interface SpiderGraphState {
   readonly state: SpiderGraph | null;
   /** The nodes to explore, by the service's own identifiers. */
   readonly ssid: readonly string[] | null;

@@ -190,7 +190,9 @@ test('exploring goes on from selected topics that the service knows', async () =
   expect(cloud.explore(1)).toBe(false);
   await run();
   select(map, 'A', 'C');
-  expect(await run(() => cloud.explore(2))).toBe(true);
+  const done = vi.fn();
+  expect(await run(() => cloud.explore(2, done))).toBe(true);
+  expect(done).toHaveBeenCalledOnce();
   expect(sent[2]).toMatchObject({
     request_type: 'Explore',
     request_data: { ssid: ['c'], details: 'medium' },
@@ -206,8 +208,10 @@ test.each<[string, Parameters<typeof open>[0], string]>([
   ],
   ['no places', { layout: { reason: 'Gone.' } }, 'Gone.'],
 ])('%s ends the run once, and says why', async (_, replies, reason) => {
-  const { map, log, run, undo, stack, replies: next } = open(replies);
-  await run();
+  const { map, log, cloud, run, undo, stack, replies: next } = open(replies);
+  const done = vi.fn();
+  await run(() => cloud.lookup(done));
+  expect(done).not.toHaveBeenCalled();
   expect(log.filter((entry) => entry === 'end lookup' || entry === 'unblock')).toHaveLength(2);
   expect(log).toContainEqual([expect.any(String), reason]);
   expect(coveredTopics(map)).toEqual([]);

@@ -77,20 +77,19 @@ export class WebCloud {
 
   constructor(private readonly around: CloudSurroundings) {}
 
-  /** False when nothing is sent. */
-  lookup(): boolean {
-    return this.#start('lookup', (graph) => createLookupRequest(this.around.whoAsks(), graph));
+  /** False when nothing is sent. `done` is for programs that go on when everything has found its place. */
+  lookup(done?: () => void): boolean {
+    return this.#start('lookup', (graph) => createLookupRequest(this.around.whoAsks(), graph), done);
   }
 
   /** Goes on from those selected topics that the service knows. Levels: 1 for little, 3 for everything. */
-  explore(level: number): boolean {
+  explore(level: number, done?: () => void): boolean {
     const map = this.around.activeMap();
     const known = map && new Known(map);
     const ssids = map?.selectedTopics.flatMap(({ guID }) => known?.nodeOf(guID)?.ssid ?? []) ?? [];
     if (ssids.length === 0) return false;
-    return this.#start('explore', (graph) =>
-      createExploreRequest(this.around.whoAsks(), graph, ssids, level),
-    );
+    const ask: Ask = (graph) => createExploreRequest(this.around.whoAsks(), graph, ssids, level);
+    return this.#start('explore', ask, done);
   }
 
   /** After the first text of a topic that starts a tree, but never while somebody goes on typing. */
@@ -114,14 +113,15 @@ export class WebCloud {
     return spiderOn || vivoOn;
   }
 
-  #start(kind: Kind, ask: Ask): boolean {
+  #start(kind: Kind, ask: Ask, done?: () => void): boolean {
     const map = this.around.activeMap();
     if (!map || !this.#isOn || this.#stop) return false;
-    void this.#run(map, kind, ask);
+    void this.#run(map, kind, ask).then((isDone) => isDone && done?.());
     return true;
   }
 
-  async #run(map: PMapDocument, kind: Kind, ask: Ask): Promise<void> {
+  /** Answers whether the topics have got their places. */
+  async #run(map: PMapDocument, kind: Kind, ask: Ask): Promise<boolean> {
     const { around } = this;
     const stopped = new Promise<never>((_, reject) => {
       this.#stop = reject;
@@ -148,14 +148,16 @@ export class WebCloud {
       if (first && !isSeen) await unlessStopped(around.look(map, first.box.center));
       const places = await unlessStopped(arranging);
       // Undo works all the time.
-      if (isUndone(map, brought)) return;
+      if (isUndone(map, brought)) return false;
       const layout = readLayout(map, brought, read(places, NOT_PLACED));
       await unlessStopped(around.look(map, layout.center));
       applyLayout(map, brought, layout);
+      return true;
     } catch (error) {
       endProgress();
       if (!(error instanceof Stop)) throw error;
       around.tell(error.paragraphs);
+      return false;
     } finally {
       this.#stop = undefined;
       around.unblock();

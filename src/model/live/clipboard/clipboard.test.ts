@@ -1,6 +1,8 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, test } from 'vitest';
+import { fromXml, toXmlText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
+import { parseXml } from '../../records/xml.ts';
 import { selectAll } from '../selection.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -9,6 +11,7 @@ import {
   clipboardFromXml,
   clipboardToText,
   clipboardToXml,
+  dataItemsSchema,
   newClipboardData,
 } from './clipboard.ts';
 import { copyOfItems, getADataCopyOfTree } from './copyTree.ts';
@@ -33,6 +36,12 @@ test('content travels as XML', () => {
     );
   expect(groups(back)).toEqual(groups(data));
   expect(back?.icons.length).toBe(2);
+
+  const elementOf = (xml: string) => parseXml(xml, parser) ?? expect.fail('No XML');
+  expect(clipboardFromXml(elementOf(clipboardToXml(data)))).toEqual(back);
+  const [group] = data.topicStartingData;
+  const alone = group && fromXml(dataItemsSchema, elementOf(toXmlText(dataItemsSchema, group)));
+  expect(alone).toEqual(back?.topicStartingData[0]);
 });
 
 test('copied records tell which item each was copied from, as long as they are not stored', () => {

@@ -6,7 +6,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
 import { always, guid, listOf, startingAs } from '../../records/members.ts';
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
-import { parseXml, type XmlParser } from '../../records/xml.ts';
+import { parseXml, type XmlElement, type XmlParser } from '../../records/xml.ts';
 import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
 
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
@@ -32,9 +32,13 @@ export interface ClipboardData extends Pictures {
 const APP = GuidD.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
 
 const notStored: Member<string | undefined> = { initial: () => undefined };
-const groups = listOf(
-  schemaOf<DataItems>('dataItems', { guid: always(guid, GuidD.empty), text: notStored, items: mapItemList }),
-);
+/** Other programs write and read a group alone by this. */
+export const dataItemsSchema = schemaOf<DataItems>('dataItems', {
+  guid: always(guid, GuidD.empty),
+  text: notStored,
+  items: mapItemList,
+});
+const groups = listOf(dataItemsSchema);
 
 const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
   app: startingAs(always(guid, GuidD.empty), APP),
@@ -68,9 +72,10 @@ export const clipboard: Clipboard = { object: null, lastActionWasCut: false };
 
 export const clipboardToXml = (data: ClipboardData): string => toXmlText(clipboardSchema, data);
 
-/** Nothing for a text that is no XML, or comes from another program. */
-export function clipboardFromXml(text: string, parser?: XmlParser): ClipboardData | null {
-  const root = text === '' ? null : parseXml(text, parser);
+/** Takes a text, or its root element. Nothing for what is no XML, or comes from another program. */
+export function clipboardFromXml(source: string | XmlElement, parser?: XmlParser): ClipboardData | null {
+  if (source === '') return null;
+  const root = typeof source === 'string' ? parseXml(source, parser) : source;
   const data = root && fromXml(clipboardSchema, root);
   return data?.app === APP ? data : null;
 }
