@@ -24,7 +24,7 @@ export type EditedPicture = Blob | string;
 
 export type SavePicture = (picture: EditedPicture) => Promise<SaveAnswer>;
 
-/** The picture appears under this element id in the page. Each opening ends by one call of `onClose`. */
+/** The picture stands in the page under this element id. Each opening ends by one call of `onClose`. */
 export type LaunchEditor = (
   id: string,
   source: string,

@@ -41,6 +41,13 @@ describe('base64', () => {
     expect(texts).toEqual(['????', '????', 'ab', 'abc']);
   });
 
+  it('takes bytes from any list', () => {
+    expect([[0x61, 0x62], new Uint8Array([0x61, 0x62])].map(base64.encodeFromBytes)).toEqual([
+      'YWI=',
+      'YWI=',
+    ]);
+  });
+
   it('skips foreign characters and names them', () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
     expect(base64.decode('YW\nJjé')).toBe('abc');

@@ -69,8 +69,9 @@ for (let i = 0; i < ALPHABET.length; i++) VALUES[ALPHABET.charCodeAt(i)] = i;
 VALUES[PADDING] = 0;
 
 export const base64 = {
-  encodeFromBytes(bytes: Uint8Array): string {
-    return btoa(textFromCodes(bytes));
+  /** Scripts of hosts may send a plain list. */
+  encodeFromBytes(bytes: ArrayLike<number>): string {
+    return btoa(textFromCodes(bytes instanceof Uint8Array ? bytes : Uint8Array.from(bytes)));
   },
 
   encode(text: string): string {

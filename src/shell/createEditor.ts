@@ -195,7 +195,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
       endProgress,
       tell,
-      launch: (source, save) => photos.open(source, save),
+      launch: (source, save) => void photos.open(source, save),
     });
   }, tell);
   const drops = dropHandlers({

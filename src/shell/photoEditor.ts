@@ -1,5 +1,5 @@
 import type { EditedPicture, LaunchEditor, SavePicture } from '../exchange/photoEditing.ts';
-import { Uid } from '../foundation/timers.ts';
+import { TimeStuff, Uid } from '../foundation/timers.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { downloadBlob } from './pageServices/downloads.ts';
 
@@ -19,30 +19,49 @@ const readIfAllowed = (picture: EditedPicture): Promise<EditedPicture> =>
     else resolve(picture);
   });
 
+/** For a picture that the map shows already; in milliseconds. */
+const PATIENCE = 2000;
+
+/** Editors of hosts work on an element of the page, and begin with what that shows. */
+async function putIntoPage(id: string, source: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.id = id;
+  document.getElementById('myStuff')?.append(picture);
+  const loaded = new Promise((resolve) => {
+    picture.onload = picture.onerror = resolve;
+  });
+  picture.src = source;
+  await Promise.race([loaded, TimeStuff.delay(PATIENCE)]);
+  return picture;
+}
+
 /** Opens the page's photo editor; while it is open, the map is blocked and errors in it are not told as the editor's. */
 export class PhotoEditor {
   constructor(private readonly parts: PhotoEditorParts) {}
 
-  open(source: string, save: SavePicture): void {
+  async open(source: string, save: SavePicture): Promise<void> {
     const { launcher, errors, tell, block, unblock } = this.parts;
     if (!launcher.launchEditor) return;
     block();
     errors.errorIsAlert = false;
     let isOpen = true;
+    const id = `aviary_image_${Uid.newUid()}`;
+    const picture = await putIntoPage(id, source);
     const close = () => {
       if (!isOpen) return;
       isOpen = false;
       errors.errorIsAlert = true;
+      picture.remove();
       unblock();
     };
+    const onSaver: Parameters<LaunchEditor>[2] = async (_, edited) => {
+      const answer = await save(await readIfAllowed(edited));
+      // Editors of hosts may close without waiting for the answer, and so show no problem.
+      if (answer.problem && !isOpen) tell([answer.problem]);
+      return answer;
+    };
     try {
-      launcher.launchEditor(
-        `aviary_image_${Uid.newUid()}`,
-        source,
-        async (_, picture) => save(await readIfAllowed(picture)),
-        (text) => tell([text]),
-        close,
-      );
+      launcher.launchEditor(id, source, onSaver, (text) => tell([text]), close);
     } catch (error) {
       close();
       throw error;

@@ -98,6 +98,9 @@ export interface SpiderResponse {
 const FULL = 'full';
 const DETAILS: Readonly<Record<number, string>> = { 1: 'minimal', 2: 'medium' };
 
+/** How much to bring: from level 1 on, more and more. Other programs need it for requests of their own. */
+export const detailsOf = (level: number): string => DETAILS[level] ?? FULL;
+
 /** For other programs that ask for something of their own; the editor's requests follow. */
 export const createRequest = (
   _ov_meta: TessalyMetaData,
@@ -108,13 +111,12 @@ export const createRequest = (
 export const createLookupRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
   createRequest(meta, 'Lookup', { state });
 
-/** From level 1 on, more and more. */
 export const createExploreRequest = (
   meta: TessalyMetaData,
   state: SpiderGraph,
   ssid: readonly string[],
   level: number,
-) => createRequest(meta, 'Explore', { state, ssid, details: DETAILS[level] ?? FULL });
+) => createRequest(meta, 'Explore', { state, ssid, details: detailsOf(level) });
 
 export const createLayoutRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
   createRequest(meta, 'Layout', { state });

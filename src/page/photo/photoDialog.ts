@@ -114,7 +114,6 @@ export async function editPhoto(
   const problem = layer.querySelector('.problem') as HTMLElement;
   const save = layer.querySelector('[name=save]') as HTMLButtonElement;
   let cutOut: CutOut | undefined;
-  picture.id = id;
   save.disabled = true;
 
   const end = (tell: () => void) => {

@@ -1,11 +1,12 @@
 import { type Easing, quadEaseInOut } from '../../foundation/easing.ts';
 import { Point, PolarPoint, Size } from '../../foundation/point.ts';
+import type { AnimationSlot, Tween } from './animationSlot.ts';
 
 /** How long the map's own changes take, in milliseconds. */
 export const CHANGE_MS = 300;
 
 /** The value `elapsed` milliseconds into a change that takes `duration`. */
-type Interpolation<T> = (from: T, to: T, elapsed: number, duration: number) => T;
+export type Interpolation<T> = (from: T, to: T, elapsed: number, duration: number) => T;
 
 export const pointBy =
   (ease: Easing): Interpolation<Point> =>
@@ -25,3 +26,31 @@ export const interpolatedPP: Interpolation<PolarPoint> = (from, to, t, d) =>
 
 export const interpolatedS: Interpolation<Size> = (from, to, t, d) =>
   new Size(interpolatedNumber(from.width, to.width, t, d), interpolatedNumber(from.height, to.height, t, d));
+
+interface Way extends Pick<Tween, 'movesView' | 'waits'> {
+  readonly duration?: number;
+  readonly onEnd?: (() => void) | undefined;
+}
+
+/**
+ * Leads a value to another one, and all the way there when it is cut short. Other programs move numbers, points and colours by
+ * it, on the map or in 3D.
+ */
+export function animate<T>(
+  slot: Pick<AnimationSlot, 'start'>,
+  by: Interpolation<T>,
+  from: T,
+  to: T,
+  update: (value: T) => void,
+  { duration = CHANGE_MS, onEnd, ...others }: Way = {},
+): void {
+  slot.start({
+    ...others,
+    duration,
+    frame: (elapsed) => update(by(from, to, elapsed, duration)),
+    end() {
+      update(to);
+      onEnd?.();
+    },
+  });
+}

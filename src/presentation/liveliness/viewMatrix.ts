@@ -3,7 +3,7 @@ import { quadEaseInOut } from '../../foundation/easing.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/point.ts';
 import type { FrameLoop } from './frameLoop.ts';
-import { CHANGE_MS } from './tweens.ts';
+import { animate, CHANGE_MS, type Interpolation } from './tweens.ts';
 
 /** A view matrix without its skew. */
 export interface MatrixValues {
@@ -69,6 +69,8 @@ export function parallaxByFactor(values: MatrixValues, rest: PagePoint): Point {
   return new Point(x * cos - y * sin, y * cos + x * sin);
 }
 
+const gliding: Interpolation<MatrixF> = (from, to, t, d) => interpolated(from, to, quadEaseInOut(t, 0, 1, d));
+
 /** Glides from one view to another; `show` sets the view's matrix. */
 export function animateMatrix(
   loop: FrameLoop,
@@ -79,14 +81,5 @@ export function animateMatrix(
   duration = CHANGE_MS,
   waits = () => false,
 ): void {
-  loop.animation.start({
-    duration,
-    movesView: true,
-    waits,
-    frame: (elapsed) => show(interpolated(from, to, quadEaseInOut(elapsed, 0, 1, duration))),
-    end: () => {
-      show(to);
-      onEnd?.();
-    },
-  });
+  animate(loop.animation, gliding, from, to, show, { duration, onEnd, movesView: true, waits });
 }

@@ -2,11 +2,11 @@
 import { backEaseOut, cubicEaseIn, cubicEaseOut } from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import { clamp } from '../../foundation/numbers.ts';
-import { type MapPoint, Point, type Size } from '../../foundation/point.ts';
+import type { MapPoint, Size } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import { interpolatedP, interpolatedS } from '../liveliness/tweens.ts';
+import { interpolatedP, interpolatedS, pointBy } from '../liveliness/tweens.ts';
 import { interpolated, resetedAt } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
@@ -39,8 +39,7 @@ function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
 }
 
 /** The glass runs a little too far and swings back. */
-const overshooting = (from: Point, to: Point, t: number) =>
-  new Point(backEaseOut(t, from.x, to.x - from.x, HALF_MS), backEaseOut(t, from.y, to.y - from.y, HALF_MS));
+const overshooting = pointBy(backEaseOut);
 
 /**
  * Whatever cuts the flight short finds it at its end. People who want
@@ -90,7 +89,7 @@ export function flyLens(
     ...half,
     frame: (t) =>
       show(
-        overshooting(middle.center, end.center, t),
+        overshooting(middle.center, end.center, t, HALF_MS),
         interpolatedS(middle.size, end.size, t, HALF_MS),
         interpolated(middle.matrix, end.matrix, cubicEaseIn(t, 0, 1, HALF_MS)),
       ),

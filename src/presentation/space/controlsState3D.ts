@@ -11,12 +11,25 @@ import {
   START,
   type Steering,
 } from './cameras/camera.ts';
+import { MoveValues3D, type Way3D } from './cameras/moveValues.ts';
 import type { Space } from './space.ts';
 import type { Stage } from './stage.ts';
 
-/** The keys for the two directions of each axis. */
-const MOVES = { x: ['d', 'a'], y: ['r', 'f'], z: ['s', 'w'] } as const;
-const TURNS = { x: ['up', 'down'], y: ['left', 'right'], z: ['q', 'e'] } as const;
+/** The key for each way. */
+const KEYS: readonly (readonly [KeyName, Way3D])[] = [
+  ['w', 'forward'],
+  ['s', 'back'],
+  ['a', 'left'],
+  ['d', 'right'],
+  ['r', 'up'],
+  ['f', 'down'],
+  ['up', 'pitchUp'],
+  ['down', 'pitchDown'],
+  ['left', 'yawLeft'],
+  ['right', 'yawRight'],
+  ['q', 'rollLeft'],
+  ['e', 'rollRight'],
+];
 
 /** Units along the view for each notch of the wheel. */
 const NOTCH = 10;
@@ -26,9 +39,6 @@ const NEAR = 100;
 const APPROACH_LEFT = 0.8;
 
 const NO_DRAG = { x: 0, y: 0 };
-const NO_TURN = { x: 0, y: 0, z: 0 };
-
-type Keys = readonly [more: KeyName, less: KeyName];
 
 /** The scene is shown, and hands steer its camera. */
 export abstract class ControlsState3D extends AState {
@@ -168,22 +178,19 @@ export abstract class ControlsState3D extends AState {
 
   #readHands(): Steering {
     const { keys } = this;
+    const held = new MoveValues3D();
+    // With these keys, letters mean commands of the browser.
+    if (!keys.ctrl && !keys.super) {
+      for (const [key, way] of KEYS) held[way] = Number(keys.isHeld(key) || this.#pressed.has(key));
+    }
     const drag = this.#drag;
-    const pressed = new Set(this.#pressed);
     this.#drag = NO_DRAG;
     this.#pressed.clear();
-    // With these keys, letters mean commands of the browser.
-    if (keys.ctrl || keys.super) return { move: NO_TURN, turn: NO_TURN, drag };
-    const isDown = (key: KeyName) => Number(keys.isHeld(key) || pressed.has(key));
-    const axis = ([more, less]: Keys) => isDown(more) - isDown(less);
-    const axes = ({ x, y, z }: typeof MOVES | typeof TURNS) => ({ x: axis(x), y: axis(y), z: axis(z) });
-    return { move: axes(MOVES), turn: axes(TURNS), drag };
+    return { move: held.move, turn: held.turn, drag };
   }
 
   #isHeld(): boolean {
-    return [MOVES, TURNS].some((axes) =>
-      [...axes.x, ...axes.y, ...axes.z].some((key) => this.keys.isHeld(key)),
-    );
+    return KEYS.some(([key]) => this.keys.isHeld(key));
   }
 
   /** From now on the camera is asked in every frame, until it has come to rest. */

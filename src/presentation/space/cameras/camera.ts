@@ -1,6 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 
-interface Axes {
+export interface Axes {
   readonly x: number;
   readonly y: number;
   readonly z: number;

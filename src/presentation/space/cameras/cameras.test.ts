@@ -4,6 +4,7 @@ import { type Camera, type CameraState, isResting, START, type Steering } from '
 import { flyCamera } from './flyCamera.ts';
 import { freeCamera } from './freeCamera.ts';
 import { lookOf } from './motionCamera.ts';
+import { MoveValues3D } from './moveValues.ts';
 
 const AXES = { x: 0, y: 0, z: 0 };
 const steering = (more: Partial<Steering> = {}): Steering => ({
@@ -79,4 +80,12 @@ it.each([
 
 it('knows no direction of a device that does not tell', () => {
   expect(lookOf({ alpha: 0, beta: 0, gamma: null })).toBeUndefined();
+});
+
+it('keeps a roll when the pointer takes over from the keys', () => {
+  const held = Object.assign(new MoveValues3D(), { pitchUp: 1, yawRight: 1, rollLeft: 1, forward: 1 });
+  expect([held.isKeyboardRotate, held.turn]).toEqual([true, { x: 1, y: -1, z: 1 }]);
+  held.resetRotate();
+  expect([held.isKeyboardRotate, held.turn]).toEqual([false, { x: 0, y: 0, z: 1 }]);
+  expect(held.move).toEqual({ x: 0, y: 0, z: -1 });
 });

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest';
+import type { LaunchEditor } from '../exchange/photoEditing.ts';
+import { PhotoEditor } from './photoEditor.ts';
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+
+test("a host's editor finds its picture in the page, and the user hears of a problem after it has closed", async () => {
+  document.body.innerHTML = '<div id="myStuff"></div>';
+  const pictures = () => [...document.querySelectorAll('img')].map(({ naturalWidth }) => naturalWidth);
+  const [log, tell] = [vi.fn(), vi.fn()];
+  const errors = { errorIsAlert: true };
+  /** Closes as soon as it has handed in what was made. */
+  const launchEditor: LaunchEditor = (id, source, onSaver, _onError, onClose) => {
+    log(document.getElementById(id)?.getAttribute('src') === source, pictures(), errors.errorIsAlert);
+    void onSaver(id, new Blob());
+    onClose();
+    return false;
+  };
+  const [block, unblock] = [vi.fn(), vi.fn()];
+  const editor = new PhotoEditor({ launcher: { launchEditor }, errors, tell, block, unblock });
+  await editor.open(PIXEL, async () => ({ closes: false, problem: 'Too large.' }));
+  expect(log).toHaveBeenCalledWith(true, [1], false);
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith(['Too large.']));
+  expect([pictures(), errors.errorIsAlert, unblock.mock.calls.length]).toEqual([[], true, 1]);
+});
