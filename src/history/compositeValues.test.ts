@@ -7,6 +7,7 @@ import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { isMethod, type TRMain, type TRMethod } from './changeRecords.ts';
 import * as composite from './compositeValues.ts';
+import { TRParser } from './recordText.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
@@ -54,4 +55,16 @@ test('branches that are hung elsewhere arrive there also when it is told in prop
     } as TRMain);
   }
   expect(differences(stateOf(mine.map), stateOf(theirs.map), 2)).toEqual([]);
+});
+
+test('the latest place of a topic is enough, wherever it stood before', () => {
+  const { topic, stack } = openWithHistory('F\n  A\n  B\n    B1');
+  const [moved, below] = [topic('B'), topic('B1')];
+  const way = below.box.center.minus(moved.box.center);
+  const value = { trType: 6, propertyName: 1004, oldValue: '5000,5000;0', value: '300,-200;0' };
+  const actions = [{ trType: 4, itemGuid: moved.guID, itemType: 1, value }];
+  stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 1004, actions }));
+  expect(moved.box.center).toEqual(new Point(300, -200));
+  expect(below.box.center.minus(moved.box.center)).toEqual(way);
+  expect(topic('F').children.indexOf(moved)).toBe(0);
 });

@@ -2,6 +2,7 @@
 import { bothNotes } from '../foundation/bothNotes.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
+import { moveTo } from '../model/live/commands/moveBranch.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
@@ -11,11 +12,11 @@ import { PImage } from '../model/live/pictures/resources.ts';
 import { setIsCollapsed } from '../model/live/visibility.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
-import { readHandle } from '../model/records/placement.ts';
+import { isOnMap, readHandle } from '../model/records/placement.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
 import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
-import { goTo, hang } from './itemMethods.ts';
+import { hang } from './itemMethods.ts';
 import { changedLike, LINKS } from './lists.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
@@ -27,10 +28,10 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     setIsCollapsed(topic, parseBool(value), isAuto === true),
 
   // Steps of one's own tell these two in methods; other programs may send them.
-  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { oldValue, value }, replay) => {
-    const [before] = split_Complex_pos_moveType(oldValue);
-    const [after, moveType] = split_Complex_pos_moveType(value);
-    goTo(topic, [String(before), String(moveType), String(after)], replay);
+  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
+    // Whoever keeps only the latest value knows nothing of the way there.
+    const [center, moveType] = split_Complex_pos_moveType(value);
+    if (center && isOnMap(center)) moveTo(topic, center, moveType);
   },
   [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {
     const [id, type] = split_Complex_id_type(value);

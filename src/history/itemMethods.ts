@@ -51,7 +51,7 @@ const goBack: MethodOf<PTopic> = (topic, [text], replay) => {
 };
 
 /** The topic may have another size by now than when its centre was recorded, so the way between the two places counts. */
-export const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
+const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
   const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
   moveTo(topic, topic.box.center.plus(after.minus(before)), readWhole(moveType));

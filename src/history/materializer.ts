@@ -6,8 +6,9 @@ import { setParent } from '../model/live/items/topicTree.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
-import { invertKind } from '../model/properties/edits.ts';
+import { invertKind, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { ETopicType } from '../model/properties/enums.ts';
+import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import type { SharingChannel } from './channel.ts';
 import { exactText } from './exactPlaces.ts';
@@ -26,6 +27,14 @@ const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.redo]: 'redo',
   [UndoRedoEnum.replay]: 'edit',
 };
+
+/** Other programs may tell in a property where a topic goes. */
+const PLACES: ReadonlySet<number> = new Set([
+  TRPropertyNameEnum.property_Change_Topic_Position,
+  TRPropertyNameEnum.property_Change_Topic_Parent,
+]);
+const tellsPlace = (action: TRAction) =>
+  isProperty(action) && PLACES.has(action.value?.propertyName ?? NO_PROPERTY_ID);
 
 /** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing itself. */
 export class Materializer {
@@ -63,7 +72,7 @@ export class Materializer {
       const item = this.#applyAction(action, replay);
       if (!item) continue;
       stampItem(item, record, action, this.channel());
-      if (isMethod(action)) touched.push(item);
+      if (isMethod(action) || tellsPlace(action)) touched.push(item);
     }
     replay.close();
     return touched;

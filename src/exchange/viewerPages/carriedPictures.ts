@@ -5,7 +5,7 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { IImage } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { pictureOf } from '../../model/live/pictures/loadPicture.ts';
+import { getImageDataUrl } from '../../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 import type { DataOf } from '../../model/live/pictures/resources.ts';
 import { FileDownloader } from './fileDownloader.ts';
@@ -55,8 +55,7 @@ export async function collectPictures(map: PMapDocument): Promise<CarriedPicture
     if (!isPictureData(data)) {
       // What may be shown but not fetched, as in some native apps, can still be drawn and read.
       const tooLate = TimeStuff.delay(PATIENCE).then(() => undefined);
-      const picture = await Promise.race([pictureOf(image, type), tooLate]);
-      data = picture && map.ports.pictures.dataUrl(picture);
+      data = await Promise.race([getImageDataUrl(image, type), tooLate]);
     }
     if (data) found.set(image, data);
   };

@@ -28,7 +28,8 @@ export interface JsonMeta {
   readonly providerClientId?: string | null;
 }
 
-function parseMeta(text: string | null | undefined): JsonMeta {
+/** Hosts and other programs read what they have been told in the same way. A text that tells nothing gives an empty record. */
+export function parseMeta(text: string | null | undefined): JsonMeta {
   try {
     const meta: unknown = JSON.parse(text ?? '');
     return typeof meta === 'object' && meta !== null ? meta : {};
@@ -38,7 +39,7 @@ function parseMeta(text: string | null | undefined): JsonMeta {
 }
 
 /** The part of the mail address before its "@". */
-const userName = ({ eMail }: JsonMeta): string => /^([^@]+)@/.exec(eMail ?? '')?.[1] ?? 'colleague';
+export const userName = ({ eMail }: JsonMeta): string => /^([^@]+)@/.exec(eMail ?? '')?.[1] ?? 'colleague';
 
 /** The key of a map at the service, and the id of this window's opening of it. */
 export interface ServiceIds {

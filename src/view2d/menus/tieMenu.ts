@@ -22,10 +22,22 @@ export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch:
   return topic;
 }
 
+/** The topic whose tie passes there, and where. Programs that bring a menu of their own may look further around. */
+export function findInTieMenuZone(
+  map: PMapDocument,
+  point: MapPoint,
+  radius: number,
+): { readonly topic: PTopic; readonly place: MapPoint } | null {
+  for (const topic of map.topics) {
+    const place = topic.box.getIntersectedTie(point, radius);
+    if (place) return { topic, place };
+  }
+  return null;
+}
+
 /** Collapse signs and topics lie over the ties. */
 function findTie(map: PMapDocument, point: MapPoint): PTopic | null {
-  const radius = radiusOf(map);
-  const topic = map.topics.find(({ box }) => box.getIntersectedTie(point, radius));
+  const topic = findInTieMenuZone(map, point, radiusOf(map))?.topic;
   if (!topic || topic.pTarent?.box.isIntersectedCollapsedElement(point)) return null;
   return getIntersectedPTopic(map, point) ? null : topic;
 }

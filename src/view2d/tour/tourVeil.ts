@@ -1,7 +1,7 @@
 import type { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { withStandIn } from '../fontStack.ts';
-import { type Pane, resizeCanvas } from '../surface.ts';
+import { type Area, type Pane, resizeCanvas } from '../surface.ts';
 import { frameOf, type Hole, INSET, placeBalloon } from './balloon.ts';
 
 const SHADE = 'rgba(0,0,0,0.42)';
@@ -11,7 +11,9 @@ const STACKING = { off: '1998', on: '7771998' };
 /** Height of a line, in sizes of its font. */
 const LINE = 1.5;
 
-const EXIT = { text: 'EXIT', size: 14, aside: 25, above: 5, toEdge: 13, clear: 8 };
+const EXIT = 'EXIT';
+/** How a label stands in its corner, and how much of it stays clear of what is to be pressed there. */
+const LABEL = { size: 14, aside: 25, above: 5, toEdge: 13, clear: 8 };
 
 const fontOf = (size: number, weight = '') => withStandIn(`${weight}${size}px Arial`);
 
@@ -78,7 +80,7 @@ export class TourVeil {
     context.fillRect(0, 0, width, height);
     this.#cutHoles(context);
     this.#drawBalloon(context);
-    this.#drawExit(context);
+    drawLabel(context, this.#exit(), EXIT);
   }
 
   #cutHoles(context: CanvasRenderingContext2D): void {
@@ -117,11 +119,8 @@ export class TourVeil {
 
   /** The label at the right bottom, or in another corner when something is to be pressed there. */
   #exit(): RectF {
-    const { text, size, aside, above, toEdge } = EXIT;
-    if (this.#context) this.#context.font = fontOf(size);
-    const width = (this.#context?.measureText(text).width ?? 0) + 2 * aside;
-    const height = size * LINE + 2 * above;
-    const [left, top] = [this.#pane.width - width - toEdge, this.#pane.height - height - toEdge];
+    const { toEdge, clear } = LABEL;
+    const { left, top, width, height } = labelArea(this.#context, this.#pane, EXIT);
     const corners = [
       [left, top],
       [toEdge, top],
@@ -129,18 +128,43 @@ export class TourVeil {
       [toEdge, toEdge],
     ].map(([x, y]) => new RectF(x, y, width, height));
     const offered = frameOf(this.#hole);
-    const isFree = (corner: RectF) => !offered?.isIntersecting(corner.grownBy(EXIT.clear));
+    const isFree = (corner: RectF) => !offered?.isIntersecting(corner.grownBy(clear));
     return corners.find(isFree) ?? corners[0] ?? RectF.empty;
   }
+}
 
-  #drawExit(context: CanvasRenderingContext2D): void {
-    const { text, size, aside, above } = EXIT;
-    const label = this.#exit();
-    context.fillStyle = '#fff';
-    fillRounded(context, label);
-    context.fillStyle = '#000';
-    writeLines(context, [text], size, label.left + aside, label.top + above);
-  }
+/** At the right bottom of an area. */
+function labelArea(context: CanvasRenderingContext2D | null, area: Area, text: string): RectF {
+  const { size, aside, above, toEdge } = LABEL;
+  if (context) context.font = fontOf(size);
+  const width = (context?.measureText(text).width ?? 0) + 2 * aside;
+  const height = size * LINE + 2 * above;
+  return new RectF(area.width - width - toEdge, area.height - height - toEdge, width, height);
+}
+
+function drawLabel(context: CanvasRenderingContext2D, label: RectF, text: string): void {
+  const { size, aside, above } = LABEL;
+  context.fillStyle = '#fff';
+  fillRounded(context, label);
+  context.fillStyle = '#000';
+  context.font = fontOf(size);
+  writeLines(context, [text], size, label.left + aside, label.top + above);
+}
+
+/**
+ * For programs that draw beside the map: a label at the right bottom of an area, both in page pixels. With a point, it only answers
+ * whether that lies on the label.
+ */
+export function drawInfo(
+  context: CanvasRenderingContext2D,
+  width: number,
+  height: number,
+  hit: Point | null,
+  text: string,
+): boolean {
+  const label = labelArea(context, { width, height }, text);
+  if (!hit) drawLabel(context, label, text);
+  return hit !== null && label.contains(hit);
 }
 
 function fillRounded(context: CanvasRenderingContext2D, { x, y, width, height }: RectF): void {

@@ -19,3 +19,11 @@ export async function pictureOf(
 export async function loadPicture(image: IImage, type?: 'icon'): Promise<void> {
   image.picture ??= await pictureOf(image, type);
 }
+
+/** The picture itself as a data address: as the map carries it, or else read from what is shown. */
+export async function getImageDataUrl(image: IImage, type?: 'icon' | 'image'): Promise<string | undefined> {
+  const carried = image.base64.getValue();
+  if (carried) return carried;
+  const picture = image.picture ?? (await pictureOf(image, type));
+  return picture && image.map.ports.pictures.dataUrl(picture);
+}
