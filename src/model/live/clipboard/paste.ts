@@ -2,7 +2,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
-import { expandAlong } from '../commands/collapse.ts';
+import { changeCollapsed } from '../commands/collapse.ts';
 import { leaveSharedBoundaries } from '../commands/createLines.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { type PastedGroup, placePasted } from '../commands/placement.ts';
@@ -84,6 +84,6 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
     ];
     // Who pastes onto a collapsed topic wants to see it.
     const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));
-    if (isHidden) expandAlong(step, target);
+    if (isHidden) changeCollapsed(step, target, false);
   });
 }

@@ -14,14 +14,12 @@ export function changeCollapseTopic(topic: PTopic): void {
 
 function toggle(topic: PTopic): void {
   edit(topic.map, TRMainNameEnum.property_Change_Topic_IsCollapsed, (step) =>
-    fold(step, topic, !topic.collapsed.getValue()),
+    changeCollapsed(step, topic, !topic.collapsed.getValue()),
   );
 }
 
-/** Expands a topic as a part of the open step. */
-export const expandAlong = (step: OpenStep, topic: PTopic): void => fold(step, topic, false);
-
-function fold(step: OpenStep, topic: PTopic, isCollapsed: boolean): void {
+/** As a part of the open step. */
+export function changeCollapsed(step: OpenStep, topic: PTopic, isCollapsed: boolean): void {
   recordChange(step, topic, topic.collapsed, isCollapsed);
   setIsCollapsed(topic, isCollapsed);
 }

@@ -11,7 +11,7 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { isMapItem } from '../walks.ts';
-import { expandAlong } from './collapse.ts';
+import { changeCollapsed } from './collapse.ts';
 import { hasNext, placeBelow } from './placeBelow.ts';
 import {
   afterTopicCreated,
@@ -142,5 +142,5 @@ function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicTyp
 /** Who asks for a subtopic wants to see it. */
 function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
   const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
-  if (parent?.isFolded) expandAlong(step, parent);
+  if (parent?.isFolded) changeCollapsed(step, parent, false);
 }

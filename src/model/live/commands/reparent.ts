@@ -11,7 +11,7 @@ import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { branchWithCallouts, leadingTo } from '../walks.ts';
 import { bringCallouts } from './bringCallouts.ts';
-import { expandAlong } from './collapse.ts';
+import { changeCollapsed } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import {
   backupBeforeMove,
@@ -67,7 +67,7 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
     bringCallouts(step, topic.map, centersBefore(values));
     // Who drops a topic wants to see it.
-    if (parent.isFolded) expandAlong(step, parent);
+    if (parent.isFolded) changeCollapsed(step, parent, false);
     mayBeChangeLineColorByRainbow(topic, startedBefore);
   });
 }

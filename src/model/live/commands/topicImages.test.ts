@@ -113,3 +113,14 @@ test('an unknown built-in image changes nothing', () => {
   changeTopicImage(map, GuidD.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}'));
   expect(map.ports.library.isTopicImage(topic('C').imageId.getValue())).toBe(true);
 });
+
+test('topics that are not selected can get an image, too', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  selectOnly(map, topic('C'));
+  changeTopicImage(map, upload(map), [topic('A'), topic('B')]);
+  expect(map.topics.map(({ imageId }) => imageId.getNullableValue())).toEqual([
+    undefined,
+    idOf('upload'),
+    idOf('upload'),
+  ]);
+});

@@ -20,16 +20,19 @@ const IMAGES: BuiltIn<PImage> = {
   byId: (id, map) => map.ports.library.image(id, map),
 };
 
-/** Gives the selected topics an image, or takes theirs away. */
-export function changeTopicImage(map: PMapDocument, choice: GuidD | PImage): void {
+/** Gives the selected topics an image, or takes theirs away. Hosts and other programs may name others. */
+export function changeTopicImage(
+  map: PMapDocument,
+  choice: GuidD | PImage,
+  topics: readonly PTopic[] = map.selectedTopics,
+): void {
   const image = chosenPicture(map, choice, IMAGES);
-  const { selectedTopics } = map;
-  if (!image || selectedTopics.length === 0) return;
+  if (!image || topics.length === 0) return;
   const entry = map.mapImages.addImage(image);
-  chooseOnce(map, entry, selectedTopics, () =>
+  chooseOnce(map, entry, topics, () =>
     edit(map, property_Change_Topic_image, (step) => {
-      for (const topic of selectedTopics) changeOneTopicImage(topic, image, step);
-      for (const topic of selectedTopics) recordSize(topic, entry);
+      for (const topic of topics) changeOneTopicImage(topic, image, step);
+      for (const topic of topics) recordSize(topic, entry);
     }),
   );
 }
