@@ -254,6 +254,32 @@ test.each([
   }
 });
 
+test('a host that takes drops and pastes itself gets them in place of the core', async () => {
+  const { page, context } = product;
+  // As a script of its page does.
+  await page.addInitScript(() =>
+    document.addEventListener('DOMContentLoaded', () => {
+      const { manipulator, research } = Reflect.get(globalThis, 'orvella').core;
+      const hear = (...notice: unknown[]) => Reflect.get(globalThis, 'heard').push(notice);
+      research.onDroppedHandler = (kind: string, value: string) => hear(kind, value);
+      manipulator.onPasteFromClipboard = ({ text }: { text: string }) => hear('pasted', text);
+    }),
+  );
+  await openInHost(page, {}, ['Android onProgramReady']);
+  await dropAddress(await context.newCDPSession(page), 'https://a.example/', { x: 200, y: 500 });
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'text');
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  await expect
+    .poll(() => heard(page))
+    .toEqual([
+      ['link', 'https://a.example/'],
+      ['pasted', 'text'],
+    ]);
+});
+
 test('without a service, a picture from the web becomes a link, and nobody is sent to look at the connection', async () => {
   const { page, context } = product;
   await openInHost(page, {}, ['Android onProgramReady']);

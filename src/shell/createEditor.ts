@@ -52,9 +52,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     frontEnd,
     quit: () => void hands().machina.quit(),
   };
-  const services = createPageServices(settings, drags, { ...shared.core });
+  const ofHost = { ...shared.core };
   // Scripts of a host may keep the object itself.
-  shared.core = Object.assign(shared.core ?? {}, services);
+  const services = Object.assign(shared.core ?? {}, createPageServices(settings, drags, ofHost));
+  shared.core = services;
 
   const identity = new MapIdentity();
   const activeMap = (): PMapDocument | null => controller.activeMap;
@@ -155,7 +156,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     saying: (paste) => void sayingFirst(frontEnd, 'pasting', paste),
     tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
-  Object.assign(services.manipulator, clipboard);
+  Object.assign(services.manipulator, clipboard, ofHost.manipulator);
   const formats = new FileFormats(ports.library);
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
@@ -169,7 +170,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const photos = new PhotoEditor({
     errors,
     tell,
-    launcher: services.Aviary,
+    services,
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
   });
@@ -217,7 +218,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     endProgress,
     tell,
   });
-  Object.assign(services.research, drops);
+  Object.assign(services.research, drops, ofHost.research);
   const savedMaps = new SavedMaps({
     browser,
     controller,

@@ -9,17 +9,26 @@ test("a host's editor finds its picture in the page, and the user hears of a pro
   const pictures = () => [...document.querySelectorAll('img')].map(({ naturalWidth }) => naturalWidth);
   const [log, tell] = [vi.fn(), vi.fn()];
   const errors = { errorIsAlert: true };
-  /** Closes as soon as it has handed in what was made. */
+  /** Closes as soon as it has handed in the address of what was made. */
   const launchEditor: LaunchEditor = (id, source, onSaver, _onError, onClose) => {
     log(document.getElementById(id)?.getAttribute('src') === source, pictures(), errors.errorIsAlert);
-    void onSaver(id, new Blob());
+    void onSaver(id, 'host:edited');
     onClose();
     return false;
   };
   const [block, unblock] = [vi.fn(), vi.fn()];
-  const editor = new PhotoEditor({ launcher: { launchEditor }, errors, tell, block, unblock });
-  await editor.open(PIXEL, async () => ({ closes: false, problem: 'Too large.' }));
+  const edited = new Blob();
+  const services = {
+    Aviary: { launchEditor },
+    // Nobody but the host can read there.
+    downloadBlob: (address: string, onEnd: (blob?: Blob) => void) =>
+      onEnd(address === 'host:edited' ? edited : undefined),
+  };
+  const editor = new PhotoEditor({ services, errors, tell, block, unblock });
+  const save = vi.fn(async () => ({ closes: false, problem: 'Too large.' }));
+  await editor.open(PIXEL, save);
   expect(log).toHaveBeenCalledWith(true, [1], false);
   await vi.waitFor(() => expect(tell).toHaveBeenCalledWith(['Too large.']));
+  expect(save).toHaveBeenCalledWith(edited);
   expect([pictures(), errors.errorIsAlert, unblock.mock.calls.length]).toEqual([[], true, 1]);
 });

@@ -1,11 +1,11 @@
 import type { EditedPicture, LaunchEditor, SavePicture } from '../exchange/photoEditing.ts';
 import { TimeStuff, Uid } from '../foundation/timers.ts';
 import type { ErrorHook } from './errorHook.ts';
-import { downloadBlob } from './pageServices/downloads.ts';
+import type { PageServices } from './pageServices/pageServices.ts';
 
 interface PhotoEditorParts {
-  /** Looked up at each opening: the page, or a host, puts its editor there. */
-  readonly launcher: { launchEditor?: LaunchEditor };
+  /** Looked up each time: the page, or a host, puts its editor there. */
+  readonly services: Pick<PageServices, 'Aviary' | 'downloadBlob'>;
   readonly errors: Pick<ErrorHook, 'errorIsAlert'>;
   tell(paragraphs: readonly string[]): void;
   block(): void;
@@ -13,7 +13,10 @@ interface PhotoEditorParts {
 }
 
 /** A host may hand back an address. What the page may not read there, others may. */
-const readIfAllowed = (picture: EditedPicture): Promise<EditedPicture> =>
+const readIfAllowed = (
+  picture: EditedPicture,
+  { downloadBlob }: Pick<PageServices, 'downloadBlob'>,
+): Promise<EditedPicture> =>
   new Promise((resolve) => {
     if (typeof picture === 'string') downloadBlob(picture, (blob) => resolve(blob ?? picture));
     else resolve(picture);
@@ -40,8 +43,9 @@ export class PhotoEditor {
   constructor(private readonly parts: PhotoEditorParts) {}
 
   async open(source: string, save: SavePicture): Promise<void> {
-    const { launcher, errors, tell, block, unblock } = this.parts;
-    if (!launcher.launchEditor) return;
+    const { services, errors, tell, block, unblock } = this.parts;
+    const { Aviary } = services;
+    if (!Aviary.launchEditor) return;
     block();
     errors.errorIsAlert = false;
     let isOpen = true;
@@ -55,13 +59,13 @@ export class PhotoEditor {
       unblock();
     };
     const onSaver: Parameters<LaunchEditor>[2] = async (_, edited) => {
-      const answer = await save(await readIfAllowed(edited));
+      const answer = await save(await readIfAllowed(edited, services));
       // Editors of hosts may close without waiting for the answer, and so show no problem.
       if (answer.problem && !isOpen) tell([answer.problem]);
       return answer;
     };
     try {
-      launcher.launchEditor(id, source, onSaver, (text) => tell([text]), close);
+      Aviary.launchEditor(id, source, onSaver, (text) => tell([text]), close);
     } catch (error) {
       close();
       throw error;

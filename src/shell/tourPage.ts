@@ -5,7 +5,6 @@ import { endTourWish, isTourWanted } from '../foundation/tourWish.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/surroundings.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
-import { dispatchEvent } from './pageServices/simulate.ts';
 
 /** Above the veil of the tour. */
 const ON_TOP = '7772998';
@@ -30,7 +29,9 @@ export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => (
     return new RectF(x, y, width - bar, height);
   },
   bringIntoSight: (selector) => shown(selector)?.scrollIntoView({ block: 'nearest' }),
-  dispatchEvent: (selector, type, { x, y }) => dispatchEvent(selector, type, Math.trunc(x), Math.trunc(y)),
+  // A host's page may have tabs of its own kind.
+  dispatchEvent: (selector, type, { x, y }) =>
+    Boolean(orvella().core?.simulate.dispatchEvent(selector, type, Math.trunc(x), Math.trunc(y))),
   closePanels: () => frontEnd.closeAllPanelsColorpickers(true),
   userInputOnTop(up) {
     const holder = document.getElementById('userInputHolder');
