@@ -130,9 +130,10 @@ describe('load order', () => {
       ...without.map((more) => topic('T', topicElement, 'F', more)),
     ];
     const relationships = without.map((more) => relationship('R', 'F', 'F', more));
-    expect(order({ topics, relationships })).toBe('F T T T R R R');
+    const boundaries = without.map((more) => boundary('X', { ...more, parents: [idOf('F')] }));
+    expect(order({ topics, relationships, boundaries })).toBe('F T T T X X X R R R');
     // People who share the map speak of the same items.
-    const map = mapOf({ topics, relationships });
+    const map = mapOf({ topics, relationships, boundaries });
     expect(loadOrder(map)).toEqual(loadOrder(map));
   });
 
@@ -141,8 +142,8 @@ describe('load order', () => {
     expect(order({ topics, boundaries: [boundary('X')] })).toBe('F X');
   });
 
-  it('places a boundary that only names its topics itself', () => {
-    const topics = [topic('F', floatingElement), topic('G', floatingElement)];
+  it.each([{}, inside('X')])('places a boundary after all topics that it names itself', (more) => {
+    const topics = [topic('F', floatingElement, undefined, more), topic('G', floatingElement)];
     const boundaries = [boundary('X', { parents: [idOf('F'), idOf('G')] })];
     expect(order({ topics, boundaries })).toBe('F G X');
   });
