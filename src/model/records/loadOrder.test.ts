@@ -186,13 +186,14 @@ describe('a callout without shape and colours on a relationship', () => {
   const callout = (name: string, more: Partial<DTopic> = {}) =>
     topic(name, calloutElement, 'R', { ...bare, text: name, ...more });
 
-  it('becomes its label: the last one, unless the relationship has a text', () => {
-    expect(load([callout('K1'), callout('K2')])).toEqual({ label: 'K2', order: 'F R' });
+  it('becomes its label: the last one, unless the relationship has another text', () => {
+    expect(load([callout('K1'), callout('K2')])).toEqual({ label: 'K2', order: 'F R K1' });
     expect(load([callout('K')], { textNode: { fontColor: '0x000000' } })).toEqual({
       label: 'K',
       order: 'F R',
     });
-    expect(load([callout('K')], { textNode: { text: '' } })).toEqual({ label: '', order: 'F R' });
+    expect(load([callout('K')], { textNode: { text: 'K' } })).toEqual({ label: 'K', order: 'F R' });
+    expect(load([callout('K')], { textNode: { text: '' } })).toEqual({ label: '', order: 'F R K' });
   });
 
   it('stays a callout when it shows a shape, or carries what a label cannot hold', () => {

@@ -179,7 +179,7 @@ function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopi
 function place(
   item: MapItemRecord,
   index: MapIndex,
-): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: DTopic[] } {
+): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: readonly DTopic[] } {
   const id = item.record.guid;
   const relationships = index.relationships.of(id).map(asRelationship);
   if (item.kind === 'topic') {
@@ -196,7 +196,10 @@ function place(
       followers: [...callouts.map(asTopic), ...relationships],
     };
   }
-  const labels = callouts.filter((callout) => isLabel(callout, index));
+  const labels = labelsAmong(
+    callouts.filter((callout) => isLabel(callout, index)),
+    item.record.textNode?.text,
+  );
   const others = callouts.filter((callout) => !labels.includes(callout));
   return {
     complete: asRelationship(withLabel(item.record, labels.at(-1))),
@@ -213,6 +216,10 @@ function isLabel(callout: DTopic, { children, callouts, relationships }: MapInde
     [children, callouts, relationships].every((hanging) => hanging.of(callout.guid).length === 0)
   );
 }
+
+/** A relationship has room for one text. Where it has its own, only what says the same is that label once more. */
+const labelsAmong = (callouts: readonly DTopic[], own: string | undefined): readonly DTopic[] =>
+  own === undefined ? callouts.slice(-1) : callouts.filter(({ text }) => text === own);
 
 /** The relationship's own label wins when it has a text. */
 function withLabel(relationship: DRelationship, callout: DTopic | undefined): DRelationship {
