@@ -174,11 +174,12 @@ test('a map without style entries still shows its topics', () => {
   const topic = newTopic(newMap({}), CENTRAL);
   expect(topic.visible.getValue()).toBe(true);
   expect(topic.fontColor.getValue()).toBe('0x2b3444');
-  expect([topic.text.getValue(), topic.shape.getValue(), topic.dateCreated.getValue()]).toEqual([
-    '',
-    0,
-    1234,
-  ]);
+  expect([topic.text.getValue(), topic.shape.getValue()]).toEqual(['', 0]);
+});
+
+test('a date that nobody has set is that of the first look', () => {
+  const now = Date.now();
+  expect(newTopic(newMap({}), CENTRAL).dateCreated.getValue()).toBeGreaterThanOrEqual(now);
 });
 
 test('texts name the place in the map where the style does not', () => {

@@ -44,7 +44,6 @@ import {
   type StyledBoundary,
   type StyledMap,
   type StyledTopic,
-  type Surroundings,
   type TopicStyleEntry,
   textByLogic,
   tieShapeByLogic,
@@ -57,7 +56,7 @@ export type Defaults<F extends FieldTable, Item> = {
 };
 
 /** What an automatic cell of an item shows; an item answers its cells with the table of its kind. */
-export function automaticValue<Item extends { readonly map: { surroundings: Surroundings } | null }, T>(
+export function automaticValue<Item, T>(
   defaults: Readonly<Record<string, ((item: Item) => unknown) | undefined>>,
   item: Item,
   name: string,
@@ -65,8 +64,7 @@ export function automaticValue<Item extends { readonly map: { surroundings: Surr
 ): T {
   const value = defaults[name]?.(item);
   if (value !== undefined) return value as T; // each rule is checked against the field of its name
-  if (field.code === TRPropertyTypeEnum.dateTime && item.map) return item.map.surroundings.clock.now() as T;
-  return field.initial;
+  return field.code === TRPropertyTypeEnum.dateTime ? (Date.now() as T) : field.initial;
 }
 
 interface InMap {

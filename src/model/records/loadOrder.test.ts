@@ -130,9 +130,10 @@ describe('load order', () => {
       ...without.map((more) => topic('T', topicElement, 'F', more)),
     ];
     const relationships = without.map((more) => relationship('R', 'F', 'F', more));
-    expect(order({ topics, relationships })).toBe('F T T T R R R');
+    const boundaries = without.map((more) => boundary('X', { ...more, parents: [idOf('F')] }));
+    expect(order({ topics, relationships, boundaries })).toBe('F T T T X X X R R R');
     // People who share the map speak of the same items.
-    const map = mapOf({ topics, relationships });
+    const map = mapOf({ topics, relationships, boundaries });
     expect(loadOrder(map)).toEqual(loadOrder(map));
   });
 
@@ -141,8 +142,8 @@ describe('load order', () => {
     expect(order({ topics, boundaries: [boundary('X')] })).toBe('F X');
   });
 
-  it('places a boundary that only names its topics itself', () => {
-    const topics = [topic('F', floatingElement), topic('G', floatingElement)];
+  it.each([{}, inside('X')])('places a boundary after all topics that it names itself', (more) => {
+    const topics = [topic('F', floatingElement, undefined, more), topic('G', floatingElement)];
     const boundaries = [boundary('X', { parents: [idOf('F'), idOf('G')] })];
     expect(order({ topics, boundaries })).toBe('F G X');
   });
@@ -185,13 +186,14 @@ describe('a callout without shape and colours on a relationship', () => {
   const callout = (name: string, more: Partial<DTopic> = {}) =>
     topic(name, calloutElement, 'R', { ...bare, text: name, ...more });
 
-  it('becomes its label: the last one, unless the relationship has a text', () => {
-    expect(load([callout('K1'), callout('K2')])).toEqual({ label: 'K2', order: 'F R' });
+  it('becomes its label: the last one, unless the relationship has another text', () => {
+    expect(load([callout('K1'), callout('K2')])).toEqual({ label: 'K2', order: 'F R K1' });
     expect(load([callout('K')], { textNode: { fontColor: '0x000000' } })).toEqual({
       label: 'K',
       order: 'F R',
     });
-    expect(load([callout('K')], { textNode: { text: '' } })).toEqual({ label: '', order: 'F R' });
+    expect(load([callout('K')], { textNode: { text: 'K' } })).toEqual({ label: 'K', order: 'F R' });
+    expect(load([callout('K')], { textNode: { text: '' } })).toEqual({ label: '', order: 'F R K' });
   });
 
   it('stays a callout when it shows a shape, or carries what a label cannot hold', () => {

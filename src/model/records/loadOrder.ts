@@ -37,7 +37,7 @@ class Lists<T> {
  * Without identifiers of their own all would pass for the same item. Everybody who has the map open must give them the
  * same ones.
  */
-function withIds<T extends DTopic | DRelationship>(kind: string, records: readonly T[]): T[] {
+function withIds<T extends DTopic | DRelationship | DBoundary>(kind: string, records: readonly T[]): T[] {
   return records.map((record, row) =>
     GuidD.isEmpty(record.guid ?? GuidD.empty) ? { ...record, guid: GuidD.from(`${kind} ${row}`) } : record,
   );
@@ -51,19 +51,19 @@ class MapIndex {
   readonly children = new Lists<DTopic>();
   /** By topic, relationship or boundary. */
   readonly callouts = new Lists<DTopic>();
-  /** The topics that name a boundary. Its own list of them counts only where none does. */
-  readonly topicsInside = new Lists<GuidD>();
+  /** The topics that name a boundary. They count only where it has no list of its own: not every program writes both. */
+  private readonly naming = new Lists<GuidD>();
+  readonly topicsInside = new Map<DBoundary, readonly GuidD[]>();
   readonly boundaries = new Lists<DBoundary>();
   readonly relationships = new Lists<DRelationship>();
 
   constructor(map: DMapDocument) {
     this.addTopics(map);
-    for (const boundary of map.boundaries) {
-      if (this.topicsInside.of(boundary.guid).length === 0) {
-        // Not every program writes both, and the next save would lose the boundary.
-        for (const topic of new Set(boundary.parents)) this.topicsInside.add(boundary.guid, topic);
-      }
-      for (const topic of this.topicsInside.of(boundary.guid)) this.boundaries.add(topic, boundary);
+    for (const boundary of withIds('boundary', map.boundaries)) {
+      const { guid, parents } = boundary;
+      const topics = [...new Set(parents.length > 0 ? parents : this.naming.of(guid))];
+      this.topicsInside.set(boundary, topics);
+      for (const topic of topics) this.boundaries.add(topic, boundary);
     }
     for (const relationship of withIds('relationship', map.relationships)) {
       this.relationships.add(relationship.ref1Id, relationship);
@@ -84,7 +84,7 @@ class MapIndex {
       }
       this.topics.set(topic.guid, topic);
       this.addTopic(topic);
-      for (const boundary of topic.boundaryIds) if (topic.guid) this.topicsInside.add(boundary, topic.guid);
+      for (const boundary of topic.boundaryIds) if (topic.guid) this.naming.add(boundary, topic.guid);
     }
   }
 
@@ -121,7 +121,7 @@ class Placed {
     if (this.ids.has(record.guid)) return false;
     if (kind === 'topic') return true;
     if (kind === 'relationship') return this.has(record.ref1Id) && this.has(record.ref2Id);
-    return this.topicsInside.get(record) === this.index.topicsInside.of(record.guid).length;
+    return this.topicsInside.get(record) === this.index.topicsInside.get(record)?.length;
   }
 
   has(id: GuidD | undefined): boolean {
@@ -179,7 +179,7 @@ function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopi
 function place(
   item: MapItemRecord,
   index: MapIndex,
-): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: DTopic[] } {
+): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: readonly DTopic[] } {
   const id = item.record.guid;
   const relationships = index.relationships.of(id).map(asRelationship);
   if (item.kind === 'topic') {
@@ -190,13 +190,16 @@ function place(
   const callouts = index.callouts.of(id);
   if (item.kind === 'boundary') {
     const { record } = item;
-    const parents = record.parents.length > 0 ? record.parents : [...index.topicsInside.of(id)];
+    const parents = [...(index.topicsInside.get(record) ?? [])];
     return {
       complete: asBoundary({ ...record, parents }),
       followers: [...callouts.map(asTopic), ...relationships],
     };
   }
-  const labels = callouts.filter((callout) => isLabel(callout, index));
+  const labels = labelsAmong(
+    callouts.filter((callout) => isLabel(callout, index)),
+    item.record.textNode?.text,
+  );
   const others = callouts.filter((callout) => !labels.includes(callout));
   return {
     complete: asRelationship(withLabel(item.record, labels.at(-1))),
@@ -213,6 +216,10 @@ function isLabel(callout: DTopic, { children, callouts, relationships }: MapInde
     [children, callouts, relationships].every((hanging) => hanging.of(callout.guid).length === 0)
   );
 }
+
+/** A relationship has room for one text. Where it has its own, only what says the same is that label once more. */
+const labelsAmong = (callouts: readonly DTopic[], own: string | undefined): readonly DTopic[] =>
+  own === undefined ? callouts.slice(-1) : callouts.filter(({ text }) => text === own);
 
 /** The relationship's own label wins when it has a text. */
 function withLabel(relationship: DRelationship, callout: DTopic | undefined): DRelationship {
