@@ -144,7 +144,7 @@ describe('load order', () => {
 
   it.each([{}, inside('X')])('places a boundary after all topics that it names itself', (more) => {
     const topics = [topic('F', floatingElement, undefined, more), topic('G', floatingElement)];
-    const boundaries = [boundary('X', { parents: [idOf('F'), idOf('G')] })];
+    const boundaries = [boundary('X', { parents: [idOf('F'), idOf('G'), idOf('gone')] })];
     expect(order({ topics, boundaries })).toBe('F G X');
   });
 

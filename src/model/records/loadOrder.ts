@@ -61,7 +61,8 @@ class MapIndex {
     this.addTopics(map);
     for (const boundary of withIds('boundary', map.boundaries)) {
       const { guid, parents } = boundary;
-      const topics = [...new Set(parents.length > 0 ? parents : this.naming.of(guid))];
+      const listed = parents.filter((topic) => this.topics.has(topic));
+      const topics = [...new Set(listed.length > 0 ? listed : this.naming.of(guid))];
       this.topicsInside.set(boundary, topics);
       for (const topic of topics) this.boundaries.add(topic, boundary);
     }
