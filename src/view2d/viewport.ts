@@ -134,6 +134,11 @@ export class Viewport implements MapScreen {
     return this.#free.getCenter();
   }
 
+  /** The same as the view last followed it. Frames ask for this one, which needs no look at the page. */
+  get rest(): PagePoint {
+    return this.#lastStart;
+  }
+
   get #free(): RectF {
     return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
   }
