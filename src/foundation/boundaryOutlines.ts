@@ -217,7 +217,7 @@ const bracket = boxed((box) => {
   return { center: average(polygon), polygon, path: polygonPath(polygon) };
 });
 
-/** A curly brace; it is hit where a square bracket of its size would be. */
+/** A curly brace; lines from elsewhere end where a square bracket of its size would be. */
 const arc = boxed((box) => {
   const { right, top, bottom } = box;
   const middle = (top + bottom) / 2;

@@ -1,6 +1,6 @@
 /** What lies behind the map: its colour, a background picture, and a foreground picture on top of that. */
 import { MatrixF } from '../foundation/matrix.ts';
-import { Point, Size } from '../foundation/point.ts';
+import { type PagePoint, Point, Size } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { transToAlpha } from '../model/live/measures/penWidths.ts';
@@ -10,6 +10,7 @@ import { type Alpha, MAP_LAYER } from '../presentation/liveliness/fades.ts';
 import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { inkOf } from './ink.ts';
+import type { View } from './painter.ts';
 import type { Pane } from './surface.ts';
 
 interface Ground {
@@ -18,6 +19,8 @@ interface Ground {
   pane: Pane;
   /** The view, upright if the picture shall not turn with the map. */
   matrix: MatrixF;
+  /** Where the untouched view has the map's origin. */
+  rest: PagePoint;
 }
 
 type Placement = (ground: Ground) => void;
@@ -38,9 +41,9 @@ const onMap: Placement = (ground) => {
 
 /** Moves slower than the map. */
 const withParallax: Placement = (ground) => {
-  const { pen, matrix, pane } = ground;
+  const { pen, matrix, rest } = ground;
   pen.inMapBy(matrix);
-  drawAround(ground, parallaxByFactor(extract(matrix), new Point(pane.width / 2, pane.height / 2)));
+  drawAround(ground, parallaxByFactor(extract(matrix), rest));
 };
 
 /** Tiles that begin at the map's origin. A mirrored grid of tiles covers the same places with mirrored pictures. */
@@ -146,14 +149,15 @@ function layersOf(map: PMapDocument): Layer[] {
 }
 
 /** Covers the whole surface, so that nothing needs to be wiped off before. */
-export function drawBackground(pen: CanvasPen, background: Background, matrix: MatrixF, pane: Pane): void {
+export function drawBackground(pen: CanvasPen, background: Background, view: View): void {
+  const { matrix, pane, rest = new Point(pane.width / 2, pane.height / 2) } = view;
   pen.inPage();
   pen.fade(background.strength);
   pen.fillRect(new RectF(0, 0, pane.width, pane.height), background.color);
   for (const { strength, picture, placement, transparency, turns } of background.layers) {
     if (!placement || !picture || !pen.canDraw(picture)) continue;
     pen.fade(strength, transToAlpha(transparency));
-    placement({ pen, picture, pane, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
+    placement({ pen, picture, pane, rest, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
   }
   pen.resetAlpha();
   pen.inMap();

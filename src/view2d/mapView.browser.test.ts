@@ -1,14 +1,16 @@
 import { expect, it, vi } from 'vitest';
 import { Point } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
 import { createSettings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { EBackgroundTransform } from '../model/properties/enums.ts';
 import { MindMapView } from './mapView.ts';
 
-function open(outline: string) {
-  const page = { resized: vi.fn() };
+function open(outline: string, freeArea: () => RectF | null = () => null) {
+  const page = { resized: vi.fn(), freeArea };
   const canvas = document.createElement('canvas');
   const twins = document.createElement('div');
   const view = new MindMapView({ settings: createSettings(), canvas, page, twins });
@@ -93,4 +95,20 @@ it('follows the window, and draws the map again after that', () => {
   expect(page.resized).toHaveBeenCalledOnce();
   frames.run(16);
   expect(colorAt(map, new Point(-100, -100))).toBe('0,255,0');
+});
+
+it('rests a picture with parallax behind the middle of a new map, also beside the tools of the page', async () => {
+  const { map, frames, colorAt } = open('', () => new RectF(60, 0, innerWidth - 60, innerHeight));
+  const dot = document.createElement('canvas');
+  dot.width = dot.height = 8;
+  dot.getContext('2d')?.fillRect(0, 0, 8, 8);
+  const picture = new Image();
+  picture.src = dot.toDataURL();
+  await picture.decode();
+  map.foregroundImage.picture = picture;
+  map.fgImageTransform.setValue(EBackgroundTransform.parallax);
+  map.fgimageTransparency.setValue(0);
+  map.needsRender();
+  frames.run(16);
+  expect(colorAt(map, Point.empty)).toBe('0,0,0');
 });

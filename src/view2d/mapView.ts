@@ -145,9 +145,9 @@ export class MindMapView {
     const { frames, surroundings } = map.ports;
     this.#items.startFrame(surroundings.clock);
     const { ratio } = this.#pane;
-    const { goal } = this.viewportOf(map);
+    const { goal, rest } = this.viewportOf(map);
     const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), ratio);
-    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio) };
+    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio), rest };
     const scale = this.viewportOf(map).scaleXY;
     const display = this.displayOf(map);
     const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map, scale) : undefined;

@@ -1,5 +1,6 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
 import type { MatrixF } from '../foundation/matrix.ts';
+import type { PagePoint } from '../foundation/point.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
@@ -34,6 +35,8 @@ export interface View {
   readonly pane: Pane;
   /** The matrix to which a gliding view comes. */
   readonly goal?: MatrixF | undefined;
+  /** Where the untouched view has the map's origin; in the middle, unless the page's tools stand there. */
+  readonly rest?: PagePoint;
   /** Leaves out pictures that would make the surface unreadable. */
   readonly isForPng?: boolean;
 }
@@ -47,10 +50,9 @@ export function pictureOf(map: PMapDocument): MapPicture {
 
 /** Draws the map, without anything that lies over it for a moment. */
 export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture = pictureOf(map)): void {
-  const { matrix, pane } = view;
   pen.begin(penViewOf(map, view));
-  drawBackground(pen, backgroundOf(map), matrix, pane);
-  picture.draw(pen, visibleArea(matrix, pane));
+  drawBackground(pen, backgroundOf(map), view);
+  picture.draw(pen, visibleArea(view.matrix, view.pane));
 }
 
 /**
@@ -71,7 +73,7 @@ export function drawFrame(
   if (ready) items.background = backgroundOf(map);
   items.goal = view.goal && penViewOf(map, { ...view, matrix: view.goal });
   pen.begin(penView);
-  if (items.background) drawBackground(pen, items.background, view.matrix, view.pane);
+  if (items.background) drawBackground(pen, items.background, view);
   items.draw(pen, ready, penView, view.pane);
   return true;
 }

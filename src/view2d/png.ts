@@ -1,9 +1,8 @@
 import { canReadCanvas } from '../foundation/canvasReading.ts';
-import type { MatrixF } from '../foundation/matrix.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { drawMap } from './painter.ts';
+import { drawMap, type View } from './painter.ts';
 import { matrixToFit } from './sight.ts';
-import { type Area, type Pane, Surface, windowPane } from './surface.ts';
+import { type Area, Surface, windowPane } from './surface.ts';
 
 /**
  * The whole map as a PNG of exactly this size in pixels, at any density of the display; a data address. Hosts that give no size get
@@ -13,14 +12,17 @@ import { type Area, type Pane, Surface, windowPane } from './surface.ts';
 export function renderPng(map: PMapDocument, size?: Area): string {
   if (!canReadCanvas()) return '';
   const surface = new Surface(document.createElement('canvas'));
-  const draw = (pane: Pane, matrix: MatrixF) => {
-    surface.resize(pane);
-    drawMap(surface.pen, map, { matrix, pane, isForPng: true });
+  const draw = (view: View) => {
+    surface.resize(view.pane);
+    drawMap(surface.pen, map, { ...view, isForPng: true });
   };
   if (size) {
     const pane = { width: Math.trunc(size.width), height: Math.trunc(size.height), ratio: 1 };
-    withoutMarks(map, () => draw(pane, matrixToFit(map, pane)));
-  } else draw(windowPane(map.ports.settings), map.screen.getCurrentMatrix());
+    withoutMarks(map, () => draw({ pane, matrix: matrixToFit(map, pane) }));
+  } else {
+    const { settings } = map.ports;
+    draw({ pane: windowPane(settings), matrix: map.screen.getCurrentMatrix(), rest: map.screen.rest });
+  }
   const address = surface.canvas.toDataURL();
   return address.startsWith('data:image/') ? address : '';
 }

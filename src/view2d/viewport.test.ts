@@ -108,6 +108,11 @@ describe('Viewport', () => {
     expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
     // As near to the edge for the eye.
     expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
+
+    const turned = open({ isStill: true }).view;
+    turned.rotateMap(Math.PI / 2);
+    turned.tryAutoPanMap(new Point(970, 300));
+    expect(turned.transform(ORIGIN).equals(new Point(496, 350))).toBe(true);
   });
 
   it('fits the whole map with a margin, and shows an empty one in its natural size at any density', () => {

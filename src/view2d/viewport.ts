@@ -134,6 +134,11 @@ export class Viewport implements MapScreen {
     return this.#free.getCenter();
   }
 
+  /** The same as the view last followed it. Frames ask for this one, which needs no look at the page. */
+  get rest(): PagePoint {
+    return this.#lastStart;
+  }
+
   get #free(): RectF {
     return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
   }
@@ -221,8 +226,11 @@ export class Viewport implements MapScreen {
   /** Shows more of the map beyond the edge that a drag has come near to; answers how far the map has moved. */
   tryAutoPanMap(point: SurfacePoint): MapPoint {
     const { width, height, ratio } = this.#pane();
-    const offset = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
-    if (offset.x !== 0 || offset.y !== 0) this.panMap(offset);
+    const way = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
+    if (way.length === 0) return way;
+    // A turned map has to move as its window sees it.
+    const offset = this.#onMap(way.times(this.scaleXY)).minus(this.#onMap(new Point()));
+    this.panMap(offset);
     return offset;
   }
 

@@ -1,7 +1,7 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
-import type { MapPoint, Point, Size } from '../../foundation/point.ts';
+import type { MapPoint, PagePoint, Point, Size } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
 import type { PageEvents } from '../../page/hooks.ts';
@@ -97,6 +97,8 @@ export interface MapScreen {
   readonly windowSize: Size;
   /** Page pixels for each map unit, on average of both directions. */
   readonly scaleXY: number;
+  /** Where the map's origin stands until somebody moves the view, in page pixels. */
+  readonly rest: PagePoint;
   /** Keeps 5 % away from every edge. */
   randomPointOnScreenInWorld(): MapPoint;
   getCurrentMatrix(): MatrixF;

@@ -75,6 +75,7 @@ export class FakePictures implements PictureLoader {
 export class FakeScreen implements MapScreen {
   windowSize = new Size(1000, 800);
   scaleXY = 1;
+  rest = Point.empty;
   matrix = MatrixF.identity;
   /** The next "random" point. */
   point: MapPoint = new Point(300, 200);
