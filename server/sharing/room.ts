@@ -48,6 +48,11 @@ export const OVERRULED =
 
 /** Bytes; a name and a colour need far less. */
 const MOST_ABOUT_PEOPLE = 64 * 1024;
+/**
+ * Bytes. Ten tell how much one page has written, be it 20,000 topics; a thousand new pages a day would take three months to get
+ * there, and a room ends when everybody has left it.
+ */
+const MOST_IN_QUESTION = 1024 * 1024;
 /** Milliseconds after which a page that speaks by calls has gone; one in the background may do so once a minute. */
 const SILENCE = 75_000;
 
@@ -183,6 +188,7 @@ export class Room {
   /** Whether the message made sense. */
   async #take(member: Member, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
+      if (message.state.length > MOST_IN_QUESTION) return false;
       await this.#complete();
       member.send(keeping(this.#keeper.isKept));
       member.send(clock(Date.now()));

@@ -273,6 +273,13 @@ function emptyPlaces(count: number): Uint8Array {
   return Buffer.concat([toUint8Array(head), Buffer.alloc(2 * count, Buffer.of(0, 1)), Buffer.of(0)]);
 }
 
+/** A question of somebody who claims to know so many bytes. */
+function longQuestion(bytes: number): Uint8Array {
+  const head = createEncoder();
+  for (const number of [0, 0, bytes]) writeVarUint(head, number);
+  return Buffer.concat([toUint8Array(head), Buffer.alloc(bytes)]);
+}
+
 test('other sites, unknown rooms and unreadable values are refused, and disturb nobody', async () => {
   const ids = await create();
   const ben = await new Visitor(ids).catchUp();
@@ -286,6 +293,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(written((values) => values.set(KEY, textFor('late', Date.UTC(10_000, 0))))),
     update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
     update(emptyPlaces(1_000_001)),
+    longQuestion(2_000_000),
     deflateSync(Buffer.from('no message')),
     deflateSync(question(new SharedDocument().doc)).subarray(0, 5),
     deflateSync(Buffer.alloc(MOST_MESSAGE_BYTES + 1)),

@@ -267,6 +267,27 @@ test.each([
 });
 
 test.each([
+  ['at the beginning of a note', '', ROW],
+  ['at the end of a note', ROW, ''],
+  ['between two tables', ROW, ROW],
+  ['below a list', '<ul><li>One</li></ul>', ROW],
+  ['above a picture', ROW, `<p>${PICTURE}</p>`],
+])(
+  'an empty line beside a table goes by either key, and undo brings it back: %s',
+  async (_, above, below) => {
+    const before = `${above}<p><br></p>${below}`;
+    for (const key of ['Backspace', 'Delete']) {
+      write(before);
+      await userEvent.click(document.querySelector('.jodit-wysiwyg > p:has(> br)') as Element);
+      await userEvent.keyboard(`{${key}}`);
+      expect(text()).toBe(above + below);
+      await userEvent.keyboard('{Control>}z{/Control}');
+      expect(text()).toBe(before);
+    }
+  },
+);
+
+test.each([
   ['eraser', '<p><strong>One</strong> <span style="color: red;">two</span></p>', '<p>One two</p>'],
   ['ul', '<p>One<br>two</p>', '<ul><li>One</li><li>two</li></ul>'],
 ])('%s works on all that is selected', async (tool, html, after) => {

@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import '../styles/page.css';
+import { setLook } from '../dress.ts';
+import { showAlone } from '../toolbar/company.ts';
 import { showForNow, showNews } from './news.ts';
 
 afterEach(() => {
@@ -27,4 +30,24 @@ test('the last of many messages can be read at once', () => {
   const room = document.querySelector('.notes_beside')?.getBoundingClientRect();
   const last = document.querySelector('.note:last-child')?.getBoundingClientRect();
   expect(last?.bottom).toBeLessThanOrEqual(Math.ceil(room?.bottom ?? 0));
+});
+
+test('messages that stay leave the map of a phone to whoever writes there, and a press shows all of one', async () => {
+  await page.viewport(390, 844);
+  vi.useFakeTimers();
+  setLook(document.documentElement);
+  document.body.innerHTML =
+    '<div class="notes_beside"><div id="working_alone"></div><div id="map_news"></div></div>';
+  showAlone(true);
+  for (const words of ['Zoo', 'Bus'])
+    showNews(`Somebody else has changed the same text. You had written: ${words}`);
+  vi.advanceTimersByTime(8000);
+  const notes = [...document.querySelectorAll<HTMLElement>('.note')];
+  const places = notes.map((note) => note.getBoundingClientRect());
+  expect(places).toHaveLength(3);
+  expect(Math.min(...places.map(({ top }) => top))).toBeGreaterThan(844 - 150);
+  // The tools to zoom stand there.
+  expect(Math.max(...places.map(({ right }) => right))).toBeLessThan(390 - 3 * 44);
+  notes[2]?.click();
+  expect(notes[2]?.offsetHeight).toBeGreaterThan(1.5 * (places[2]?.height ?? Number.NaN));
 });

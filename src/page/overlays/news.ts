@@ -4,6 +4,24 @@ import { oneClickIsEnough } from '../keys/secondClicks.ts';
 const noteOf = (text: string): Element | undefined =>
   [...byId('map_news').children].find((note) => note.firstElementChild?.textContent === text);
 
+/** In milliseconds. */
+const READING = 8000;
+
+/** Whole until it could be read. Then it makes room: one line of it tells that it still holds, and a press shows the rest. */
+export function makeNote(text: string, ...buttons: HTMLElement[]): HTMLElement {
+  const note = make('div', 'note', make('p', '', text), ...buttons);
+  const makeRoom = setTimeout(() => note.classList.add('read'), READING);
+  note.addEventListener('click', () => {
+    clearTimeout(makeRoom);
+    note.classList.toggle('read');
+    // Another one may be under the pointer now.
+    oneClickIsEnough();
+  });
+  // The keyboard stays in the text that is just being written.
+  note.addEventListener('mousedown', (event) => event.preventDefault());
+  return note;
+}
+
 /**
  * Tells what has happened to the map, while the hands go on. It stays until somebody has closed it: words that gave way may
  * stand nowhere else.
@@ -13,16 +31,14 @@ export function showNews(text: string, onClosed = () => {}): void {
   const close = make('button', 'close', '×');
   // "Close" is what closes the map.
   close.ariaLabel = 'Hide this message';
-  const note = make('div', 'note', make('p', '', text), close);
+  const note = makeNote(text, close);
   close.addEventListener('click', () => {
     note.remove();
     onClosed();
-    // The next one is under the pointer now.
-    oneClickIsEnough();
   });
-  // The keyboard stays in the text that is just being written.
-  note.addEventListener('mousedown', (event) => event.preventDefault());
-  byId('map_news').append(note);
+  const news = byId('map_news');
+  for (const earlier of news.children) earlier.classList.add('read');
+  news.append(note);
   // The ones before it may fill their room.
   note.scrollIntoView({ block: 'nearest' });
 }
@@ -30,7 +46,6 @@ export function showNews(text: string, onClosed = () => {}): void {
 /** It may not be true any more. */
 export const takeBackNews = (text: string): void => noteOf(text)?.remove();
 
-const FOR_NOW = 8000;
 let lastForNow = '';
 let isOver: ReturnType<typeof setTimeout> | undefined;
 
@@ -41,7 +56,7 @@ export function showForNow(text: string): void {
   showNews(text);
   // Some steps are told in the same words as an earlier one.
   clearTimeout(isOver);
-  isOver = setTimeout(() => takeBackNews(text), FOR_NOW);
+  isOver = setTimeout(() => takeBackNews(text), READING);
 }
 
 export const takeBackForNow = (): void => takeBackNews(lastForNow);

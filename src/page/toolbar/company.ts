@@ -3,6 +3,7 @@ import { NETWORK_LIMIT } from '../../foundation/networkLimit.ts';
 import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
 import type { PageEvents } from '../hooks.ts';
+import { makeNote } from '../overlays/news.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = {
@@ -14,7 +15,7 @@ const ALONE = {
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
   overflowing:
-    'This browser has no room for your last changes. Leave this page open until the server has them, or they are lost.',
+    'Leave this page open until the server has your last changes, or they are lost: this browser has no room for them.',
   outdated:
     'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };
@@ -67,5 +68,6 @@ export function showCompany(present: readonly string[] | null, me = ''): void {
 
 /** The line is broken, the service cannot take or store what was written here, or the page is about to reload. */
 export function showAlone(isAlone: PageEvents['onWorkingAlone']): void {
-  byId('working_alone').textContent = ALONE[`${isAlone}`];
+  const text = ALONE[`${isAlone}`];
+  byId('working_alone').replaceChildren(...(text ? [makeNote(text)] : []));
 }

@@ -60,6 +60,23 @@ function isApart(cursor: Node, part: Node, isBack: boolean): boolean {
   return !isBack && !!quotation && !quotation.contains(cursor) && !!cursor.parentElement?.closest('li');
 }
 
+/**
+ * Cells take no line in, but an empty one beside a table goes all the same, and one writes on in the nearest cell. Where the
+ * note ends at that side, it may be a table at the other one.
+ */
+function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean): void {
+  const place = document.createRange();
+  place.selectNode(line);
+  const part = partBeside(text, line, isBack, place) ?? partBeside(text, line, !isBack, place);
+  const cell = part && cellAround(part);
+  if (!cell || !isEmpty(line) || cell.closest('table')?.contains(line)) return;
+  const isBelow = place.comparePoint(cell, 0) > 0;
+  // Each further break is an empty line, too.
+  line.querySelector('br')?.remove();
+  drop(line);
+  if (!line.isConnected) s.setCursorIn(cell, isBelow);
+}
+
 /** Where no letter is left beside the cursor, a break or a ruler goes, or the next line joins. */
 function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
   const { editor: text, s } = editor;
@@ -78,8 +95,9 @@ function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefin
   s.selectRange(range);
   if (!isEdge) part?.remove();
   else if (isBack && line?.matches('li:first-child')) takeSign(editor, line);
-  else if (isEnd) return true;
-  else if (part instanceof HTMLHRElement) part.remove();
+  else if (isEnd) {
+    if (line) goIntoTable(editor, line, isBack);
+  } else if (part instanceof HTMLHRElement) part.remove();
   else {
     if (!isBack) range.setEndBefore(part);
     else if (part.nodeName === 'BR') range.setStartBefore(part);
