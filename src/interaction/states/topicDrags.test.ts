@@ -245,6 +245,15 @@ describe('a topic that leaves its place in a column', () => {
     expect(coveredTopics(map)).toEqual([]);
   });
 
+  it('stays where it is let go when its branch has stayed behind', () => {
+    const { press, drop, centerOf, moved, topic } = open('C\n  A\n    a\n    b\n  B\n    d');
+    press('A', 1251);
+    const place = topic('d').box.center.plus(new Point(-220, 90));
+    drop(place);
+    expect(centerOf('A').equals(place)).toBe(true);
+    expect(moved()).toEqual(['A']);
+  });
+
   it('leaves no gap there when it gets another parent', () => {
     const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
     const before = places();
