@@ -245,6 +245,24 @@ describe('a topic that leaves its place in a column', () => {
     expect(coveredTopics(map)).toEqual([]);
   });
 
+  it('stays where it is let go when its branch has stayed behind', () => {
+    const { press, drop, centerOf, moved } = open('C\n  A\n    a\n    b\n  B');
+    press('A', 1251);
+    const place = centerOf('B').plus(new Point(5, 18));
+    drop(place);
+    expect(centerOf('A').equals(place)).toBe(true);
+    expect(moved()).toEqual(['A']);
+  });
+
+  it('stays beside a long line to what hangs on a sibling', () => {
+    const { press, drop, centerOf, topic } = open('C\n  A\n    a\n  B');
+    topic('a').box.setCenter(new Point(480, 400));
+    const place = new Point(420, 180);
+    press('B');
+    drop(place);
+    expect(centerOf('B').equals(place)).toBe(true);
+  });
+
   it('leaves no gap there when it gets another parent', () => {
     const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
     const before = places();

@@ -1,7 +1,12 @@
 import { bringCallouts } from '../../model/live/commands/bringCallouts.ts';
 import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
-import { centersBefore, type DragTopicValues, turnWithHand } from '../../model/live/commands/moveBranch.ts';
+import {
+  centersBefore,
+  type DragTopicValues,
+  movingWith,
+  turnWithHand,
+} from '../../model/live/commands/moveBranch.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
@@ -17,7 +22,7 @@ export abstract class TopicMoveState extends MovingState {
   protected record(): void {
     const { values } = this;
     if (!values) return;
-    const { lastSelected: topic, oldPoint, moveType } = values;
+    const { lastSelected: topic, oldPoint, moveType, deltas } = values;
     if (!isAlive(topic)) return;
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
@@ -25,7 +30,8 @@ export abstract class TopicMoveState extends MovingState {
       const before = centersBefore(values);
       bringCallouts(step, this.map, before);
       followHeights([topic]);
-      joinColumn(step, [topic], before);
+      // What has stayed behind would take up all the room between, and be moved with it.
+      if (movingWith(topic, moveType).length === deltas.size) joinColumn(step, [topic], before);
     });
   }
 

@@ -1,14 +1,22 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { Branches } from '../clearance/branches.ts';
+import { Branches, type Look, NOW } from '../clearance/branches.ts';
 import { makeRoom } from '../clearance/makeRoom.ts';
 import { Past } from '../clearance/past.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
+import { rightBelow } from '../walks.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
 import { shift, shiftAll } from './moveBranch.ts';
 
 const { onlyMe } = PMoveTypeEnum;
+
+/** Nothing is dropped onto lines, which may lead far across the map. Those of callouts never count. */
+const TEXTS: Look = {
+  ...NOW,
+  childrenOf: () => [],
+  calloutsOf: (topic) => (NOW.isFolded(topic) ? topic.callouts : rightBelow(topic)),
+};
 
 /**
  * A hand may put topics wherever it likes. But whoever drops them onto their siblings means a place between them: there
@@ -23,7 +31,7 @@ export function joinColumn(
   for (const held of waiting) {
     const side = sideOf(held);
     const arrived = side.filter((topic) => waiting.delete(topic));
-    const branches = new Branches();
+    const branches = new Branches(TEXTS);
     const others = side.filter((topic) => !arrived.includes(topic)).map(branches.of);
     const isCovered = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other, 0));
     if (!held.pTarent || !arrived.some(isCovered)) continue;
