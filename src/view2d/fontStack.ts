@@ -18,12 +18,19 @@ const STAND_INS: Readonly<Record<string, string>> = {
 
 const stacks = new Map<string, string>();
 
+/**
+ * Surfaces refuse a font whose name begins with a digit or holds other signs, and keep the one before: in quotes they take
+ * any name.
+ */
+const asTaken = (font: string): string =>
+  CSS.supports('font', font) ? font : font.replace(/(?<=px ).*/s, (name) => JSON.stringify(name));
+
 /** A font text with a font of the same kind behind it, for computers that lack the map's font. */
 export function withStandIn(font: string): string {
   const known = stacks.get(font);
   if (known) return known;
   const kind = kindOfFont(font);
-  const stack = `${font}, ${STAND_INS[kind] ?? kind}`;
+  const stack = `${asTaken(font)}, ${STAND_INS[kind] ?? kind}`;
   stacks.set(font, stack);
   return stack;
 }

@@ -26,3 +26,13 @@ test.each([
   topic('A').text.setValue(TEXT);
   expect(topic('A').box.measures.lines).toHaveLength(count);
 });
+
+test.each(['8bit Wonder', 'Calibri (Body)', `Ada's "own"`, ''])(
+  'a font is never taken for the one before it: %j',
+  (name) => {
+    const measurer = new TextMeasurer();
+    const usual = measurer.measureTextWithFont(TEXT, '12px Arial');
+    measurer.measureTextWithFont(TEXT, '80px Arial');
+    expect(measurer.measureTextWithFont(TEXT, `12px ${name}`)).toBe(usual);
+  },
+);

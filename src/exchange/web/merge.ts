@@ -145,12 +145,14 @@ class Merge {
 
   /** Siblings of one group get a boundary around them, unless they have it already. */
   private enclose(): void {
-    const groups = new Map<string, PTopic[]>();
+    // Several nodes may stand for one topic.
+    const groups = new Map<string, Set<PTopic>>();
     for (const [ssid, topic] of this.topics) {
       const name = this.answer.nodes.get(ssid)?.group;
-      if (name) groups.set(name, [...(groups.get(name) ?? []), topic]);
+      if (name) groups.set(name, new Set(groups.get(name)).add(topic));
     }
-    for (const topics of groups.values()) {
+    for (const group of groups.values()) {
+      const topics = [...group];
       const isAround = (parents: readonly PTopic[]) =>
         parents.length === topics.length && parents.every((parent) => topics.includes(parent));
       if (!topics[0]?.boundaries.some(({ parents }) => isAround(parents))) createBoundary(this.map, topics);

@@ -184,6 +184,13 @@ test('a second look-up adds nothing twice, nor what the user has deleted, and ke
   expect(topic('C').link.getValue()).toBe('http://c.org;http://own.org;');
 });
 
+test('a topic that several nodes stand for is enclosed once', async () => {
+  const nodes = ['a', 'b'].map((ssid) => ({ id: idOf('A'), ssid, group: 'g' }));
+  const { map, topic, run } = open({ construct: { result: { nodes, edges: [] } } });
+  await run();
+  expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('A')]]);
+});
+
 test('exploring goes on from selected topics that the service knows', async () => {
   const { map, cloud, run, sent } = open();
   select(map, 'C');

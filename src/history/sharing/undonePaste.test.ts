@@ -90,6 +90,21 @@ test('what was pasted at one place, taken back, and pasted at another one, stand
   expect(placesOn(ada).sort()).toEqual(before);
 });
 
+test('a paste is undone where it has given the topic the colour of a new branch', () => {
+  const party = new Party(mapOf('C\n  A\n    A1', { hasRainbowStyle: true }));
+  const { map, opened } = party.join();
+  select(map, 'A1');
+  cutSelected(map);
+  party.settle();
+  select(map, 'C');
+  pasteSelected(map);
+  clipboard.object = null;
+  party.settle();
+  opened.stack.undo();
+  party.settle();
+  expect(map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'A']);
+});
+
 test('what was cut, pasted, changed and deleted comes as it was cut when it is pasted again, also by redo', () => {
   const party = new Party(mapOf('C\n  A\n  B\n  D'));
   const { map, opened } = party.join();

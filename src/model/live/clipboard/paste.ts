@@ -69,8 +69,9 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
         settleVisibility(item);
-        recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
+        // Its colour belongs to how the step has left it: undo would take a later one for the work of somebody else.
         if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
+        recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
       map.clearance.past.noteArrived(formerBoxes);
       return made.map(({ item }) => item);
