@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point, type Size } from '../foundation/point.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
+import { changeText } from '../model/live/commands/changeText.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
@@ -81,6 +82,12 @@ test('a text replaces that of the topic under it, or becomes a topic with its co
   opened.stack.undo();
   opened.comeToRest();
   expect(news()).toEqual([]);
+});
+
+test('what was dropped beside topics stays there when others need more room', async () => {
+  await drop(FREE, text('apart'));
+  changeText(opened.topic('A'), 'a text that needs far more room than there is beside it');
+  expect(news()[0]?.box.position).toMatchObject(FREE);
 });
 
 test('several pictures stand one below the other, in their order, and go with one undo', async () => {

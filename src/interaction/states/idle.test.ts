@@ -79,8 +79,8 @@ describe('a press', () => {
     expect(isMenuShown(hands)).toBe(hasMenu);
   });
 
-  it('selects lines and boundaries too, and marks the place for a topic beside everything', () => {
-    const { click, map, topic, selected, log } = open();
+  it('selects lines and boundaries too, and marks the place for a topic beside everything until one is selected', () => {
+    const { click, map, topic, selected, log, type } = open();
     const relationship = createRelation(map, topic('B'), topic('F'));
     const boundary = createBoundary(map, [topic('A')]);
     if (!relationship || !boundary) throw new Error('Nothing was made');
@@ -96,6 +96,8 @@ describe('a press', () => {
       NOWHERE,
       true,
     ]);
+    type('Left');
+    expect([selected().length, map.overlays.placeHolder]).toEqual([1, null]);
   });
 
   it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {

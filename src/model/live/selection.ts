@@ -12,6 +12,8 @@ function notifySelection(map: PMapDocument): void {
   map.letGo = null;
   map.mayLackKeys = false;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
+  // What comes next belongs to the selection, not to the marked place.
+  if (map.lastSelected) map.overlays.placeHolder = null;
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();
   map.needsRender();

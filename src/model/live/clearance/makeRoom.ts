@@ -258,7 +258,7 @@ class Arrangement {
 
   /** From its own place on. Anywhere else somebody has put it. */
   private spotsOf(root: PTopic): readonly Point[] {
-    const { LT } = this.past.boxOf(root);
+    const { position: LT } = root.box;
     const spots = this.spots.get(root) ?? [];
     return spots.some((spot) => isStillAt(spot, LT)) ? spots : [LT];
   }
