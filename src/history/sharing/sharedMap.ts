@@ -112,7 +112,7 @@ export class SharedMap implements SharingChannel {
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
-      this.#deleted.hear(thing, () => outdone(key));
+      this.#deleted.hear(thing);
       if (isPlace(thing)) this.#stepPlaces.hear(thing, () => outdone(key).length > 0);
       meetings.push(meetingAt(this.#values, this.session, thing, () => outdone(key).map(readValue)));
     }
@@ -180,7 +180,8 @@ export class SharedMap implements SharingChannel {
     const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
     const missed = missedHere(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.tell(missed);
-    const returned = new Set([...back.map(({ id }) => id), ...this.#deleted.takeReturned()]);
+    const shown = back.map(({ id, content }) => content.owner ?? id);
+    const returned = new Set([...shown, ...this.#deleted.takeReturned()]);
 
     const present = arrived.filter(({ id }) => this.#bringer.find(id)).map(({ id }) => id);
     const [first] = arrived;
