@@ -170,26 +170,36 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
   },
 );
 
-test.each<[string, (topic: PTopic) => void]>([
-  ['moved', (topic) => shiftSelected(topic.map, new Point(200, 150))],
-  ['folded', changeCollapseTopic],
-  ['coloured with the whole map', ({ map }) => changeHasRainbowStyle(map, true)],
-  [
-    'coloured, and taken that back',
-    ({ map }) => {
-      changeFillColor(map, '0x00ff00');
-      map.stack.undo();
-    },
-  ],
-])('a new topic goes when it is taken back, although somebody else has just %s it', (_, act) => {
+const NO_WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+  moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
+  folded: changeCollapseTopic,
+  'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
+  'coloured and taken that back': ({ map }) => {
+    changeFillColor(map, '0x00ff00');
+    map.stack.undo();
+  },
+  'coloured and deleted': ({ map }) => {
+    changeFillColor(map, '0x00ff00');
+    deleteSelected(map);
+  },
+};
+
+test.each(
+  Object.entries(NO_WORK).flatMap((act) => [['stays', ...act] as const, ['comes again', ...act] as const]),
+)('a new topic goes when it is taken back: somebody who %s has only %s it', (how, _, act) => {
   const { party, ada, ben } = meet();
   const id = make(ada, 'C', 'new');
   make(ada, topicOf(ada, id), 'inside');
   party.settle();
-  ada.breakLine();
+  for (const guest of [ada, ben]) guest.breakLine();
   select(ben.map, topicOf(ben, id));
   act(topicOf(ben, id));
   for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+  if (how === 'comes again') {
+    close(party, ben);
+    party.settle();
+    party.join().takeUp(ben.unsent);
+  }
   expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
   expect(ada.returned).toEqual([]);
 });

@@ -135,7 +135,9 @@ export class SharedMap implements SharingChannel {
     this.#parting.forgetTouched();
   }
 
-  #tellChosen(chosen: readonly Draft[]): void {
+  #tellChosen(all: readonly Draft[]): void {
+    // On what was deleted here afterwards, it would be news that brings that back.
+    const chosen = all.filter(({ id }) => !this.#deleted.has(id));
     this.#outgoing.write(chosen, UNCHOSEN);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
     this.#parting.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
