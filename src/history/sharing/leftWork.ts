@@ -87,10 +87,11 @@ export function sortLeftWork(
       continue;
     }
     if (before !== undefined) work.replaced.set(key, before);
+    const isDeleting = isDeletion(key, text);
     // Also one's own, which have just been said again.
-    const knownWords = isDeletion(key, text) ? alsoKnown(values, thing.id, value) : undefined;
-    // What this page has not got any more, another one has to bring back.
-    const isGone = values.concernedBy(thing, value).some((id) => values.isDeleted(id));
+    const knownWords = isDeleting ? alsoKnown(values, thing.id, value) : undefined;
+    // This page cannot bring back what it has not got any more: that is left to others, as for everybody who is gone.
+    const isGone = !isDeleting && values.concernedBy(thing, value).some((id) => values.isDeleted(id));
     const repeated = {
       ...value,
       page: isGone ? value.page : me.page,

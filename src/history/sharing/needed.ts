@@ -1,4 +1,4 @@
-/** What has to stay when something is written on an item. */
+/** What has to stay when somebody works on an item. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
