@@ -33,7 +33,7 @@ import { showIcons } from './showIcons.ts';
 import { ShownPlaces } from './shownPlaces.ts';
 import type { IsInHand } from './thisPage.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
-import { unheardWordsOn } from './words.ts';
+import { missedOn } from './work.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface Told extends Thing {
@@ -235,7 +235,7 @@ export class MapBringer {
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
     const isOver = ({ id, value }: Told) => value.text === undefined || this.values.madeAnew.has(id);
-    const needed = neededFor(map.relationships.filter(this.isInHand));
+    const needed = neededFor(map.relationships.filter(this.isInHand), this.values);
     for (const told of items) if (isOver(told)) this.#remove(told, needed);
     const topics: PTopic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
@@ -283,7 +283,7 @@ export class MapBringer {
   #remove(told: Told, needed: ReadonlySet<unknown>): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
-    const isWaitedFor = unheardWordsOn(this.values, told.id, told.value) !== undefined;
+    const isWaitedFor = missedOn(this.values, told.id, told.value).length > 0;
     if (item && (isWaitedFor || this.isInHand(item) || needed.has(item))) {
       this.#late.add(told);
       return;

@@ -1,22 +1,17 @@
 /**
  * What this page has deleted comes back when others had written on it and this page had not heard of that. As long as they
- * are there, their own pages do it; after that, this one alone knows the item and that nobody meant to delete the words.
+ * are there, their own pages do it; after that, this one alone knows the item and that nobody meant to delete the words. What it
+ * has only taken back comes again for any other work, too.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
 import { isMethod, type TRMain } from '../changeRecords.ts';
-import { endsOf } from './needed.ts';
+import { formerHostsOf, isTakenBack } from './needed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import type { Company } from './thisPage.ts';
-import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
-import { isWords, lastWordsOn, TEXTS } from './words.ts';
-
-interface Words {
-  /** What they were written on. */
-  readonly id: GuidD;
-  readonly value: SharedValue;
-}
+import { ASPECT, endsOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { wordsOn } from './words.ts';
+import { missedOn } from './work.ts';
 
 /** The actions that carry the record of what they delete. */
 const DELETIONS: ReadonlySet<number> = new Set([
@@ -26,14 +21,14 @@ const DELETIONS: ReadonlySet<number> = new Set([
 ]);
 
 export class DeletedHere {
-  /** The items' records. */
-  readonly #records = new Map<GuidD, string>();
+  /** The items, as others would have to make them. */
+  readonly #records = new Map<GuidD, Draft['content']>();
   /** For each of them, all that have gone by the same step. */
   readonly #together = new Map<GuidD, ReadonlySet<GuidD>>();
   /** Others have brought these back. */
   readonly #returned = new Set<GuidD>();
-  /** Words of others that have come since. */
-  readonly #words = new Set<Words>();
+  /** Others have worked on these since. */
+  readonly #touched = new Set<GuidD>();
 
   constructor(
     private readonly values: SharedValues,
@@ -53,11 +48,11 @@ export class DeletedHere {
     const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
     const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
     return gone.flatMap((id) => {
-      const content = { itemType: TRItemTypeEnum.relation, text: this.#records.get(id) };
-      const ends = back.has(id) ? [] : endsOf(content);
+      const content = this.#records.get(id);
+      const ends = back.has(id) || !content ? [] : endsOf(content);
       const isWaiting =
         ends.some((end) => back.has(end)) && ends.some((end) => !back.has(end) && this.values.isDeleted(end));
-      return isWaiting ? [{ id, aspect: ASPECT.is, content }] : [];
+      return content && isWaiting ? [{ id, aspect: ASPECT.is, content }] : [];
     });
   }
 
@@ -69,40 +64,37 @@ export class DeletedHere {
       this.#records.delete(id);
       this.#together.delete(id);
     }
-    const deleted = new Set(drafts.filter(isDeletion).map(({ id }) => id));
-    if (deleted.size === 0) return;
+    const deletions = drafts.filter(isDeletion);
+    if (deletions.length === 0) return;
     const actions = records.flatMap((record) => record.actions).filter(isMethod);
-    const deletions = actions.filter(({ alias = 0 }) => DELETIONS.has(alias));
-    const texts = new Map(deletions.map(({ itemGuid, values }) => [itemGuid, values[0]]));
-    for (const id of deleted) {
+    const recorded = actions.filter(({ alias = 0 }) => DELETIONS.has(alias));
+    const texts = new Map(recorded.map(({ itemGuid, values }) => [itemGuid, values[0]]));
+    const deleted = new Set(deletions.map(({ id }) => id));
+    for (const { id, content } of deletions) {
+      const known = this.values.get({ id, aspect: ASPECT.is });
       // The undo of a creation names no record, but others know one.
-      const text = texts.get(id) ?? this.values.get({ id, aspect: ASPECT.is })?.text;
-      if (text) this.#records.set(id, text);
+      const text = texts.get(id) ?? known?.text;
+      if (text) this.#records.set(id, { itemType: content.itemType, text, owner: known?.owner });
       this.#together.set(id, deleted);
     }
-    for (const words of this.#words) if (deleted.has(words.id)) this.#words.delete(words);
+    for (const id of deleted) this.#touched.delete(id);
   }
 
   /** These are about to go, since an earlier page has deleted them. */
   keep(items: Iterable<Draft>): void {
     for (const { id, aspect, content } of items)
-      if (aspect === ASPECT.is && content.text) this.#records.set(id, content.text);
+      if (aspect === ASPECT.is && content.text) this.#records.set(id, content);
   }
 
-  /** Others have written this. `outdone` tells what two people have written there without knowing of each other. */
-  hear(thing: Thing, outdone: () => readonly unknown[]): void {
+  /** Others have written this. */
+  hear(thing: Thing): void {
     if (this.#records.size === 0) return;
     const { id, aspect } = thing;
     if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
       // Nobody was working there when it comes back by an undo of somebody who had deleted it, too.
-      if (!this.values.get(thing)?.isBack) this.#returned.add(id);
+      if (!this.values.get(thing)?.isBack) this.#returned.add(this.values.get(thing)?.owner ?? id);
     }
-    if (!isWords(thing)) return;
-    // Of two notes or lists of links both stay.
-    const values = [this.values.get(thing), ...(TEXTS.has(aspect) ? [] : outdone().map(readValue))];
-    // Nobody misses an empty text.
-    for (const value of values)
-      if (value?.text && value.page !== this.company.page) this.#words.add({ id, value });
+    for (const item of this.values.concernedBy(thing)) this.#touched.add(item);
   }
 
   takeReturned(): GuidD[] {
@@ -118,19 +110,23 @@ export class DeletedHere {
   /** What this page has to bring back now; also what others would, when there is no time for that. */
   missed(isUrgent = false): Draft[] {
     const missed = new Map<GuidD, Draft>();
-    for (const words of this.#words) {
-      const items = this.#neededFor(words.id);
-      const isKnown = wereKnown(this.values.get({ id: words.id, aspect: ASPECT.is }) ?? {}, words.value.time);
-      if (items.length === 0) this.#words.delete(words);
-      else if (!isKnown && (isUrgent || this.#isLeftToMe(words)))
+    for (const id of this.#touched) {
+      const page = this.#missedOn(id)?.page;
+      const items = page ? this.#neededFor(id) : [];
+      if (!page || items.length === 0) this.#touched.delete(id);
+      // The page where the last of it was done does it while it is there.
+      else if (isUrgent || page === this.company.page || !this.company.whoIs(page))
         for (const item of items) missed.set(item.id, item);
     }
     return [...missed.values()];
   }
 
-  /** The page of whoever wrote the last words there does it while it is there. */
-  #isLeftToMe({ id, value: { page } }: Words): boolean {
-    return lastWordsOn(this.values, id)?.page !== page || !this.company.whoIs(page);
+  /** The last work that nobody meant to delete. A line that is there may lack an end: that is missed when the line has words. */
+  #missedOn(id: GuidD): SharedValue | undefined {
+    const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
+    return deletion
+      ? missedOn(this.values, id, deletion)[0]
+      : wordsOn(this.values, id).find(({ text }) => text);
   }
 
   /** What is deleted at the word of this page, of an item and of what a line cannot be without. */
@@ -139,12 +135,14 @@ export class DeletedHere {
     const needed = new Set([item]);
     // A set goes on to what is added while it is gone through.
     for (const id of needed) {
-      const { itemType, text } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
-      const isDeletedHere = text === undefined && this.#records.has(id);
-      const content = { itemType, text: isDeletedHere ? this.#records.get(id) : text };
-      if (content.text === undefined) continue;
-      if (isDeletedHere) drafts.push({ id, aspect: ASPECT.is, content });
+      const present = this.values.get({ id, aspect: ASPECT.is });
+      const isDeletedHere = present?.text === undefined && this.#records.has(id);
+      const content = isDeletedHere ? this.#records.get(id) : present;
+      if (content?.text === undefined) continue;
       for (const end of endsOf(content)) needed.add(end);
+      if (!isDeletedHere) continue;
+      drafts.push({ id, aspect: ASPECT.is, content });
+      for (const host of formerHostsOf(content)) if (isTakenBack(this.values, host)) needed.add(host);
     }
     return drafts;
   }

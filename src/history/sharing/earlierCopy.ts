@@ -21,7 +21,8 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { alsoKnown, isWords, LINKS } from './words.ts';
+import { isWords, LINKS } from './words.ts';
+import { alsoKnown } from './work.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
@@ -51,7 +52,7 @@ export function workFrom(
   const { map, values } = earlier;
   const things = Array.from(written.keys(), readKey);
   const items = things.filter(isWork).map(({ id }) => map.getMapItemByUID(id));
-  const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem));
+  const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem), values);
   const isDeleted = (id: GuidD) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
   const missing = map.allMapItems.filter(({ guID }) => !here.bringer.find(guID));
   const wanted = missing

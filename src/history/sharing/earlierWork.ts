@@ -4,7 +4,7 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { DeletedHere } from './deletedHere.ts';
-import { type Copy, workFrom } from './earlierCopy.ts';
+import { type Copy, isWork, workFrom } from './earlierCopy.ts';
 import { withWays } from './formerPlaces.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
@@ -14,8 +14,7 @@ import { idsOf } from './placed.ts';
 import { readItems } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Session } from './thisPage.ts';
-import { ASPECT, keyOf, readKey, type Thing, UNCHOSEN } from './values.ts';
-import { isWords } from './words.ts';
+import { ASPECT, keyOf, readKey, readValue, type Thing, UNCHOSEN } from './values.ts';
 
 interface Parts extends Copy {
   readonly session: Session;
@@ -46,13 +45,16 @@ export class EarlierWork {
     }
   }
 
-  /** Nobody misses words on something that one has deleted, and somebody else as well. */
+  /** Nobody misses work on something that one has deleted, and somebody else as well. */
   #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
     const thing = readKey(key);
-    if (!thing || !isWords(thing) || !this.parts.values.isDeleted(thing.id)) return false;
-    const item = keyOf({ id: thing.id, aspect: ASPECT.is });
-    const mine = written.get(item);
-    return mine !== undefined && isDeletion(item, mine.text);
+    const value = readValue(written.get(key)?.text);
+    if (!thing || !value || !(isWork(thing) || value.owner)) return false;
+    return this.parts.values.concernedBy(thing, value).some((id) => {
+      const item = keyOf({ id, aspect: ASPECT.is });
+      const mine = written.get(item);
+      return mine !== undefined && isDeletion(item, mine.text) && this.parts.values.isDeleted(id);
+    });
   }
 
   #repeat(written: ReadonlyMap<string, Written>): void {

@@ -1,16 +1,19 @@
 /** What becomes of the work of others when somebody takes back a step of their own, or makes it again. */
 import { afterEach, expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
+import { Point } from '../../foundation/point.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeFillColor, changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../../model/live/commands/mapFormats.ts';
+import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -100,20 +103,105 @@ const WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
   boundary: (topic) => createBoundary(topic.map, [topic]),
 };
 
-test.each(Object.entries(WORK))('a new topic stays when somebody else has given it a %s', (_, work) => {
+const EACH_WORK = Object.entries(WORK);
+
+test.each([
+  ...EACH_WORK.map((work) => ['heard of it', ...work] as const),
+  ...EACH_WORK.map((work) => ['not heard of it', ...work] as const),
+])(
+  'a new topic stays when whoever takes it back has %s that somebody else has given it a %s',
+  (how, _, work) => {
+    const { party, ada, ben } = meet();
+    const id = make(ada, 'A', 'new');
+    party.settle();
+    const theirs = topicOf(ben, id);
+    ada.breakLine();
+    work(theirs);
+    if (how === 'heard of it') party.settle();
+    for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+    const after = seen(party);
+    expect([...ada.kept, ...ada.returned]).toHaveLength(1);
+    // It has not even gone for a moment, on the page where the work was done.
+    expect(topicOf(ben, id)).toBe(theirs);
+    take('redo', 2, party, ada);
+    take('undo', 2, party, ada);
+    expect(seen(party)).toEqual(after);
+  },
+);
+
+/** The page closes, and nobody hears from it any more. */
+function close(party: Party, guest: Guest): void {
+  party.guests.splice(party.guests.indexOf(guest), 1);
+}
+
+test.each(['is there', 'has left', 'has left like the other one', 'comes again with it'])(
+  'a branch that is taken back comes again for an icon inside it, of which only its writer knew, who %s',
+  (who) => {
+    const { party, ada, ben } = meet();
+    const branch = make(ada, 'A', 'new');
+    const inside = make(ada, topicOf(ada, branch), 'inside');
+    const cara = party.join();
+    party.settle();
+    for (const guest of [ada, ben]) guest.breakLine();
+    WORK.icon?.(topicOf(ben, inside));
+    for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+    if (who.startsWith('has left')) {
+      ben.comeBack();
+      close(party, ben);
+    }
+    if (who.includes('other')) {
+      ada.comeBack();
+      close(party, ada);
+    }
+    if (who.includes('again')) {
+      close(party, ben);
+      party.settle();
+      party.join().takeUp(ben.unsent);
+    }
+    party.settle();
+    for (const { map } of [cara, ...party.guests]) {
+      const topic = map.getTopicByUID(inside);
+      expect([topic?.icons.length, topic?.pTarent?.guID, topic?.pTarent?.pTarent?.text.getValue()]).toEqual([
+        1,
+        branch,
+        'A',
+      ]);
+    }
+  },
+);
+
+const NO_WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+  moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
+  folded: changeCollapseTopic,
+  'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
+  'coloured and taken that back': ({ map }) => {
+    changeFillColor(map, '0x00ff00');
+    map.stack.undo();
+  },
+  'coloured and deleted': ({ map }) => {
+    changeFillColor(map, '0x00ff00');
+    deleteSelected(map);
+  },
+};
+
+test.each(
+  Object.entries(NO_WORK).flatMap((act) => [['stays', ...act] as const, ['comes again', ...act] as const]),
+)('a new topic goes when it is taken back: somebody who %s has only %s it', (how, _, act) => {
   const { party, ada, ben } = meet();
-  const id = make(ada, 'A', 'new');
+  const id = make(ada, 'C', 'new');
+  make(ada, topicOf(ada, id), 'inside');
   party.settle();
-  const theirs = topicOf(ben, id);
-  work(theirs);
-  take('undo', 2, party, ada);
-  const after = seen(party);
-  expect(ada.kept).toHaveLength(1);
-  // It has not even gone for a moment, on either page.
-  expect(topicOf(ben, id)).toBe(theirs);
-  take('redo', 2, party, ada);
-  take('undo', 2, party, ada);
-  expect(seen(party)).toEqual(after);
+  for (const guest of [ada, ben]) guest.breakLine();
+  select(ben.map, topicOf(ben, id));
+  act(topicOf(ben, id));
+  for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+  if (how === 'comes again') {
+    close(party, ben);
+    party.settle();
+    party.join().takeUp(ben.unsent);
+  }
+  expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
+  expect(ada.returned).toEqual([]);
 });
 
 test('a main topic that stays keeps the colour of its branch, and nobody reads that it was deleted', () => {
@@ -170,17 +258,29 @@ test('all that one has done oneself can be taken back, and made again', () => {
   }
 });
 
-test('a custom property stays when somebody else has given it its value', () => {
-  const { party, ada, ben } = meet();
-  const property = ada.opened.topic('A').customizeProperties.createNew('cost');
-  party.settle();
-  const theirs = ben.opened.topic('A').customizeProperties;
-  theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
-  party.settle();
-  take('undo', 1, party, ada);
-  expect(ada.kept).toEqual(['A']);
-  for (const { opened } of party.guests) expect(opened.topic('A').customProperties).toHaveLength(1);
-});
+/** Values of custom properties are stored like this. */
+const VALUE = btoa('by Ben');
+
+test.each(['has heard of it', 'has not heard of it', 'hears of it when the other one has left'])(
+  'a custom property stays when somebody else has given it its value, and whoever takes it back %s',
+  (how) => {
+    const { party, ada, ben } = meet();
+    const property = ada.opened.topic('A').customizeProperties.createNew('cost');
+    party.settle();
+    if (how !== 'has heard of it') ada.breakLine();
+    const theirs = ben.opened.topic('A').customizeProperties;
+    theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
+    if (how.includes('left')) {
+      ben.comeBack();
+      close(party, ben);
+    } else if (how === 'has heard of it') party.settle();
+    take('undo', 1, party, ada);
+    party.join();
+    for (const { opened } of party.guests)
+      expect(opened.topic('A').customProperties.map(({ data }) => data.getValue())).toEqual([VALUE]);
+    expect([...ada.kept, ...ada.returned]).toEqual(['A']);
+  },
+);
 
 test('a text stays that somebody else has written between two of one’s own, when both are taken back', () => {
   const { party, ada, ben } = meet();

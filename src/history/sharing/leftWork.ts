@@ -24,7 +24,8 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { allUnheardOn, alsoKnown, bothWords, isWritten, unheardWordsOn } from './words.ts';
+import { bothWords, isWritten } from './words.ts';
+import { alsoKnown, missedOn } from './work.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -69,7 +70,7 @@ export function sortLeftWork(
     const value = readValue(text);
     if (!thing || !value) continue;
     // What was deleted without knowing what somebody had written on it.
-    const unheard = thing.aspect === ASPECT.is ? allUnheardOn(values, thing.id, value) : [];
+    const unheard = thing.aspect === ASPECT.is ? missedOn(values, thing.id, value) : [];
     const isMissed =
       unheard.some(({ page }) => page !== me.page) ||
       (isDeletion(key, text) &&
@@ -86,11 +87,14 @@ export function sortLeftWork(
       continue;
     }
     if (before !== undefined) work.replaced.set(key, before);
+    const isDeleting = isDeletion(key, text);
     // Also one's own, which have just been said again.
-    const knownWords = isDeletion(key, text) ? alsoKnown(values, thing.id, value) : undefined;
+    const knownWords = isDeleting ? alsoKnown(values, thing.id, value) : undefined;
+    // This page cannot bring back what it has not got any more: that is left to others, as for everybody who is gone.
+    const isGone = !isDeleting && values.concernedBy(thing, value).some((id) => values.isDeleted(id));
     const repeated = {
       ...value,
-      page: me.page,
+      page: isGone ? value.page : me.page,
       time: values.nextTime(me.now()),
       knownWords,
     };
@@ -106,7 +110,7 @@ function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, val
   const { text, replaced } = written.get(keyOf({ id: line.guID, aspect: ASPECT.is })) ?? {};
   const deletion = readValue(text);
   const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.is);
-  return deletion !== undefined && !isNamedSince && !unheardWordsOn(values, line.guID, deletion);
+  return deletion !== undefined && !isNamedSince && missedOn(values, line.guID, deletion).length === 0;
 }
 
 function isChangedSince(

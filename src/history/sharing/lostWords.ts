@@ -10,11 +10,11 @@ import { group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { endsOf } from './needed.ts';
 import { NOTE } from './notes.ts';
 import type { Written } from './replaced.ts';
 import {
   ASPECT,
+  endsOf,
   keyOf,
   readKey,
   readValue,

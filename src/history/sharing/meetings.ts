@@ -7,7 +7,8 @@ import type { TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import type { Arrived, SharedValue, SharedValues } from './values.ts';
-import { bothDeleted, isWritten, whenTwoWrote } from './words.ts';
+import { isWritten, whenTwoWrote } from './words.ts';
+import { bothDeleted } from './work.ts';
 
 export interface Meeting {
   /** What holds the work of both. */

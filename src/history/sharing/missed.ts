@@ -1,4 +1,4 @@
-/** Items that somebody has deleted without knowing the last words on them: these bring them back. */
+/** Items that somebody has deleted without knowing the last work on them: it brings them back. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
@@ -9,15 +9,19 @@ import { endsCutOff, linesCutOff } from './needed.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValues, type Thing } from './values.ts';
-import { unheardWordsOn } from './words.ts';
+import { missedOn } from './work.ts';
 
-/** The page where the words were written brings the item back, or any other when both people have left. */
-function isMissed(values: SharedValues, company: Company, { id, aspect }: Thing): boolean {
-  const value = aspect === ASPECT.is ? values.get({ id, aspect }) : undefined;
-  const words = value && unheardWordsOn(values, id, value);
-  const isHere = [words, value].some((each) => each && company.whoIs(each.page));
-  return words !== undefined && (words.page === company.page || !isHere);
+/** The page where the work was done brings the item back, or any other when both people have left. */
+function isMissed(values: SharedValues, company: Company, id: GuidD): boolean {
+  const value = values.get({ id, aspect: ASPECT.is });
+  const [work] = value ? missedOn(values, id, value) : [];
+  const isHere = [work, value].some((each) => each && company.whoIs(each.page));
+  return work !== undefined && (work.page === company.page || !isHere);
 }
+
+const concernedBy = (values: SharedValues, changed: readonly Thing[]): GuidD[] => [
+  ...new Set(changed.flatMap((thing) => values.concernedBy(thing))),
+];
 
 /** Of what has changed, the items that this page still has. */
 export function missedHere(
@@ -26,7 +30,7 @@ export function missedHere(
   company: Company,
   changed: readonly Thing[],
 ): GuidD[] {
-  const missed = changed.filter((thing) => isMissed(values, company, thing)).map(({ id }) => id);
+  const missed = concernedBy(values, changed).filter((id) => isMissed(values, company, id));
   const lines = linesCutOff(map, values, company).map(({ guID }) => guID);
   return [...missed, ...lines, ...endsCutOff(values, company, changed)];
 }
@@ -41,9 +45,9 @@ export function missedEverywhere(
   changed: readonly Thing[],
   isKnownHere: (topic: GuidD) => boolean,
 ): Draft[] {
-  return changed
-    .filter((thing) => isMissed(values, company, thing))
-    .map(({ id, aspect }) => ({ id, aspect, itemType: values.get({ id, aspect })?.itemType }))
-    .filter(({ id, itemType }) => itemType === TRItemTypeEnum.topic && !isKnownHere(id))
-    .map(({ id, aspect, itemType }) => ({ id, aspect, content: { itemType, text: BARE } }));
+  const itemType = TRItemTypeEnum.topic;
+  return concernedBy(values, changed)
+    .filter((id) => isMissed(values, company, id) && !isKnownHere(id))
+    .filter((id) => values.get({ id, aspect: ASPECT.is })?.itemType === itemType)
+    .map((id) => ({ id, aspect: ASPECT.is, content: { itemType, text: BARE } }));
 }

@@ -1,22 +1,45 @@
-/** What has to stay when something is written on an item. */
+/** What has to stay when somebody works on an item. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { hangsOn, isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { relationshipSchema } from '../../model/records/lineRecords.ts';
+import { boundarySchema } from '../../model/records/lineRecords.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
 import { readStored } from '../readStored.ts';
+import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
-import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, endsOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { lastWordsOn } from './words.ts';
 
-/** The items themselves, and what lines cannot be without. Topics can float. */
-export function neededFor(items: Iterable<MapItem>): Set<MapItem> {
+/** The items themselves, and what lines cannot be without. Topics can float, but not because somebody takes back a step. */
+export function neededFor(items: Iterable<IMapItem>, values: SharedValues): Set<IMapItem> {
   const needed = new Set(items);
   // A set goes on to what is added while it is gone through.
-  for (const item of needed) if (!isTopic(item)) for (const end of hangsOn(item)) needed.add(end);
+  for (const item of needed) {
+    const isLine = isMapItem(item) && !isTopic(item);
+    for (const host of hostsOf(item)) if (isLine || isTakenBack(values, host.guID)) needed.add(host);
+  }
   return needed;
+}
+
+function hostsOf(item: IMapItem): readonly MapItem[] {
+  if (item instanceof PCustomProperty) return [item.container.topic];
+  return isMapItem(item) ? hangsOn(item) : [];
+}
+
+/** An undo or redo has taken it away. */
+export const isTakenBack = (values: SharedValues, id: GuidD): boolean =>
+  values.get({ id, aspect: ASPECT.is })?.isCareful === true;
+
+/** What an item that is gone hung on or stood around, by its record. */
+export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly GuidD[] {
+  if (owner) return [owner];
+  if (itemType === TRItemTypeEnum.boundary) return readStored(boundarySchema, text)?.parents ?? [];
+  const { refId } = readStored(topicSchema, text) ?? {};
+  return itemType === TRItemTypeEnum.topic && refId ? [refId] : [];
 }
 
 /**
@@ -26,7 +49,7 @@ export function neededFor(items: Iterable<MapItem>): Set<MapItem> {
 export function linesCutOff(map: PMapDocument, values: SharedValues, company: Company): PRelationship[] {
   return map.relationships
     .filter(({ guID }) => isLeftTo(company, lastWordsOn(values, guID)) && !values.isDeleted(guID))
-    .filter((line) => [...neededFor([line])].some(({ guID }) => values.isDeleted(guID)));
+    .filter((line) => [...neededFor([line], values)].some(({ guID }) => values.isDeleted(guID)));
 }
 
 /** The same for lines that arrive together with the deletion: their ends. */
@@ -44,9 +67,3 @@ const isLeftTo = (company: Company, words: SharedValue | undefined): boolean =>
 export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>
   isMapItem(item) &&
   item.relationships.some((line) => line.textNode.text.getValue() !== '' && !isKnown(line));
-
-/** The ends of a line, as it was made; none of other items. */
-export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
-  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
-  return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
-}

@@ -10,7 +10,7 @@ import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
-import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import {
   BOUNDARY_FIELDS,
@@ -32,19 +32,8 @@ import { readStored } from '../readStored.ts';
 import { isList } from './lists.ts';
 import { NOTE } from './notes.ts';
 import { ASPECT, MAP_ID, type SharedValue, type SharedValues } from './values.ts';
+import { isChoice } from './work.ts';
 import { isHandle } from './writeProperty.ts';
-
-/** How an item is shown is nobody's work. */
-const VIEWS: ReadonlySet<number> = new Set([
-  Properties.property_Change_Topic_IsCollapsed,
-  Properties.property_Change_Topic_LayoutStructure,
-]);
-
-/** These give colours to topics of which nobody may have thought. */
-const ABOUT_ALL: ReadonlySet<number> = new Set([
-  Kinds.property_Change_Map_mapStyles,
-  Kinds.property_Change_Map_hasRainbowStyle,
-]);
 
 const KINDS = {
   topic: { schema: topicSchema, fields: TOPIC_FIELDS },
@@ -97,8 +86,7 @@ function isChanged(id: GuidD, now: object, then: object, fields: FieldTable, val
   const before = chosenIn(then, fields);
   return [...chosenIn(now, fields)].some(([number, text]) => {
     const told = values.get({ id, aspect: String(number) });
-    if (!told || text === '' || VIEWS.has(number) || isHandle(number) || ABOUT_ALL.has(told.kind))
-      return false;
+    if (!told || text === '' || !isChoice(number, told)) return false;
     return comparable(number, text) !== comparable(number, before.get(number));
   });
 }

@@ -5,7 +5,7 @@ import { type Draft, isDeletion } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
 import type { Writer } from './thisPage.ts';
 import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
-import { timesOfWords } from './words.ts';
+import { timesOfWork } from './work.ts';
 
 export class Outgoing {
   #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
@@ -54,8 +54,10 @@ export class Outgoing {
   #sign(draft: Draft, kind: number, now: number): SharedValue {
     const time = this.values.nextTime(now);
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
-    const knownWords = isDeletion(draft) ? timesOfWords(this.values, draft.id) : undefined;
-    return { time, page: this.writer.page, kind, made, knownWords, ...draft.content };
+    const known = isDeletion(draft)
+      ? { knownWords: timesOfWork(this.values, draft.id), isCareful: draft.content.isBack }
+      : {};
+    return { time, page: this.writer.page, kind, made, ...known, ...draft.content };
   }
 }
 

@@ -191,8 +191,10 @@ export class OwnSteps {
     const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
     // What comes back by the step itself has just been read.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
-    const items = [...worked, ...back].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
-    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.values.isDeleted(id));
+    const items = [...worked, ...back].map((id) => this.bringer.find(id)).filter((item) => item !== null);
+    return Array.from(neededFor(items, this.values), ({ guID }) => guID).filter((id) =>
+      this.values.isDeleted(id),
+    );
   }
 
   /**

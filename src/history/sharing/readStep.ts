@@ -152,7 +152,8 @@ class Drafts {
     const { field, owner } = cell;
     const item = owner.ancestor ?? owner;
     if (field.id === NO_PROPERTY_ID || !(item instanceof IMapItem)) return;
-    const content = { text: String(cell.getValue()), isAuto: cell.isAutomatic() };
+    const topic = item instanceof PCustomProperty ? item.container.topic.guID : undefined;
+    const content = { text: String(cell.getValue()), isAuto: cell.isAutomatic(), owner: topic };
     if (item === this.map) this.#put(MAP_ID, String(field.id), content);
     else if (isMapItem(item) ? isAlive(item) : this.map.getOtherItemByUID(item.guID) === item) {
       this.#put(item.guID, String(field.id), content);
@@ -236,8 +237,9 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Step 
 export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
   const drafts = new Drafts(map);
   for (const id of ids) {
-    const item = map.getMapItemByUID(id);
-    if (item) drafts.item(item);
+    const item = map.getMapItemByUID(id) ?? map.getOtherItemByUID(id);
+    if (isMapItem(item)) drafts.item(item);
+    else if (item instanceof PCustomProperty) drafts.customProperty(item);
   }
   return drafts.all;
 }

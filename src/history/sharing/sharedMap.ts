@@ -112,7 +112,7 @@ export class SharedMap implements SharingChannel {
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
-      this.#deleted.hear(thing, () => outdone(key));
+      this.#deleted.hear(thing);
       if (isPlace(thing)) this.#stepPlaces.hear(thing, () => outdone(key).length > 0);
       meetings.push(meetingAt(this.#values, this.session, thing, () => outdone(key).map(readValue)));
     }
@@ -135,7 +135,9 @@ export class SharedMap implements SharingChannel {
     this.#parting.forgetTouched();
   }
 
-  #tellChosen(chosen: readonly Draft[]): void {
+  #tellChosen(all: readonly Draft[]): void {
+    // On what was deleted here afterwards, it would be news that brings that back.
+    const chosen = all.filter(({ id }) => !this.#deleted.has(id));
     this.#outgoing.write(chosen, UNCHOSEN);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
     this.#parting.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
@@ -180,7 +182,8 @@ export class SharedMap implements SharingChannel {
     const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
     const missed = missedHere(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.tell(missed);
-    const returned = new Set([...back.map(({ id }) => id), ...this.#deleted.takeReturned()]);
+    const shown = back.map(({ id, content }) => content.owner ?? id);
+    const returned = new Set([...shown, ...this.#deleted.takeReturned()]);
 
     const present = arrived.filter(({ id }) => this.#bringer.find(id)).map(({ id }) => id);
     const [first] = arrived;

@@ -4,6 +4,8 @@
  */
 import { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { relationshipSchema } from '../../model/records/lineRecords.ts';
 import { always, flag, guid, text, wholeNumber } from '../../model/records/members.ts';
 import { schemaOf } from '../../model/records/schema.ts';
 import { readStored } from '../readStored.ts';
@@ -20,8 +22,10 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
-  /** Of an item that is gone: the times of the words on it that the writer knew, joined by commas. */
+  /** Of an item that is gone: the times of the words and all other work on it that the writer knew, joined by commas. */
   knownWords?: string | undefined;
+  /** An undo or redo has taken the item away, which is to take no work of others along. Earlier versions have not said so. */
+  isCareful?: boolean | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
   /** An undo or redo has brought it back: it gives way to what somebody has chosen without knowing of that. */
@@ -31,7 +35,7 @@ export interface SharedValue {
   /** Of a topic that has only gone aside where the work of several people came together: its place without that. */
   home?: string | undefined;
   itemType?: number | undefined;
-  /** The topic that a custom property belongs to. */
+  /** The topic that a custom property belongs to: of the property itself, and of what is written there. */
   owner?: GuidD | undefined;
 }
 
@@ -52,6 +56,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   isAuto: flag,
   made: wholeNumber,
   knownWords: text,
+  isCareful: flag,
   isBlind: flag,
   isBack: flag,
   changed: text,
@@ -71,7 +76,7 @@ export function readValue(written: unknown): SharedValue | undefined {
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
 
-/** Whether somebody who has deleted an item knew the words on it of this time. */
+/** Whether somebody who has deleted an item knew the work on it of this time. */
 export const wereKnown = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
   knownWords.split(',').includes(String(time));
 
@@ -149,9 +154,24 @@ export function readKey(key: string): Thing | undefined {
   return keyOf(thing) === key ? thing : undefined;
 }
 
+/** The ends of a line, as it was made; none of other items. */
+export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
+  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
+  return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
+}
+
+/** What an item hangs on, ends at or stands around, as far as one of its values tells that. */
+export function hostsIn({ aspect }: Thing, value: SharedValue): GuidD[] {
+  if (value.owner) return [value.owner];
+  if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
+  return aspect === ASPECT.enclosed ? GuidD.parseNGuids(value.text) : endsOf(value);
+}
+
 export class SharedValues {
   readonly #items = new Map<GuidD, Map<string, SharedValue>>();
   readonly #properties = new Map<GuidD, Set<GuidD>>();
+  /** By item, the values that tell what hangs on it, or once did. */
+  readonly #hanging = new Map<GuidD, Map<string, Thing>>();
   /** Items of which somebody else has told another record than the one that they were made of here. */
   readonly madeAnew = new Set<GuidD>();
   #latest = 0;
@@ -188,6 +208,20 @@ export class SharedValues {
     return this.#properties.get(topic) ?? [];
   }
 
+  /** The items that a value is about, if it holds: also what it hangs something on, and the topic of a custom property. */
+  concernedBy(thing: Thing, value = this.get(thing)): GuidD[] {
+    return [thing.id, ...(value ? hostsIn(thing, value) : [])];
+  }
+
+  /** The values that have hung something on an item which is still there. */
+  hangingOn(host: GuidD): Thing[] {
+    const isThere = (thing: Thing) => {
+      const value = this.get(thing);
+      return value !== undefined && !this.isDeleted(thing.id) && hostsIn(thing, value).includes(host);
+    };
+    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isThere);
+  }
+
   /** All values of one kind, by item. */
   *all(aspect: string): Iterable<[GuidD, SharedValue]> {
     for (const [id, values] of this.#items) {
@@ -201,6 +235,10 @@ export class SharedValues {
     this.#items.set(id, values.set(aspect, value));
     if (aspect === ASPECT.is) this.madeAnew.delete(id);
     this.#latest = Math.max(this.#latest, value.time);
+    for (const host of hostsIn({ id, aspect }, value)) {
+      const hanging = this.#hanging.get(host) ?? new Map<string, Thing>();
+      this.#hanging.set(host, hanging.set(keyOf({ id, aspect }), { id, aspect }));
+    }
     if (!value.owner) return;
     const siblings = this.#properties.get(value.owner) ?? new Set();
     this.#properties.set(value.owner, siblings.add(id));

@@ -5,7 +5,7 @@ import { bothLists, isList, type Said } from './lists.ts';
 import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
-import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
+import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
@@ -128,52 +128,5 @@ export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
 
-/** As a deletion tells which of them its writer knew. */
-export const timesOfWords = (values: SharedValues, id: GuidD): string =>
-  wordsOn(values, id)
-    .map(({ time }) => time)
-    .join(',');
-
-/** The same where a deletion is told once more: whoever does that also knows the words that have come since. */
-export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
-  `${knownWords},${timesOfWords(values, id)}`;
-
 export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
   wordsOn(values, id)[0];
-
-/** The words on an item that whoever has deleted it did not know, the last first. Nobody misses an empty text. */
-export function allUnheardOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue[] {
-  if (value.text !== undefined) return [];
-  return wordsOn(values, id).filter(({ text, time }) => text && !wereKnown(value, time));
-}
-
-export const unheardWordsOn = (
-  values: SharedValues,
-  id: GuidD,
-  value: SharedValue,
-): SharedValue | undefined => allUnheardOn(values, id, value)[0];
-
-/** Somebody else has deleted an item that was deleted here, too: nobody misses the words that either of the two knew. */
-export function bothDeleted(
-  values: SharedValues,
-  page: string,
-  thing: Thing,
-  outdone: () => readonly (SharedValue | undefined)[],
-): Draft | undefined {
-  const now = thing.aspect === ASPECT.is ? values.get(thing) : undefined;
-  if (!now || now.text !== undefined) return undefined;
-  const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
-  if (!deletions.some((value) => value?.page === page)) return undefined;
-  const isKnown = ({ time }: SharedValue) => deletions.some((value) => value && wereKnown(value, time));
-  const known = new Set([
-    ...wordsOn(values, thing.id)
-      .filter(isKnown)
-      .map(({ time }) => time),
-    // They may not have arrived yet.
-    ...deletions.flatMap((value) => value?.knownWords?.split(',').map(Number) ?? []),
-  ]);
-  // Who knew no words has named none.
-  known.delete(0);
-  if ([...known].every((time) => wereKnown(now, time))) return undefined;
-  return { ...thing, content: { itemType: now.itemType, knownWords: [...known].join(',') } };
-}
