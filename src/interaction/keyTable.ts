@@ -32,7 +32,7 @@ export const KEY_TABLE = [
   { keys: 'F2', does: 'editText' },
   { keys: 'Shift+F2', does: 'resizePicture' },
   { keys: 'Delete', does: 'deleteSelected' },
-  { keys: 'Backspace', does: 'deleteBack' },
+  { keys: 'Backspace', does: 'deleteSelected' },
   { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics' },
   { keys: 'Shift+End', does: 'detachSelectedTopics' },
 

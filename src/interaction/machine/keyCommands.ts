@@ -8,7 +8,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { isInColumn, passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
-import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import { isAlive, isBoundary, isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
@@ -30,9 +30,6 @@ const CREATION_PAUSE = 100;
 
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
-
-const hasText = (item: IMapItem): boolean =>
-  isTopic(item) ? !item.text.isAutomatic() : isRelationship(item) && item.textNode.text.getValue() !== '';
 
 /** Who writes means the topic that was just pressed, also when a second press has let go of it. */
 function takeUpAgain(map: PMapDocument): void {
@@ -59,10 +56,9 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   };
 
   /** Letters replace only a text that is selected; elsewhere they begin a topic. A boundary gets a callout, as by Enter. */
-  const createForText = ({ lastSelected, mayLackKeys }: PMapDocument): PTopic | null => {
+  const createForText = ({ lastSelected }: PMapDocument): PTopic | null => {
     if (!lastSelected) return mapVC.createFloating();
-    const isNext = isBoundary(lastSelected) || (mayLackKeys && hasText(lastSelected));
-    return isNext ? mapVC.createTopic(sibling) : null;
+    return isBoundary(lastSelected) ? mapVC.createTopic(sibling) : null;
   };
 
   const creating =
@@ -129,10 +125,6 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     deleteSelected(map) {
       deleteSelected(map);
       machina.setStateIdle();
-    },
-    deleteBack(map) {
-      // Where keys got lost, it is meant for a letter.
-      if (!map.mayLackKeys) this.deleteSelected(map);
     },
     detachSelectedTopics,
 

@@ -250,17 +250,6 @@ describe('keys', () => {
   });
 });
 
-it('after an updated page has come back, letters and Backspace spare the text that was selected', () => {
-  const { click, type, topic, map, machina } = openIdle(OUTLINE);
-  click('A');
-  map.mayLackKeys = true;
-  type('Backspace');
-  expect(map.selectedItems).toEqual([topic('A')]);
-  type('Character');
-  machina.invoke('doChangeTopicText', 'next');
-  expect([topic('A').text.getValue(), map.lastSelectedTopic?.text.getValue()]).toEqual(['A', 'next']);
-});
-
 describe('the map', () => {
   const start = (hands: ReturnType<typeof openIdle>) => {
     hands.press(['touch'], NOWHERE);

@@ -71,8 +71,6 @@ export class PMapDocument extends IMapItem {
   lastPlace: LastPlace | undefined;
   /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */
   letGo: PTopic | null = null;
-  /** This was selected on the page before, and an Enter may have got lost since: letters begin the next topic. */
-  mayLackKeys = false;
   /** Others have folded these while one worked below them: here they stay open until one works elsewhere. */
   readonly openHere = new Set<PTopic>();
   readonly overlays: MapOverlays = watchedOverlays(this);

@@ -10,7 +10,6 @@ import type { PMapDocument } from './map.ts';
 
 function notifySelection(map: PMapDocument): void {
   map.letGo = null;
-  map.mayLackKeys = false;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();

@@ -50,7 +50,6 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   resizePicture: 'Resize the picture',
   detachSelectedTopics: 'Take off the parent',
   write: null,
-  deleteBack: null,
   goToPreviousLine: null,
   selectLines: null,
   lookUp: null,

@@ -35,8 +35,6 @@ export interface Handover {
   putDown(): InHand | undefined;
   /** Goes on with it on the map that is open now. */
   takeUp(inHand: InHand | undefined): void;
-  /** Goes on with what was in hand on the page before this one. Keys that were pressed between the two are lost. */
-  takeUpFromLastPage(inHand: InHand | undefined): void;
   /** Runs once, with the next touch, before anything else answers that. */
   whenTouched(work: () => void): void;
 }
@@ -140,10 +138,6 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return inHand;
     },
     takeUp,
-    takeUpFromLastPage(inHand) {
-      takeUp(inHand);
-      if (view.p && inHand) view.p.mayLackKeys = true;
-    },
     whenTouched(work) {
       atTouch = work;
     },

@@ -6,6 +6,7 @@ import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { InHand } from './handover.ts';
 import { leaveForNextPage } from './nextPage.ts';
+import { fallSilent, type PageOver } from './pageOver.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
 import type { Life } from './sharing/life.ts';
@@ -78,23 +79,65 @@ export class Returning {
 
   /** The new page brings along what this one has written, and the hands go on there. */
   async #reload(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, handover, navigator, saved, service, settings } = this.parts;
+    const { controller, frontEnd, navigator, service, settings } = this.parts;
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
     for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
       if (!this.#areHandsResting()) continue;
       const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
       if (reply.kind !== 'done') continue;
+      const address = String(reply.record.result);
+      const next = await this.parts.loadPageOver(address);
       frontEnd.onBackendEvent('doHandIn', null);
       // Where the browser has no room for what was written, a new map has.
-      if (!(await session.keepUnsent())) return session.life.meet('refuse');
+      const isKept = await session.keepUnsent();
+      if (!isKept) session.life.meet('refuse');
       // Somebody may have gone on meanwhile.
-      if (!this.#areHandsResting()) continue;
-      const inHand = handover.putDown();
-      leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
-      navigator.goToAddress(String(reply.record.result));
+      if (!isKept || !this.#areHandsResting()) {
+        next?.remove();
+        continue;
+      }
+      const inHand = this.#leaveInHand();
+      if (next) return this.#handOver(session, next, address, inHand);
+      navigator.goToAddress(address);
       await this.#untilGoingOn(inHand);
     }
+  }
+
+  #leaveInHand(): InHand | undefined {
+    const { controller, handover, saved } = this.parts;
+    const inHand = handover.putDown();
+    leaveForNextPage({
+      mapKey: controller.identity.mapKey,
+      inHand,
+      isSaveWaiting: saved.isSaveWaiting,
+    });
+    return inHand;
+  }
+
+  /** To the page that stands over this one. Until it returns for the first time, no key can come between the two. */
+  async #handOver(session: SharingSession, next: PageOver, address: string, inHand?: InHand): Promise<void> {
+    const { handover, navigator, sharing } = this.parts;
+    // So it looks until the other one shows.
+    handover.takeUp(inHand);
+    next.takeKeyboard();
+    navigator.giveWindowTo(address);
+    fallSilent();
+    await session.keepUnsent();
+    sharing.leave();
+    next.begin();
+  }
+
+  /** The window itself goes to the page that stands in a frame over another one. Nobody is looking. */
+  async leaveFrame(): Promise<void> {
+    const { controller, frontEnd, handover, navigator, page, sharing } = this.parts;
+    const session = sharing.sessionOf(controller.activeMap);
+    if (!session || !handover.isFree(true)) return;
+    frontEnd.onBackendEvent('doHandIn', null);
+    if (!(await session.keepUnsent())) return;
+    const inHand = this.#leaveInHand();
+    navigator.goToAddress(page.location.href);
+    await this.#untilGoingOn(inHand);
   }
 
   /** Whoever goes on before the next page is there does so on this one, until the next pause. */

@@ -13,6 +13,7 @@ import { type Importing, isForeign } from './importing.ts';
 import { type MainController, USUAL_NAME } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
 import { takeFromLastPage } from './nextPage.ts';
+import type { PageOver } from './pageOver.ts';
 import { Returning } from './returning.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
@@ -37,6 +38,8 @@ export interface WebMapsParts {
   readonly saved: SavedMaps;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
+  /** Nothing where the window itself has to go there. */
+  loadPageOver(address: string): Promise<PageOver | undefined>;
   readonly frontEnd: Pick<
     PageHooks,
     'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent' | 'askYesOrNo'
@@ -147,7 +150,7 @@ export class WebMaps {
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
     const left = takeFromLastPage(controller.identity.mapKey);
-    handover.takeUpFromLastPage(left?.inHand);
+    handover.takeUp(left?.inHand);
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
   }
 
