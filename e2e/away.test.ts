@@ -94,6 +94,10 @@ class Person extends Writer {
           return undefined;
         },
         takeUp() {},
+        settle: () => {
+          this.finish();
+          return undefined;
+        },
         whenTouched() {},
       },
     });

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
@@ -40,9 +40,14 @@ async function updateUnderWriter(page: Page): Promise<string> {
   return page.url();
 }
 
-async function reloaded(page: Page, address: string): Promise<void> {
+/** The updated page, which has come up in a frame over the old one. */
+async function updated(page: Page, address: string): Promise<Frame> {
   await expect.poll(() => page.url()).not.toBe(address);
-  await ready(page);
+  const [, next] = page.frames();
+  if (!next) throw new Error('The old page has gone');
+  await next.waitForSelector('#beginning', { state: 'detached' });
+  await ready(next);
+  return next;
 }
 
 test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
@@ -56,37 +61,57 @@ test('a page from before an update reloads when the hand rests, and goes on with
 
   await page.keyboard.press('Enter');
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half']);
-  const selected = () => call(page, 'function', 'getSelectedTopicText', '');
-  await expect.poll(selected).toMatchObject({ text: 'half and half' });
-  // The browser loses what is pressed between two pages, and that may have been Enter.
+  const next = await updated(page, address);
+  expect(await topicTexts(next)).toEqual(['Plan', 'half and half']);
+  await page.keyboard.press('Enter');
   await page.keyboard.type('next');
   await page.keyboard.press('Enter');
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  expect(await topicTexts(next)).toEqual(['Plan', 'half and half', 'next']);
+});
+
+test('whoever types while the updated page takes over loses no letter', async () => {
+  const { page } = product;
+  const address = await updateUnderWriter(page);
+  // However little time passes between two letters, the hand seems to rest.
+  await page.evaluate(() => {
+    let now = performance.now();
+    Object.assign(performance, { now: () => (now += 11_000) });
+  });
+  const letters = 'abcdefghijklmnopqrstuvwxyz';
+  let typed = 'half';
+  let isOver = false;
+  const over = updated(page, address).finally(() => {
+    isOver = true;
+  });
+  while (!isOver) {
+    await page.keyboard.type(letters);
+    typed += letters;
+  }
+  const next = await over;
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(next)).toEqual(['Plan', typed]);
 });
 
 test('whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
   const { page } = product;
   const address = await updateUnderWriter(page);
   const isPage = (url: URL) => url.pathname.startsWith('/Editor/Edit/');
-  const going = new Promise<void>((resolve) => {
-    const hold = () => resolve();
-    void page.route(isPage, hold, { times: 1 });
+  const goOn = new Promise<() => Promise<void>>((resolve) => {
+    void page.route(isPage, (route) => resolve(() => route.continue()), { times: 1 });
   });
   // As long as a hand rests that writes.
   await stopTime(page, 11_000);
-  await going;
+  const load = await goOn;
   await page.keyboard.type(' and half');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.keyboard.type('next');
-  expect(page.url()).toBe(address);
+  await load();
+  await expect.poll(() => page.frames().length).toBe(1);
   await page.keyboard.press('Enter');
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  expect([page.url(), await topicTexts(page)]).toEqual([address, ['Plan', 'half and half', 'next']]);
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  expect(await topicTexts(await updated(page, address))).toEqual(['Plan', 'half and half', 'next']);
 });
 
 test('a save that an update holds up is done after the reload, and an open note is open again', async () => {
@@ -94,16 +119,15 @@ test('a save that an update holds up is done after the reload, and an open note 
   await page.addInitScript(speakAsBefore);
   await openNewMap(page);
   await page.click('#icon_notes');
-  const note = page.locator('.jodit-wysiwyg');
-  await note.waitFor();
+  await page.locator('.jodit-wysiwyg').waitFor();
   await page.keyboard.type('first');
   await updateUnder(page);
   const address = page.url();
   await page.keyboard.press('Control+S');
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  await expect.poll(() => note.textContent()).toBe('first');
-  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  const next = await updated(page, address);
+  await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('first');
+  await expect.poll(() => call(next, 'stackIsOnZero')).toBe(true);
 });
 
 test('a page on which somebody only reads a map reloads after an update, too', async () => {
@@ -117,6 +141,5 @@ test('a page on which somebody only reads a map reloads after an update, too', a
   await updateUnder(page);
   const address = page.url();
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  expect(await topicTexts(page)).toEqual(['Plan']);
+  expect(await topicTexts(await updated(page, address))).toEqual(['Plan']);
 });

@@ -241,7 +241,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return;
     frontEnd.onBackendEvent('doHandIn', null);
-    if (handover.isTyping) handover.takeUp(handover.putDown());
+    handover.settle();
   });
   if (frameOfPage()) whenLongUnseen(() => void sharing.returning?.leaveFrame());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {

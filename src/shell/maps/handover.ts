@@ -35,6 +35,8 @@ export interface Handover {
   putDown(): InHand | undefined;
   /** Goes on with it on the map that is open now. */
   takeUp(inHand: InHand | undefined): void;
+  /** Brings what is being typed to the map, while the hands go on. Answers what they are doing. */
+  settle(): InHand | undefined;
   /** Runs once, with the next touch, before anything else answers that. */
   whenTouched(work: () => void): void;
 }
@@ -102,6 +104,28 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
+  const inHand = (): InHand | undefined => {
+    const { p: map } = view;
+    if (!map) return undefined;
+    const box = document.activeElement;
+    const isBox = box instanceof HTMLTextAreaElement;
+    const typing = {
+      caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
+      from: hasTyped() ? seenText() : undefined,
+    };
+    return {
+      matrix: view.viewportOf(map).getCurrentMatrix(),
+      selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
+      openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
+      ...(isTyping() && { typing }),
+    };
+  };
+  const putDown = () => {
+    const held = inHand();
+    // The text box and the note hand in what was written as they close.
+    if (held) frontEnd.closeAllPanelsColorpickers(true);
+    return held;
+  };
   return {
     get restingFor() {
       return performance.now() - lastTouch;
@@ -118,26 +142,14 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const isResting = isWriting || machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
-    putDown() {
-      const { p: map } = view;
-      if (!map) return undefined;
-      const box = document.activeElement;
-      const isBox = box instanceof HTMLTextAreaElement;
-      const typing = {
-        caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
-        from: hasTyped() ? seenText() : undefined,
-      };
-      const inHand = {
-        matrix: view.viewportOf(map).getCurrentMatrix(),
-        selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
-        openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
-        ...(isTyping() && { typing }),
-      };
-      // The text box and the note hand in what was written as they close.
-      frontEnd.closeAllPanelsColorpickers(true);
-      return inHand;
-    },
+    putDown,
     takeUp,
+    settle() {
+      if (!isTyping()) return inHand();
+      const held = putDown();
+      takeUp(held);
+      return held;
+    },
     whenTouched(work) {
       atTouch = work;
     },

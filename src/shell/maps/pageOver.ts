@@ -32,7 +32,7 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
   return {
     takeKeyboard() {
       // It comes in sight by itself when its map takes longer to open.
-      frame.style = `${STYLE} opacity: 1; transition: opacity 0s 1s`;
+      frame.style = `${STYLE} opacity: 1; transition: opacity 0s 2s`;
       // Nothing below may take it back.
       for (const other of body.children) if (other !== frame) other.toggleAttribute('inert', true);
       contentWindow.focus();

@@ -4,7 +4,6 @@
  */
 import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
-import type { InHand } from './handover.ts';
 import { leaveForNextPage } from './nextPage.ts';
 import { fallSilent, type PageOver } from './pageOver.ts';
 import { CREATION_ID } from './route.ts';
@@ -97,29 +96,23 @@ export class Returning {
         next?.remove();
         continue;
       }
-      const inHand = this.#leaveInHand();
-      if (next) return this.#handOver(session, next, address, inHand);
+      this.#leaveInHand();
+      if (next) return this.#handOver(session, next, address);
       navigator.goToAddress(address);
-      await this.#untilGoingOn(inHand);
+      await this.#untilGoingOn();
     }
   }
 
-  #leaveInHand(): InHand | undefined {
+  /** This page looks as before until the next one shows. */
+  #leaveInHand(): void {
     const { controller, handover, saved } = this.parts;
-    const inHand = handover.putDown();
-    leaveForNextPage({
-      mapKey: controller.identity.mapKey,
-      inHand,
-      isSaveWaiting: saved.isSaveWaiting,
-    });
-    return inHand;
+    const { mapKey } = controller.identity;
+    leaveForNextPage({ mapKey, inHand: handover.settle(), isSaveWaiting: saved.isSaveWaiting });
   }
 
   /** To the page that stands over this one. Until it returns for the first time, no key can come between the two. */
-  async #handOver(session: SharingSession, next: PageOver, address: string, inHand?: InHand): Promise<void> {
-    const { handover, navigator, sharing } = this.parts;
-    // So it looks until the other one shows.
-    handover.takeUp(inHand);
+  async #handOver(session: SharingSession, next: PageOver, address: string): Promise<void> {
+    const { navigator, sharing } = this.parts;
     next.takeKeyboard();
     navigator.giveWindowTo(address);
     fallSilent();
@@ -135,18 +128,17 @@ export class Returning {
     if (!session || !handover.isFree(true)) return;
     frontEnd.onBackendEvent('doHandIn', null);
     if (!(await session.keepUnsent())) return;
-    const inHand = this.#leaveInHand();
+    this.#leaveInHand();
     navigator.goToAddress(page.location.href);
-    await this.#untilGoingOn(inHand);
+    await this.#untilGoingOn();
   }
 
   /** Whoever goes on before the next page is there does so on this one, until the next pause. */
-  #untilGoingOn(inHand: InHand | undefined): Promise<void> {
+  #untilGoingOn(): Promise<void> {
     const { handover, navigator } = this.parts;
     return new Promise((resolve) => {
       handover.whenTouched(() => {
         navigator.stay();
-        handover.takeUp(inHand);
         resolve();
       });
     });

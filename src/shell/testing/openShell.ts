@@ -57,6 +57,7 @@ export const NO_USER: User = {
     isFree: () => true,
     putDown: () => undefined,
     takeUp() {},
+    settle: () => undefined,
     whenTouched() {},
   },
 };
