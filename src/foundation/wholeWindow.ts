@@ -21,7 +21,7 @@ export function comeInSight(): void {
   const frame = frameOfPage();
   if (!frame) return;
   frame.style.transition = 'none';
-  // After another update, that page had come up in a frame, too.
-  for (const other of window.parent.document.querySelectorAll(`#${NEXT_PAGE}`))
-    if (other !== frame) other.remove();
+  // At a second update, the page below had come up in a frame, too.
+  const { previousElementSibling: below } = frame;
+  if (below?.id === NEXT_PAGE) below.remove();
 }

@@ -13,14 +13,14 @@ export interface PageOver {
   remove(): void;
 }
 
-const STYLE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000; opacity: 0;';
+const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
 /** Nothing when there is no editor at this address, or the service cannot be reached. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
   const { body, title } = wholeWindow().document;
   const frame = document.createElement('iframe');
-  Object.assign(frame, { id: NEXT_PAGE, src: address, title });
-  frame.style = `${STYLE} pointer-events: none`;
+  Object.assign(frame, { id: NEXT_PAGE, src: address, title, inert: true });
+  frame.style = `${PLACE}; opacity: 0`;
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
   body.append(frame);
   await loaded;
@@ -31,21 +31,22 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
   }
   return {
     takeKeyboard() {
-      // It comes in sight by itself when its map takes longer to open.
-      frame.style = `${STYLE} opacity: 1; transition: opacity 0s 2s`;
-      // Nothing below may take it back.
-      for (const other of body.children) if (other !== frame) other.toggleAttribute('inert', true);
+      // Messages would stand above it.
+      for (const layer of body.querySelectorAll('dialog')) layer.remove();
+      for (const other of body.children) other.toggleAttribute('inert', other !== frame);
       contentWindow.focus();
+      // It comes in sight when its map is open, or takes long to open.
+      frame.style = `${PLACE}; transition: opacity 0s 2s`;
     },
     begin: () => void contentWindow.dispatchEvent(new Event(BEGIN)),
     remove: () => frame.remove(),
   };
 }
 
-/** So long nobody has to have seen the window before it goes to the page in its frame, in milliseconds. That forgets what could be undone. */
+/** So long nobody has seen the window, in milliseconds: whoever comes back later hardly wants to undo anything. */
 const AWAY = 600_000;
 
-/** A page in a frame is a bridge: the one below it still takes room. */
+/** A page in a frame is only a bridge, and the one below it takes room. */
 export function whenLongUnseen(work: () => void): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   document.addEventListener('visibilitychange', () => {

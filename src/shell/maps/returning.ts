@@ -81,26 +81,24 @@ export class Returning {
     const { controller, frontEnd, navigator, service, settings } = this.parts;
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
+    let next: PageOver | undefined;
     for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
       if (!this.#areHandsResting()) continue;
       const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
       if (reply.kind !== 'done') continue;
       const address = String(reply.record.result);
-      const next = await this.parts.loadPageOver(address);
+      next ??= await this.parts.loadPageOver(address);
       frontEnd.onBackendEvent('doHandIn', null);
       // Where the browser has no room for what was written, a new map has.
-      const isKept = await session.keepUnsent();
-      if (!isKept) session.life.meet('refuse');
-      // Somebody may have gone on meanwhile.
-      if (!isKept || !this.#areHandsResting()) {
-        next?.remove();
-        continue;
-      }
+      if (!(await session.keepUnsent())) session.life.meet('refuse');
+      // Somebody may have gone on meanwhile: then the next page waits for the next pause.
+      if (isSettled(session.life.asks) || !this.#areHandsResting()) continue;
       this.#leaveInHand();
       if (next) return this.#handOver(session, next, address);
       navigator.goToAddress(address);
       await this.#untilGoingOn();
     }
+    next?.remove();
   }
 
   /** This page looks as before until the next one shows. */
