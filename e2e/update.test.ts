@@ -22,7 +22,7 @@ function speakAsBefore(): void {
  * Replaces the service by one that takes the page for one from before an update. Hands rest no longer meanwhile, until time
  * goes on: a busy machine takes longer than somebody who writes pauses.
  */
-async function updateUnder(page: Page): Promise<void> {
+async function updateUnder(page: Page | Frame): Promise<void> {
   await stopTime(page);
   await page.evaluate(() => Object.assign(window, { isOutdated: true }));
   await product.service.kill();
@@ -43,8 +43,7 @@ async function updateUnderWriter(page: Page): Promise<string> {
 /** The updated page, which has come up in a frame over the old one. */
 async function updated(page: Page, address: string): Promise<Frame> {
   await expect.poll(() => page.url()).not.toBe(address);
-  const [, next] = page.frames();
-  if (!next) throw new Error('The old page has gone');
+  const next = page.frames().at(-1) as Frame;
   await next.waitForSelector('#beginning', { state: 'detached' });
   await ready(next);
   return next;
@@ -107,7 +106,8 @@ test('whoever goes on before the updated page is there stays on the old one unti
   await page.keyboard.press('Enter');
   await page.keyboard.type('next');
   await load();
-  await expect.poll(() => page.frames().length).toBe(1);
+  await page.frames().at(-1)?.waitForLoadState();
+  await page.waitForTimeout(500);
   await page.keyboard.press('Enter');
   expect([page.url(), await topicTexts(page)]).toEqual([address, ['Plan', 'half and half', 'next']]);
   await letTimeGoOn(page);
@@ -142,4 +142,30 @@ test('a page on which somebody only reads a map reloads after an update, too', a
   const address = page.url();
   await letTimeGoOn(page);
   expect(await topicTexts(await updated(page, address))).toEqual(['Plan']);
+});
+
+test('a second update takes the place of the first one, and a window that nobody has seen for long needs no frame', async () => {
+  const { page } = product;
+  const address = await updateUnderWriter(page);
+  await page.keyboard.press('Enter');
+  await letTimeGoOn(page);
+  const next = await updated(page, address);
+  const nextAddress = page.url();
+  await updateUnder(next);
+  await letTimeGoOn(next);
+  const last = await updated(page, nextAddress);
+  expect(page.frames()).toEqual([page.mainFrame(), last]);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('next');
+  await last.evaluate(() => {
+    const { setTimeout: later } = window;
+    Object.assign(window, { setTimeout: (work: () => void) => later(work) });
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await expect.poll(() => page.frames().length).toBe(1);
+  await ready(page);
+  await page.keyboard.type(' and last');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'half', 'next and last']);
 });

@@ -60,10 +60,11 @@ export async function closeWindow(page: Page): Promise<void> {
  * Motion on the map stands still from here on, and hands rest no longer, so that nothing ends while a slow machine does
  * the rest. So many milliseconds pass at once.
  */
-export const stopTime = (page: Page, passing = 0) =>
+export const stopTime = (page: Page | Frame, passing = 0) =>
   page.evaluate((milliseconds) => {
     const now = performance.now() + milliseconds;
     Object.assign(performance, { now: () => now });
   }, passing);
 
-export const letTimeGoOn = (page: Page) => page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+export const letTimeGoOn = (page: Page | Frame) =>
+  page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
