@@ -4,6 +4,7 @@
  */
 import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import type { InHand } from './handover.ts';
 import { leaveForNextPage } from './nextPage.ts';
 import { fallSilent, type PageOver } from './pageOver.ts';
 import { CREATION_ID } from './route.ts';
@@ -78,7 +79,7 @@ export class Returning {
 
   /** The new page brings along what this one has written, and the hands go on there. */
   async #reload(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, navigator, service, settings } = this.parts;
+    const { controller, frontEnd, service, settings } = this.parts;
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
     let next: PageOver | undefined;
@@ -93,24 +94,23 @@ export class Returning {
       if (!(await session.keepUnsent())) session.life.meet('refuse');
       // Somebody may have gone on meanwhile: then the next page waits for the next pause.
       if (isSettled(session.life.asks) || !this.#areHandsResting()) continue;
-      this.#leaveInHand();
       if (next) return this.#handOver(session, next, address);
-      navigator.goToAddress(address);
-      await this.#untilGoingOn();
+      await this.#goTo(address);
     }
     next?.remove();
   }
 
-  /** This page looks as before until the next one shows. */
-  #leaveInHand(): void {
-    const { controller, handover, saved } = this.parts;
+  #leaveInHand(inHand: InHand | undefined): void {
+    const { controller, saved } = this.parts;
     const { mapKey } = controller.identity;
-    leaveForNextPage({ mapKey, inHand: handover.settle(), isSaveWaiting: saved.isSaveWaiting });
+    leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
   }
 
   /** To the page that stands over this one. Until it returns for the first time, no key can come between the two. */
   async #handOver(session: SharingSession, next: PageOver, address: string): Promise<void> {
-    const { navigator, sharing } = this.parts;
+    const { handover, navigator, sharing } = this.parts;
+    // This page looks as before until the other one shows.
+    this.#leaveInHand(handover.settle());
     next.takeKeyboard();
     navigator.giveWindowTo(address);
     fallSilent();
@@ -121,22 +121,24 @@ export class Returning {
 
   /** The window itself goes to the page that stands in a frame over another one. Nobody is looking. */
   async leaveFrame(): Promise<void> {
-    const { controller, frontEnd, handover, navigator, page, sharing } = this.parts;
+    const { controller, frontEnd, handover, page, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
     if (!session || !handover.isFree(true)) return;
     frontEnd.onBackendEvent('doHandIn', null);
     if (!(await session.keepUnsent())) return;
-    this.#leaveInHand();
-    navigator.goToAddress(page.location.href);
-    await this.#untilGoingOn();
+    await this.#goTo(page.location.href);
   }
 
   /** Whoever goes on before the next page is there does so on this one, until the next pause. */
-  #untilGoingOn(): Promise<void> {
+  #goTo(address: string): Promise<void> {
     const { handover, navigator } = this.parts;
+    const inHand = handover.putDown();
+    this.#leaveInHand(inHand);
+    navigator.goToAddress(address);
     return new Promise((resolve) => {
       handover.whenTouched(() => {
         navigator.stay();
+        handover.takeUp(inHand);
         resolve();
       });
     });
