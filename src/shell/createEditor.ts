@@ -289,8 +289,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       handover,
       handNotice,
       page,
-      // Whoever writes with a finger has the keyboard of the screen, which closes in any case, and which no frame knows of.
-      loadPageOver: async (address) => (settings.actionWasFinger ? undefined : loadPageOver(address)),
+      loadPageOver,
       showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),

@@ -2,6 +2,7 @@
  * After an update, the next page comes up in a frame over this one. Browsers lose what is typed while a window goes from one page
  * to the other, but between a page and its frame the keyboard passes in one turn.
  */
+import { readDevice } from '../../foundation/device.ts';
 import { BEGIN, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
 
 /** It has loaded, and waits where nobody sees it. */
@@ -15,8 +16,9 @@ export interface PageOver {
 
 const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
-/** Nothing when there is no editor at this address, or the service cannot be reached. */
+/** Nothing when there is no editor at this address. Then the window itself goes there, and on phones, whose keyboard closes in any case. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
+  if (readDevice(navigator).isMobile) return undefined;
   const { body, title } = wholeWindow().document;
   const frame = document.createElement('iframe');
   Object.assign(frame, { id: NEXT_PAGE, src: address, title, inert: true });

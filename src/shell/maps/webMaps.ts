@@ -38,7 +38,7 @@ export interface WebMapsParts {
   readonly saved: SavedMaps;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
-  /** Nothing where the window itself has to go there. */
+  /** Nothing when the window itself has to go there. */
   loadPageOver(address: string): Promise<PageOver | undefined>;
   readonly frontEnd: Pick<
     PageHooks,
