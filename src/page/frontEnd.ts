@@ -4,7 +4,6 @@ import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { atRest } from '../foundation/timers.ts';
-import { comeInSight } from '../foundation/wholeWindow.ts';
 import type { NextStep } from '../interaction/machine/parts.ts';
 import type { HistoryReach } from '../model/live/ports.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
@@ -258,7 +257,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
-      comeInSight();
       queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,

@@ -16,7 +16,7 @@ export interface PageOver {
 
 const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
-/** Nothing when there is no editor at this address. Then the window itself goes there, and on phones, whose keyboard closes in any case. */
+/** Nothing when there is no editor at this address, and on phones: their keyboard closes in any case, so the window itself can go there. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
   if (readDevice(navigator).isMobile) return undefined;
   const { body, title } = wholeWindow().document;

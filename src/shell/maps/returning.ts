@@ -106,7 +106,7 @@ export class Returning {
     leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
   }
 
-  /** To the page that stands over this one. Until it returns for the first time, no key can come between the two. */
+  /** To the page that stands over this one. The keyboard passes before anything is waited for, so no key falls between the two. */
   async #handOver(session: SharingSession, next: PageOver, address: string): Promise<void> {
     const { handover, navigator, sharing } = this.parts;
     // This page looks as before until the other one shows.
@@ -119,7 +119,7 @@ export class Returning {
     next.begin();
   }
 
-  /** The window itself goes to the page that stands in a frame over another one. Nobody is looking. */
+  /** Nobody is looking: the window itself goes to the page that has stood in a frame until now. */
   async leaveFrame(): Promise<void> {
     const { controller, frontEnd, handover, page, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
