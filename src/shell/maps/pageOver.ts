@@ -27,7 +27,8 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
   body.append(frame);
   await loaded;
   const { contentDocument, contentWindow } = frame;
-  if (!contentWindow || !contentDocument?.body.dataset.ready) {
+  const isEditor = contentDocument?.body.dataset.ready && 'earlyKeys' in (contentWindow ?? {});
+  if (!contentWindow || !isEditor) {
     frame.remove();
     return undefined;
   }

@@ -79,25 +79,36 @@ export class Returning {
 
   /** The new page brings along what this one has written, and the hands go on there. */
   async #reload(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, service, settings } = this.parts;
+    const { controller, frontEnd } = this.parts;
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
-    let next: PageOver | undefined;
+    const next = await this.#loadNext(mapKey);
     for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
       if (!this.#areHandsResting()) continue;
-      const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
-      if (reply.kind !== 'done') continue;
-      const address = String(reply.record.result);
-      next ??= await this.parts.loadPageOver(address);
+      const address = await this.#nextAddress(mapKey);
+      if (!address) continue;
       frontEnd.onBackendEvent('doHandIn', null);
       // Where the browser has no room for what was written, a new map has.
       if (!(await session.keepUnsent())) session.life.meet('refuse');
-      // Somebody may have gone on meanwhile: then the next page waits for the next pause.
+      // Somebody may have gone on meanwhile.
       if (isSettled(session.life.asks) || !this.#areHandsResting()) continue;
       if (next) return this.#handOver(session, next, address);
       await this.#goTo(address);
     }
     next?.remove();
+  }
+
+  /** Nothing as long as the service cannot be reached. */
+  async #nextAddress(mapKey: string): Promise<string | undefined> {
+    const { service, settings } = this.parts;
+    const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
+    return reply.kind === 'done' ? String(reply.record.result) : undefined;
+  }
+
+  /** It comes before the hands rest, so that it can take over at once when they do. */
+  async #loadNext(mapKey: string): Promise<PageOver | undefined> {
+    const address = await this.#nextAddress(mapKey);
+    return address ? this.parts.loadPageOver(address) : undefined;
   }
 
   #leaveInHand(inHand: InHand | undefined): void {
