@@ -40,7 +40,7 @@ async function updateUnderWriter(page: Page): Promise<string> {
   return page.url();
 }
 
-/** The updated page, which has come up in a frame over the old one. */
+/** The updated page. Except on phones, it has come up in a frame over the old one. */
 async function updated(page: Page, address: string): Promise<Frame> {
   await expect.poll(() => page.url()).not.toBe(address);
   const next = page.frames().at(-1) as Frame;
@@ -91,27 +91,27 @@ test('whoever types while the updated page takes over loses no letter', async ()
   expect(await topicTexts(next)).toEqual(['Plan', typed]);
 });
 
-test('whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
-  const { page } = product;
+test('on a phone, whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
+  const phone = await product.newContext({ userAgent: 'Android', hasTouch: true, isMobile: true });
+  const page = await phone.newPage();
   const address = await updateUnderWriter(page);
   const isPage = (url: URL) => url.pathname.startsWith('/Editor/Edit/');
-  const goOn = new Promise<() => Promise<void>>((resolve) => {
-    void page.route(isPage, (route) => resolve(() => route.continue()), { times: 1 });
+  const going = new Promise<void>((resolve) => {
+    const hold = () => resolve();
+    void page.route(isPage, hold, { times: 1 });
   });
   // As long as a hand rests that writes.
   await stopTime(page, 11_000);
-  const load = await goOn;
-  await page.keyboard.type(' and half');
+  await going;
+  await page.keyboard.type('way');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.keyboard.type('next');
-  await load();
-  await page.frames().at(-1)?.waitForLoadState();
-  await page.waitForTimeout(500);
   await page.keyboard.press('Enter');
-  expect([page.url(), await topicTexts(page)]).toEqual([address, ['Plan', 'half and half', 'next']]);
+  expect([page.url(), await topicTexts(page)]).toEqual([address, ['Plan', 'halfway', 'next']]);
   await letTimeGoOn(page);
-  expect(await topicTexts(await updated(page, address))).toEqual(['Plan', 'half and half', 'next']);
+  const next = await updated(page, address);
+  expect([next, await topicTexts(next)]).toEqual([page.mainFrame(), ['Plan', 'halfway', 'next']]);
 });
 
 test('a save that an update holds up is done after the reload, and an open note is open again', async () => {
