@@ -95,6 +95,10 @@ class Person extends Writer {
         },
         takeUp() {},
         takeUpFromLastPage() {},
+        settle: () => {
+          this.finish();
+          return undefined;
+        },
         whenTouched() {},
       },
     });

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
@@ -22,7 +22,7 @@ function speakAsBefore(): void {
  * Replaces the service by one that takes the page for one from before an update. Hands rest no longer meanwhile, until time
  * goes on: a busy machine takes longer than somebody who writes pauses.
  */
-async function updateUnder(page: Page): Promise<void> {
+async function updateUnder(page: Page | Frame): Promise<void> {
   await stopTime(page);
   await page.evaluate(() => Object.assign(window, { isOutdated: true }));
   await product.service.kill();
@@ -40,9 +40,13 @@ async function updateUnderWriter(page: Page): Promise<string> {
   return page.url();
 }
 
-async function reloaded(page: Page, address: string): Promise<void> {
+/** The updated page. Except on phones, it has come up in a frame over the old one. */
+async function updated(page: Page, address: string): Promise<Frame> {
   await expect.poll(() => page.url()).not.toBe(address);
-  await ready(page);
+  const next = page.frames().at(-1) as Frame;
+  await next.waitForSelector('#beginning', { state: 'detached' });
+  await ready(next);
+  return next;
 }
 
 test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
@@ -56,18 +60,40 @@ test('a page from before an update reloads when the hand rests, and goes on with
 
   await page.keyboard.press('Enter');
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half']);
-  const selected = () => call(page, 'function', 'getSelectedTopicText', '');
-  await expect.poll(selected).toMatchObject({ text: 'half and half' });
-  // The browser loses what is pressed between two pages, and that may have been Enter.
+  const next = await updated(page, address);
+  expect(await topicTexts(next)).toEqual(['Plan', 'half and half']);
+  await page.keyboard.press('Enter');
   await page.keyboard.type('next');
   await page.keyboard.press('Enter');
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  expect(await topicTexts(next)).toEqual(['Plan', 'half and half', 'next']);
 });
 
-test('whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
+test('whoever types while the updated page takes over loses no letter', async () => {
   const { page } = product;
+  const address = await updateUnderWriter(page);
+  // However little time passes between two letters, the hand seems to rest.
+  await page.evaluate(() => {
+    let now = performance.now();
+    Object.assign(performance, { now: () => (now += 11_000) });
+  });
+  const letters = 'abcdefghijklmnopqrstuvwxyz';
+  let typed = 'half';
+  let isOver = false;
+  const over = updated(page, address).finally(() => {
+    isOver = true;
+  });
+  while (!isOver) {
+    await page.keyboard.type(letters);
+    typed += letters;
+  }
+  const next = await over;
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(next)).toEqual(['Plan', typed]);
+});
+
+test('on a phone, whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
+  const phone = await product.newContext({ userAgent: 'Android', hasTouch: true, isMobile: true });
+  const page = await phone.newPage();
   const address = await updateUnderWriter(page);
   const isPage = (url: URL) => url.pathname.startsWith('/Editor/Edit/');
   const going = new Promise<void>((resolve) => {
@@ -77,16 +103,15 @@ test('whoever goes on before the updated page is there stays on the old one unti
   // As long as a hand rests that writes.
   await stopTime(page, 11_000);
   await going;
-  await page.keyboard.type(' and half');
+  await page.keyboard.type('way');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.keyboard.type('next');
-  expect(page.url()).toBe(address);
   await page.keyboard.press('Enter');
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  expect([page.url(), await topicTexts(page)]).toEqual([address, ['Plan', 'halfway', 'next']]);
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  const next = await updated(page, address);
+  expect([next, await topicTexts(next)]).toEqual([page.mainFrame(), ['Plan', 'halfway', 'next']]);
 });
 
 test('a save that an update holds up is done after the reload, and an open note is open again', async () => {
@@ -94,16 +119,15 @@ test('a save that an update holds up is done after the reload, and an open note 
   await page.addInitScript(speakAsBefore);
   await openNewMap(page);
   await page.click('#icon_notes');
-  const note = page.locator('.jodit-wysiwyg');
-  await note.waitFor();
+  await page.locator('.jodit-wysiwyg').waitFor();
   await page.keyboard.type('first');
   await updateUnder(page);
   const address = page.url();
   await page.keyboard.press('Control+S');
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  await expect.poll(() => note.textContent()).toBe('first');
-  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  const next = await updated(page, address);
+  await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('first');
+  await expect.poll(() => call(next, 'stackIsOnZero')).toBe(true);
 });
 
 test('a page on which somebody only reads a map reloads after an update, too', async () => {
@@ -117,6 +141,31 @@ test('a page on which somebody only reads a map reloads after an update, too', a
   await updateUnder(page);
   const address = page.url();
   await letTimeGoOn(page);
-  await reloaded(page, address);
-  expect(await topicTexts(page)).toEqual(['Plan']);
+  expect(await topicTexts(await updated(page, address))).toEqual(['Plan']);
+});
+
+test('a second update takes the place of the first one, and a window that nobody has seen for long needs no frame', async () => {
+  const { page } = product;
+  const address = await updateUnderWriter(page);
+  await page.keyboard.press('Enter');
+  await letTimeGoOn(page);
+  const next = await updated(page, address);
+  const nextAddress = page.url();
+  await updateUnder(next);
+  await letTimeGoOn(next);
+  const last = await updated(page, nextAddress);
+  expect(page.frames()).toEqual([page.mainFrame(), last]);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('next');
+  await last.evaluate(() => {
+    const { setTimeout: later } = window;
+    Object.assign(window, { setTimeout: (work: () => void) => later(work) });
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await expect.poll(() => page.frames().length).toBe(1);
+  await ready(page);
+  await page.keyboard.type(' and last');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'half', 'next and last']);
 });

@@ -1,5 +1,6 @@
 import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
+import { wholeWindow } from '../foundation/wholeWindow.ts';
 import { backend } from './backend.ts';
 import type { ImportSettings, Places } from './hooks.ts';
 import { showAlert } from './overlays/alert.ts';
@@ -51,7 +52,7 @@ export class Page {
   /** Leaves for one of the known places, or an address. */
   leave(target: string): void {
     this.letGo();
-    location.assign(target in this.places ? this.places[target as keyof Places] : target);
+    wholeWindow().location.assign(target in this.places ? this.places[target as keyof Places] : target);
   }
 
   /** Saves the map and stays; answers whether it worked. */

@@ -4,6 +4,7 @@ import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Notice } from '../foundation/notice.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import { frameOfPage, wholeWindow } from '../foundation/wholeWindow.ts';
 import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
@@ -25,6 +26,7 @@ import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
 import { MainController } from './maps/mainController.ts';
 import { AppNavigator } from './maps/navigator.ts';
+import { loadPageOver, whenLongUnseen } from './maps/pageOver.ts';
 import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
@@ -158,9 +160,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   });
   Object.assign(services.manipulator, clipboard, ofHost.manipulator);
   const formats = new FileFormats(ports.library);
-  const navigator = new AppNavigator(window, settings);
+  const page = wholeWindow();
+  const navigator = new AppNavigator(page, settings, window);
   const answers = new Answers(navigator, frontEnd);
-  const importing = new Importing({ controller, ports, service, answers, frontEnd, formats, page: window });
+  const importing = new Importing({ controller, ports, service, answers, frontEnd, formats, page });
   const carried = carriedUploads(activeMap);
   const stored = pictureUploads(service, identity, settings);
   const inHost = settings.isInWebView ? carriedOtherwise(stored, carried) : stored;
@@ -237,11 +240,12 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const handover = createHandover({ settings, view, frontEnd, hands });
   const bringTypedToMap = () => {
     frontEnd.onBackendEvent('doHandIn', null);
-    if (handover.isTyping) handover.takeUp(handover.putDown());
+    handover.settle();
   };
   // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
   document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
   view.beforePrint = bringTypedToMap;
+  if (frameOfPage()) whenLongUnseen(() => void sharing.returning?.leaveFrame());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();
@@ -250,7 +254,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     if (!cameBack) return;
     // The browser has kept the page as it was left, with the message that it was closing.
     if (controller.hasChanges && !navigator.hasLeft) frontEnd.onProgressFinishing('closing', false);
-    else window.location.reload();
+    else page.location.reload();
   });
   return {
     settings,
@@ -286,7 +290,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       sharing,
       handover,
       handNotice,
-      page: window,
+      page,
+      loadPageOver,
       showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),

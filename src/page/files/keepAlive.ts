@@ -1,3 +1,4 @@
+import { wholeWindow } from '../../foundation/wholeWindow.ts';
 import { backend } from '../backend.ts';
 import { post } from './service.ts';
 
@@ -17,7 +18,7 @@ async function tell(): Promise<void> {
   // Another map may have been opened meanwhile.
   if (!name || backend.getActiveMapKey() !== mapKey) return;
   backend.setActiveMapName(name);
-  document.title = name;
+  wholeWindow().document.title = name;
 }
 
 /** Once a minute, and when somebody comes back, perhaps from renaming the map on the page of maps. */

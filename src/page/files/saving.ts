@@ -2,6 +2,7 @@
 import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import { isForReading } from '../../foundation/settings.ts';
+import { wholeWindow } from '../../foundation/wholeWindow.ts';
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
@@ -33,7 +34,7 @@ async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise
 
 /** The service turns the map into a native file, which is downloaded. */
 export async function downloadMap(): Promise<void> {
-  const name = nativeFileName(document.title, backend.getActiveMapSuggestedName());
+  const name = nativeFileName(wholeWindow().document.title, backend.getActiveMapSuggestedName());
   const reply = await post(
     '/Editor/SaveAsAnonymous',
     backend.coreSaveMap('false'),

@@ -2,12 +2,18 @@ import { letterOf } from '../../interaction/input/keyNames.ts';
 import { typeText } from '../keys/fieldUndo.ts';
 import { TEXT } from '../keys/focus.ts';
 
-// The global scope is an outer edge: the page's first script leaves there what was typed before this one came.
-const { earlyKeys = [] } = globalThis as { earlyKeys?: KeyboardEvent[] };
+// The global scope is an outer edge: a small script of its own leaves there what is typed before the page has begun. Nothing says
+// which of the two runs first.
+const scope = globalThis as { earlyKeys?: KeyboardEvent[] };
+
+function earlyKeys(): KeyboardEvent[] {
+  scope.earlyKeys ??= [];
+  return scope.earlyKeys;
+}
 
 /** Nobody waits until a message of progress has gone: what is typed under it is meant for what comes then. */
 export function keepForLater(event: Event): void {
-  if (event instanceof KeyboardEvent) earlyKeys.push(event);
+  if (event instanceof KeyboardEvent) earlyKeys().push(event);
 }
 
 const EDITS: Readonly<Record<string, string>> = {
@@ -28,7 +34,7 @@ function write(event: KeyboardEvent): void {
 
 /** Whoever has the keyboard by now gets them, in their order. */
 export function sendEarlyKeys(): void {
-  for (const event of earlyKeys.splice(0)) {
+  for (const event of earlyKeys().splice(0)) {
     // Otherwise it would still count as answered.
     event.initEvent(event.type, true, true);
     const isOpen = (document.activeElement ?? document.body).dispatchEvent(event);

@@ -1,3 +1,4 @@
+import { comeInSight } from '../../foundation/wholeWindow.ts';
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { closeLayer, makeLayer } from './layer.ts';
@@ -70,5 +71,9 @@ export class Progress {
     if (this.layer) closeLayer(this.layer);
     this.layer = null;
     document.getElementById(BEGINNING)?.remove();
+    // Another message may follow at once.
+    queueMicrotask(() => {
+      if (!this.layer) comeInSight();
+    });
   }
 }

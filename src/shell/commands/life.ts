@@ -46,7 +46,7 @@ export const lifeCommands = ({
     webSaveMap(close) {
       takeWritten();
       // Whoever saves in the middle of a word types on.
-      if (!close && handover.isTyping) handover.takeUp(handover.putDown());
+      if (!close) handover.settle();
       const { activeMap } = controller;
       // The page calls this when it has given the map of somebody without an account as a file.
       if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();

@@ -1,6 +1,7 @@
 /** Lets the user's hands go on where they were when the open map is opened anew under them. */
 import { MatrixF } from '../../foundation/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
+import { frameOfPage } from '../../foundation/wholeWindow.ts';
 import type { Machina } from '../../interaction/machine/machina.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -35,8 +36,10 @@ export interface Handover {
   putDown(): InHand | undefined;
   /** Goes on with it on the map that is open now. */
   takeUp(inHand: InHand | undefined): void;
-  /** Goes on with what was in hand on the page before this one. Keys that were pressed between the two are lost. */
+  /** Goes on with what was in hand on the page before this one. Where the window itself has changed pages, keys were lost. */
   takeUpFromLastPage(inHand: InHand | undefined): void;
+  /** Brings what is being typed to the map, while the hands go on. Answers what they are doing. */
+  settle(): InHand | undefined;
   /** Runs once, with the next touch, before anything else answers that. */
   whenTouched(work: () => void): void;
 }
@@ -104,6 +107,28 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
+  const inHand = (): InHand | undefined => {
+    const { p: map } = view;
+    if (!map) return undefined;
+    const box = document.activeElement;
+    const isBox = box instanceof HTMLTextAreaElement;
+    const typing = {
+      caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
+      from: hasTyped() ? seenText() : undefined,
+    };
+    return {
+      matrix: view.viewportOf(map).getCurrentMatrix(),
+      selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
+      openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
+      ...(isTyping() && { typing }),
+    };
+  };
+  const putDown = () => {
+    const held = inHand();
+    // The text box and the note hand in what was written as they close.
+    if (held) frontEnd.closeAllPanelsColorpickers(true);
+    return held;
+  };
   return {
     get restingFor() {
       return performance.now() - lastTouch;
@@ -120,29 +145,17 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const isResting = isWriting || machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
-    putDown() {
-      const { p: map } = view;
-      if (!map) return undefined;
-      const box = document.activeElement;
-      const isBox = box instanceof HTMLTextAreaElement;
-      const typing = {
-        caret: isBox ? ([box.selectionStart, box.selectionEnd] as const) : ([0, 0] as const),
-        from: hasTyped() ? seenText() : undefined,
-      };
-      const inHand = {
-        matrix: view.viewportOf(map).getCurrentMatrix(),
-        selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
-        openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
-        ...(isTyping() && { typing }),
-      };
-      // The text box and the note hand in what was written as they close.
-      frontEnd.closeAllPanelsColorpickers(true);
-      return inHand;
-    },
+    putDown,
     takeUp,
     takeUpFromLastPage(inHand) {
       takeUp(inHand);
-      if (view.p && inHand) view.p.mayLackKeys = true;
+      if (view.p && inHand) view.p.mayLackKeys = !frameOfPage();
+    },
+    settle() {
+      if (!isTyping()) return inHand();
+      const held = putDown();
+      takeUp(held);
+      return held;
     },
     whenTouched(work) {
       atTouch = work;

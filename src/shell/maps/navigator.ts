@@ -28,6 +28,10 @@ export interface PageWindow {
   name: string;
   /** Gives up going to another page, unless that is there already. */
   stop(): void;
+}
+
+/** What a page hears of its end: also one that stands in a frame over another one. */
+export interface Ending {
   addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void, options: object): void;
 }
 
@@ -45,6 +49,7 @@ export class AppNavigator {
   constructor(
     private readonly page: PageWindow,
     private readonly settings: Pick<Settings, 'guardian' | 'marketingSite'>,
+    ending: Ending,
   ) {
     this.#places = {
       landing: () => '/Account/CleanRedirectToLogin',
@@ -53,7 +58,7 @@ export class AppNavigator {
       marketingSite: () => settings.marketingSite,
       editMap: (address) => address,
     };
-    page.addEventListener('beforeunload', (event) => this.#ask(event), { capture: true });
+    ending.addEventListener('beforeunload', (event) => this.#ask(event), { capture: true });
   }
 
   goTo(place: Place, id = ''): boolean {
@@ -68,6 +73,13 @@ export class AppNavigator {
     this.#hasLeft = true;
     this.page.location.assign(address);
     return true;
+  }
+
+  /** The page at this address stands over this one, and has the window from now on. */
+  giveWindowTo(address: string): void {
+    this.guardOff();
+    this.#hasLeft = true;
+    this.page.history.replaceState(null, '', address);
   }
 
   /** The user goes on here before the other page has come. */

@@ -6,6 +6,7 @@ import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { InHand } from './handover.ts';
 import { leaveForNextPage } from './nextPage.ts';
+import { fallSilent, type PageOver } from './pageOver.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
 import type { Life } from './sharing/life.ts';
@@ -78,28 +79,73 @@ export class Returning {
 
   /** The new page brings along what this one has written, and the hands go on there. */
   async #reload(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, handover, navigator, saved, service, settings } = this.parts;
+    const { controller, frontEnd } = this.parts;
     const { mapKey } = controller.identity;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
+    const next = await this.#loadNext(mapKey);
     for (; !isSettled(session.life.asks); await TimeStuff.delay(MOMENT)) {
       if (!this.#areHandsResting()) continue;
-      const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
-      if (reply.kind !== 'done') continue;
+      const address = await this.#nextAddress(mapKey);
+      if (!address) continue;
       frontEnd.onBackendEvent('doHandIn', null);
       // Where the browser has no room for what was written, a new map has.
-      if (!(await session.keepUnsent())) return session.life.meet('refuse');
+      if (!(await session.keepUnsent())) session.life.meet('refuse');
       // Somebody may have gone on meanwhile.
-      if (!this.#areHandsResting()) continue;
-      const inHand = handover.putDown();
-      leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
-      navigator.goToAddress(String(reply.record.result));
-      await this.#untilGoingOn(inHand);
+      if (isSettled(session.life.asks) || !this.#areHandsResting()) continue;
+      if (next) return this.#handOver(session, next, address);
+      await this.#goTo(address);
     }
+    next?.remove();
+  }
+
+  /** Nothing as long as the service cannot be reached. */
+  async #nextAddress(mapKey: string): Promise<string | undefined> {
+    const { service, settings } = this.parts;
+    const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
+    return reply.kind === 'done' ? String(reply.record.result) : undefined;
+  }
+
+  /** It comes before the hands rest, so that it can take over at once when they do. */
+  async #loadNext(mapKey: string): Promise<PageOver | undefined> {
+    const address = await this.#nextAddress(mapKey);
+    return address ? this.parts.loadPageOver(address) : undefined;
+  }
+
+  #leaveInHand(inHand: InHand | undefined): void {
+    const { controller, saved } = this.parts;
+    const { mapKey } = controller.identity;
+    leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
+  }
+
+  /** To the page that stands over this one. The keyboard passes before anything is waited for, so no key falls between the two. */
+  async #handOver(session: SharingSession, next: PageOver, address: string): Promise<void> {
+    const { handover, navigator, sharing } = this.parts;
+    // This page looks as before until the other one shows.
+    this.#leaveInHand(handover.settle());
+    next.takeKeyboard();
+    navigator.giveWindowTo(address);
+    fallSilent();
+    await session.keepUnsent();
+    sharing.leave();
+    next.begin();
+  }
+
+  /** Nobody is looking: the window itself goes to the page that has stood in a frame until now. */
+  async leaveFrame(): Promise<void> {
+    const { controller, frontEnd, handover, page, sharing } = this.parts;
+    const session = sharing.sessionOf(controller.activeMap);
+    if (!session || !handover.isFree(true)) return;
+    frontEnd.onBackendEvent('doHandIn', null);
+    if (!(await session.keepUnsent())) return;
+    await this.#goTo(page.location.href);
   }
 
   /** Whoever goes on before the next page is there does so on this one, until the next pause. */
-  #untilGoingOn(inHand: InHand | undefined): Promise<void> {
+  #goTo(address: string): Promise<void> {
     const { handover, navigator } = this.parts;
+    const inHand = handover.putDown();
+    this.#leaveInHand(inHand);
+    navigator.goToAddress(address);
     return new Promise((resolve) => {
       handover.whenTouched(() => {
         navigator.stay();

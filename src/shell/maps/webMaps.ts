@@ -12,12 +12,13 @@ import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
 import { type MainController, USUAL_NAME } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
-import { takeFromLastPage } from './nextPage.ts';
+import { leaveForNextPage, takeFromLastPage } from './nextPage.ts';
+import type { PageOver } from './pageOver.ts';
 import { Returning } from './returning.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
-import type { Done, Reply, ReplyRecord, ServiceClient } from './service/client.ts';
+import { type Done, mayPass, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
@@ -25,6 +26,8 @@ import type { Sharing } from './sharing/sharing.ts';
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before a foreign map is stored again, in milliseconds: the map appears first. */
 const PAUSE = 50;
+/** Before a service that does not answer is asked again, in milliseconds. */
+const PAUSE_UNREACHED = 1000;
 
 const BROUGHT_BACK = 'Somebody has deleted this map while you worked on it. It is back now, with your work.';
 
@@ -37,6 +40,8 @@ export interface WebMapsParts {
   readonly saved: SavedMaps;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
+  /** Nothing when the window itself has to go there. */
+  loadPageOver(address: string): Promise<PageOver | undefined>;
   readonly frontEnd: Pick<
     PageHooks,
     'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent' | 'askYesOrNo'
@@ -136,8 +141,15 @@ export class WebMaps {
   async #load(): Promise<void> {
     const { controller, frontEnd, handover, page, saved, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
-    const reply = await this.ask(false);
-    if (reply.kind !== 'done') return this.turnAway(reply);
+    const left = takeFromLastPage(controller.identity.mapKey);
+    let reply = await this.ask(false);
+    // Whoever has gone on typing need not do it again.
+    for (; left && mayPass(reply); reply = await this.ask(false)) await TimeStuff.delay(PAUSE_UNREACHED);
+    if (reply.kind !== 'done') {
+      // The page may go on to another one.
+      if (left) leaveForNextPage(left);
+      return this.turnAway(reply);
+    }
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
@@ -146,7 +158,6 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
-    const left = takeFromLastPage(controller.identity.mapKey);
     handover.takeUpFromLastPage(left?.inHand);
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
   }
@@ -161,7 +172,8 @@ export class WebMaps {
     const load = async () =>
       (await before?.recovery?.beginAgain()) ??
       service.call('load', { mapKey, mapInstanceId, share: true, version });
-    const [reply] = await Promise.all([load(), sharing.ready()]);
+    // The map asks for the rest again.
+    const [reply] = await Promise.all([load(), sharing.ready().catch(() => {})]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (!isDeleted || isForReading(settings) || !(hasWork || (await sharing.isWorkLeft(mapKey))))
       return reply;

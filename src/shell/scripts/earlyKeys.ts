@@ -1,13 +1,13 @@
 /** Keeps what is typed before the page has its other scripts, for `page/overlays/earlyKeys.ts`. */
-const earlyKeys: KeyboardEvent[] = [];
-Object.assign(globalThis, { earlyKeys });
+const keptKeys = globalThis as { earlyKeys?: KeyboardEvent[] };
+keptKeys.earlyKeys ??= [];
 
 for (const type of ['keydown', 'keyup'] as const) {
   window.addEventListener(
     type,
     (event) => {
       if (!document.getElementById('beginning')) return;
-      earlyKeys.push(event);
+      keptKeys.earlyKeys?.push(event);
       // The browser would take the keyboard out of the page.
       if (event.key === 'Tab') event.preventDefault();
     },

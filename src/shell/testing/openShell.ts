@@ -11,7 +11,7 @@ import type { Handover } from '../maps/handover.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
 import { Importing } from '../maps/importing.ts';
 import { MainController } from '../maps/mainController.ts';
-import { AppNavigator, type PageWindow } from '../maps/navigator.ts';
+import { AppNavigator, type Ending, type PageWindow } from '../maps/navigator.ts';
 import { SavedMaps } from '../maps/savedMaps.ts';
 import { Answers } from '../maps/service/answers.ts';
 import { ServiceClient } from '../maps/service/client.ts';
@@ -58,6 +58,7 @@ export const NO_USER: User = {
     putDown: () => undefined,
     takeUp() {},
     takeUpFromLastPage() {},
+    settle: () => undefined,
     whenTouched() {},
   },
 };
@@ -93,7 +94,7 @@ export function openShell(
   const released: ServiceIds[] = [];
   let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
   const location = { href: ORIGIN + path, assign: (address: string) => void visited.push(address) };
-  const page: PageWindow = {
+  const page: PageWindow & Ending = {
     location,
     history: {
       replaceState: (_data, _unused, address) => {
@@ -140,7 +141,7 @@ export function openShell(
     letGo: (ids) => released.push(ids),
     storeDraft: (map) => void saved.storeDraft(map),
   });
-  const navigator = new AppNavigator(page, settings);
+  const navigator = new AppNavigator(page, settings, page);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const { hand, handover } = real?.user ?? NO_USER;
@@ -191,6 +192,7 @@ export function openShell(
       saved,
       handover,
       handNotice,
+      loadPageOver: async () => undefined,
       showWhole() {},
       maybeBeginQuickTour: () => toursBegun++,
     }),

@@ -1,0 +1,27 @@
+/**
+ * After an update, the next page comes up in a frame over the one before it (`shell/maps/pageOver.ts`). The address, the title
+ * and the name that people and the browser know are those of the window below. Pages of two versions meet here.
+ */
+
+/** The frame's identifier. */
+export const NEXT_PAGE = 'next_page';
+/** The event by which the page in the frame hears that the one below it has closed the map. */
+export const BEGIN = 'begin';
+
+/** The frame in which this page stands, if it has come up over another one. */
+export function frameOfPage(): HTMLElement | undefined {
+  const { frameElement } = window;
+  return frameElement?.id === NEXT_PAGE ? (frameElement as HTMLElement) : undefined;
+}
+
+export const wholeWindow = (): Window => (frameOfPage() ? window.parent : window);
+
+/** Until there is something to see, the page below stays in sight. */
+export function comeInSight(): void {
+  const frame = frameOfPage();
+  if (!frame) return;
+  frame.style.transition = 'none';
+  // At a second update, the page below had come up in a frame, too.
+  const { previousElementSibling: below } = frame;
+  if (below?.id === NEXT_PAGE) below.remove();
+}
