@@ -94,7 +94,6 @@ class Person extends Writer {
           return undefined;
         },
         takeUp() {},
-        takeUpFromLastPage() {},
         settle: () => {
           this.finish();
           return undefined;

@@ -76,6 +76,23 @@ test('a map that can be saved no more is left, and the user gets the changes as 
   await page.waitForURL('**/UserSpace/Index');
 });
 
+test('whoever reloads the page in the middle of a text goes on with it', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('half');
+  await page.reload();
+  await ready(page);
+  await page.keyboard.type(' and half');
+  await page.keyboard.press('Enter');
+  await page.reload();
+  await ready(page);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('next');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+});
+
 test('a reloaded page shows its map again, and a closed one leaves what nobody has saved', async () => {
   const { page, context } = product;
   await openNewMap(page, 'Again');

@@ -104,7 +104,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
   for (const event of ['beforeunload', 'pagehide']) {
-    window.addEventListener(event, () => parts?.panels.handIn(), { capture: true });
+    window.addEventListener(event, () => parts?.panels.write(), { capture: true });
   }
 
   const closeEverything = () => {

@@ -26,6 +26,7 @@ import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
 import { MainController } from './maps/mainController.ts';
 import { AppNavigator } from './maps/navigator.ts';
+import { leaveForNextPage } from './maps/nextPage.ts';
 import { loadPageOver, whenLongUnseen } from './maps/pageOver.ts';
 import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
@@ -236,7 +237,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   // Whoever opens the map next finds what its room keeps.
   navigator.hasUnsavedWork = () =>
     controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.isInRoom;
-  navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   const handover = createHandover({ settings, view, frontEnd, hands });
   const bringTypedToMap = () => {
     frontEnd.onBackendEvent('doHandIn', null);
@@ -245,8 +245,14 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
   document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
   view.beforePrint = bringTypedToMap;
+  navigator.whenLeaving = () => {
+    bringTypedToMap();
+    savedMaps.letGoUnlessChanged();
+  };
   if (frameOfPage()) whenLongUnseen(() => void sharing.returning?.leaveFrame());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
+    // After a reload, the hands go on where they were.
+    if (!navigator.hasLeft) leaveForNextPage({ mapKey: identity.mapKey, inHand: handover.settle() });
     if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();
   });

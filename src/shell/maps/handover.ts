@@ -1,7 +1,6 @@
 /** Lets the user's hands go on where they were when the open map is opened anew under them. */
 import { MatrixF } from '../../foundation/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
-import { frameOfPage } from '../../foundation/wholeWindow.ts';
 import type { Machina } from '../../interaction/machine/machina.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -36,8 +35,6 @@ export interface Handover {
   putDown(): InHand | undefined;
   /** Goes on with it on the map that is open now. */
   takeUp(inHand: InHand | undefined): void;
-  /** Goes on with what was in hand on the page before this one. Where the window itself has changed pages, keys were lost. */
-  takeUpFromLastPage(inHand: InHand | undefined): void;
   /** Brings what is being typed to the map, while the hands go on. Answers what they are doing. */
   settle(): InHand | undefined;
   /** Runs once, with the next touch, before anything else answers that. */
@@ -147,10 +144,6 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     },
     putDown,
     takeUp,
-    takeUpFromLastPage(inHand) {
-      takeUp(inHand);
-      if (view.p && inHand) view.p.mayLackKeys = !frameOfPage();
-    },
     settle() {
       if (!isTyping()) return inHand();
       const held = putDown();

@@ -1,12 +1,14 @@
-/** What a page leaves to the one that takes its place in the same window, after an update. */
+/** What a page leaves to the one that takes its place in the same window, after an update or a reload. */
 import { recall, remember } from '../../foundation/windowMemory.ts';
 import type { InHand } from './handover.ts';
 
 interface ForNextPage {
   readonly mapKey: string;
   readonly inHand: InHand | undefined;
+  /** The window itself changes pages under somebody who may be typing, and browsers lose what is pressed then. */
+  readonly mayLackKeys?: boolean;
   /** The user has asked for a save that this page cannot do. */
-  readonly isSaveWaiting: boolean;
+  readonly isSaveWaiting?: boolean;
 }
 
 const PLACE = 'for the next page';

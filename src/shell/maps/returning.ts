@@ -111,10 +111,10 @@ export class Returning {
     return address ? this.parts.loadPageOver(address) : undefined;
   }
 
-  #leaveInHand(inHand: InHand | undefined): void {
+  #leaveInHand(inHand: InHand | undefined, mayLackKeys = false): void {
     const { controller, saved } = this.parts;
     const { mapKey } = controller.identity;
-    leaveForNextPage({ mapKey, inHand, isSaveWaiting: saved.isSaveWaiting });
+    leaveForNextPage({ mapKey, inHand, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
   }
 
   /** To the page that stands over this one. The keyboard passes before anything is waited for, so no key falls between the two. */
@@ -144,7 +144,7 @@ export class Returning {
   #goTo(address: string): Promise<void> {
     const { handover, navigator } = this.parts;
     const inHand = handover.putDown();
-    this.#leaveInHand(inHand);
+    this.#leaveInHand(inHand, true);
     navigator.goToAddress(address);
     return new Promise((resolve) => {
       handover.whenTouched(() => {

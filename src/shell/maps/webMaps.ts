@@ -158,7 +158,8 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
-    handover.takeUpFromLastPage(left?.inHand);
+    handover.takeUp(left?.inHand);
+    if (controller.activeMap) controller.activeMap.mayLackKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
   }
 

@@ -57,7 +57,6 @@ export const NO_USER: User = {
     isFree: () => true,
     putDown: () => undefined,
     takeUp() {},
-    takeUpFromLastPage() {},
     settle: () => undefined,
     whenTouched() {},
   },
