@@ -81,6 +81,37 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
 });
 
+test.each(['stays', 'closes the page'])(
+  'words stay that are cut and pasted while somebody who had deleted their topic hears of the cut alone, and %s',
+  (what) => {
+    // The engine decides by these whose value holds.
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const { party, ada, cara } = meet();
+      for (const [at, { document }] of [ada, cara].entries()) document.doc.clientID = numbers[at] ?? 0;
+      const { map, topic } = ada.opened;
+      cara.breakLine();
+      remove(cara, 'A');
+      const written = topic('A');
+      changeText(written, 'by Ada');
+      select(map, written);
+      cutSelected(map);
+      ada.comeBack();
+      select(map, topic('B'));
+      pasteSelected(map);
+      cara.document.take(party.room.since());
+      if (what === 'closes the page') {
+        const left = close(party, cara);
+        ada.comeBack();
+        comeAgain(party, left);
+      }
+      expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+    }
+  },
+);
+
 test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;

@@ -5,7 +5,15 @@
 import { GuidD } from '../../foundation/guid.ts';
 import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, hostsIn, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
+import {
+  ASPECT,
+  hostsIn,
+  type SharedValue,
+  type SharedValues,
+  type Thing,
+  UNCHOSEN,
+  wereKnown,
+} from './values.ts';
 import { isWords } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -95,4 +103,19 @@ export function bothDeleted(
   // One of the two may have meant it.
   const isCareful = deletions.every((value) => value?.isCareful) || undefined;
   return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
+}
+
+/** Two had deleted an item, as `bothDeleted` has told: whoever has brought it back without hearing of that has not given it up. */
+export const isAgreedDeletion = ({ aspect }: Thing, { text, kind }: SharedValue): boolean =>
+  aspect === ASPECT.is && text === undefined && kind === UNCHOSEN;
+
+export function broughtBack(
+  values: SharedValues,
+  { id, aspect }: Thing,
+  outdone: () => readonly (SharedValue | undefined)[],
+): Draft | undefined {
+  const now = values.get({ id, aspect });
+  if (!now || !isAgreedDeletion({ id, aspect }, now)) return undefined;
+  const back = outdone().find((value) => value?.text !== undefined);
+  return back && { id, aspect, content: { itemType: back.itemType, owner: back.owner, text: back.text } };
 }
