@@ -492,10 +492,15 @@ test('nobody has written the name that a new topic has by itself', () => {
   const { guID } = createSubtopic(ada.opened.topic('A'));
   changeText(ada.opened.topic(guID), 'by Ada');
   ada.opened.stack.undo();
-  party.settle();
+  party.room.take(ada.document.since());
+  ben.comeBack();
   remove(ben, 'A');
-  party.settle();
+  ben.comeBack();
+  ada.document.take(party.room.since());
   expect(ada.deletedUnread).toEqual([]);
+  // Nor does it come back when the page is closed and opened again.
+  comeAgain(party, close(party, ada));
+  expect(texts(party)).toEqual([['C!']]);
 });
 
 test('whoever deletes words that can hardly be read yet is told of them when their writer has left', () => {
