@@ -112,6 +112,22 @@ test.each(['stays', 'closes the page'])(
   },
 );
 
+test('a topic that one has moved and deleted is not hung again on what went with it', () => {
+  const { party, ada, ben } = meet();
+  for (const [at, guest] of [ada, ben].entries()) {
+    // So Ben's topic holds.
+    guest.document.doc.clientID = at + 1;
+    guest.breakLine();
+    select(guest.map, 'A');
+    cutSelected(guest.map);
+  }
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  remove(ada, 'B');
+  ben.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'C!']]);
+});
+
 test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;
