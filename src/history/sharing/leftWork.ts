@@ -125,6 +125,7 @@ function isChangedSince(
   // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
   if (thing.aspect === ASPECT.is && text !== undefined && item) return true;
   const known = values.get(thing);
+  // It was brought back by one of the two.
   if (known?.text !== undefined && isAgreedDeletion(thing, value)) return true;
   const before = written.get(keyOf(thing))?.replaced;
   // What these were not written in the place of is by somebody who was not heard of.

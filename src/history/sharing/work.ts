@@ -105,10 +105,11 @@ export function bothDeleted(
   return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
 }
 
-/** Two had deleted an item, as `bothDeleted` has told: whoever has brought it back without hearing of that has not given it up. */
+/** Two have deleted an item, as `bothDeleted` tells it. */
 export const isAgreedDeletion = ({ aspect }: Thing, { text, kind }: SharedValue): boolean =>
   aspect === ASPECT.is && text === undefined && kind === UNCHOSEN;
 
+/** One of the two has brought it back without having heard of that, as by pasting what was cut: so it has not been given up. */
 export function broughtBack(
   values: SharedValues,
   { id, aspect }: Thing,
