@@ -859,6 +859,19 @@ test('what others have hidden makes room for each other when it shows', () => {
   expectTidy(party, 4);
 });
 
+test('what others have written in a branch that they have folded makes room for who still works there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  select(cara.map, 'A1');
+  for (const guest of party.guests) guest.breakLine();
+  for (const { opened } of [ada, ben]) createSubtopic(opened.topic('A'));
+  changeCollapseTopic(ada.opened.topic('A'));
+  ada.comeBack();
+  party.settle();
+  expect(cara.map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(5);
+  expectTidy(party, 5);
+});
+
 test('an undone deletion makes room where others have unfolded the branch meanwhile', () => {
   const party = new Party(mapOf('C\n  A\n    A1\nF'));
   const [ada, ben] = [party.join(), party.join()];

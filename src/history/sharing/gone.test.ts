@@ -81,6 +81,53 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
 });
 
+test.each(['stays', 'closes the page'])(
+  'words stay that are cut and pasted while somebody who had deleted their topic hears of the cut alone, and %s',
+  (what) => {
+    // The engine decides by these whose value holds.
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const { party, ada, cara } = meet();
+      for (const [at, { document }] of [ada, cara].entries()) document.doc.clientID = numbers[at] ?? 0;
+      const { map, topic } = ada.opened;
+      cara.breakLine();
+      remove(cara, 'A');
+      const written = topic('A');
+      changeText(written, 'by Ada');
+      select(map, written);
+      cutSelected(map);
+      ada.comeBack();
+      select(map, topic('B'));
+      pasteSelected(map);
+      cara.document.take(party.room.since());
+      if (what === 'closes the page') {
+        const left = close(party, cara);
+        ada.comeBack();
+        comeAgain(party, left);
+      }
+      expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+    }
+  },
+);
+
+test('a topic that one has moved and deleted is not hung again on what went with it', () => {
+  const { party, ada, ben } = meet();
+  for (const [at, guest] of [ada, ben].entries()) {
+    // So Ben's topic holds.
+    guest.document.doc.clientID = at + 1;
+    guest.breakLine();
+    select(guest.map, 'A');
+    cutSelected(guest.map);
+  }
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  remove(ada, 'B');
+  ben.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'C!']]);
+});
+
 test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
   const { party, ada, ben } = meet();
   const { map, topic } = ben.opened;
@@ -461,10 +508,15 @@ test('nobody has written the name that a new topic has by itself', () => {
   const { guID } = createSubtopic(ada.opened.topic('A'));
   changeText(ada.opened.topic(guID), 'by Ada');
   ada.opened.stack.undo();
-  party.settle();
+  party.room.take(ada.document.since());
+  ben.comeBack();
   remove(ben, 'A');
-  party.settle();
+  ben.comeBack();
+  ada.document.take(party.room.since());
   expect(ada.deletedUnread).toEqual([]);
+  // Nor does it come back when the page is closed and opened again.
+  comeAgain(party, close(party, ada));
+  expect(texts(party)).toEqual([['C!']]);
 });
 
 test('whoever deletes words that can hardly be read yet is told of them when their writer has left', () => {

@@ -25,7 +25,7 @@ import {
   UNCHOSEN,
 } from './values.ts';
 import { bothWords, isWritten } from './words.ts';
-import { alsoKnown, missedOn } from './work.ts';
+import { alsoKnown, isAgreedDeletion, missedOn } from './work.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -115,15 +115,18 @@ function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, val
 
 function isChangedSince(
   thing: Thing,
-  { time, text, page }: SharedValue,
+  value: SharedValue,
   written: ReadonlyMap<string, Written>,
   values: SharedValues,
   bringer: MapBringer,
 ): boolean {
   const item = bringer.find(thing.id);
+  const { time, text, page } = value;
   // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
   if (thing.aspect === ASPECT.is && text !== undefined && item) return true;
   const known = values.get(thing);
+  // It was brought back by one of the two.
+  if (known?.text !== undefined && isAgreedDeletion(thing, value)) return true;
   const before = written.get(keyOf(thing))?.replaced;
   // What these were not written in the place of is by somebody who was not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks } from '../../model/live/commands/formats.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
@@ -94,6 +95,18 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
       people.ada.opened.stack.redo();
     },
     'ada old other',
+  ],
+  'one has deleted the topic meanwhile, and takes that back': [
+    ({ ada, ben }) => {
+      ada.breakLine();
+      select(ada.map, 'A');
+      deleteSelected(ada.map);
+      add(ben, 'ben');
+      ben.comeBack();
+      ada.comeBack();
+      ada.opened.stack.undo();
+    },
+    'ben old other',
   ],
   'a page is loaded again with what it has not sent': [
     (people) => {

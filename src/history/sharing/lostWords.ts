@@ -51,7 +51,8 @@ export function takeLostWords(
     const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
-      return words?.text && !wereKnown(deletion, words.time);
+      // Nobody has written the name that a topic has by itself.
+      return words?.text && !words.isAuto && !wereKnown(deletion, words.time);
     };
     if (isThere(id) || ![...WORDS].some(isNews)) continue;
     const name = (text ?? values.get({ id, aspect: TEXT }))?.text ?? formerTextOf(id) ?? '';

@@ -8,7 +8,7 @@ import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import type { Arrived, SharedValue, SharedValues } from './values.ts';
 import { isWritten, whenTwoWrote } from './words.ts';
-import { bothDeleted } from './work.ts';
+import { bothDeleted, broughtBack } from './work.ts';
 
 export interface Meeting {
   /** What holds the work of both. */
@@ -28,7 +28,7 @@ export function meetingAt(
   thing: Arrived,
   rivals: () => readonly (SharedValue | undefined)[],
 ): Meeting {
-  const agreed = bothDeleted(values, company.page, thing, rivals);
+  const agreed = broughtBack(values, thing, rivals) ?? bothDeleted(values, company.page, thing, rivals);
   if (agreed) return { joined: [agreed] };
   const mine = chosenHere(values, company.page, thing, rivals);
   if (mine) return { chosen: [mine] };

@@ -117,7 +117,7 @@ export class OwnSteps {
 
     const before = valuesBefore(wayBack ? records : []);
     const isMade = new Set(made.map(({ guID }) => guID));
-    const isStaying = (draft: Draft) => this.#isThere(draft, isMade) || this.#isKept(draft, before);
+    const isStaying = (draft: Draft) => this.#isThere(draft, isMade) || this.#isKept(draft, before, isMade);
     const staying = new Set(wayBack ? all.filter(isStaying) : []);
     // The undo has made these of its own record, and others have told another one.
     for (const { id, aspect } of staying)
@@ -199,10 +199,12 @@ export class OwnSteps {
 
   /**
    * What somebody else has changed stays theirs, unless they have taken it back to how one's own step had left it `before`.
-   * Recorded views and entries of lists come and go beside those of others.
+   * Recorded views and entries of lists come and go beside those of others; but what comes back with an item lacks all that others
+   * have added while it was away.
    */
-  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>): boolean {
-    const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
+  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<GuidD>): boolean {
+    const isBeside = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
+    const value = !isBeside && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
     return value.page !== this.session.page || value.kind === UNCHOSEN;

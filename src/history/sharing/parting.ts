@@ -159,7 +159,14 @@ export class Parting {
       const topic = this.map.getTopicByUID(id);
       return topic !== null && topicsAbove(topic).some(({ guID }) => ids.has(guID));
     };
-    return new Set([...placed].filter((id) => isForsaken(id) || isAside(id) || isAlong(id)));
+    // Others have folded the branch, so only who still works in it sees what lies on each other there.
+    const isOpenHere = (id: GuidD) => {
+      const topic = this.map.getTopicByUID(id);
+      return topic?.isVisible === true && topicsAbove(topic).some((above) => this.map.openHere.has(above));
+    };
+    return new Set(
+      [...placed].filter((id) => isForsaken(id) || isAside(id) || isAlong(id) || isOpenHere(id)),
+    );
   }
 
   /**

@@ -333,6 +333,27 @@ test('a topic with a picture stands where others have turned it, also where the 
   expect(there?.distanceTo(here ?? Point.empty)).toBeLessThan(1);
 });
 
+test('subtopics on both sides of a topic are listed alike while its picture is still on its way', async () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
+  const ada = party.join();
+  const { map, topic, pictures } = ada.opened;
+  const without = topic('A').box.center.x;
+  select(map, 'A');
+  changeTopicImage(map, PICTURE);
+  await pictures.arrive();
+  const between = (without + topic('A').box.center.x) / 2;
+  move(ada, 'A2', new Point(between - topic('A2').box.center.x, 0));
+  move(ada, 'A1', new Point(0, 300));
+  party.settle();
+  const lists = [ada, party.join()].map(({ opened }) =>
+    opened.topic('A').children.map(({ text }) => text.getValue()),
+  );
+  expect(lists).toEqual([
+    ['A1', 'A2'],
+    ['A1', 'A2'],
+  ]);
+});
+
 test('a room that an earlier version has written opens with the same places', () => {
   const party = new Party(mapOf(OUTLINE));
   const { topic } = openTestMap(mapOf(OUTLINE));

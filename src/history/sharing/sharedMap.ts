@@ -137,7 +137,9 @@ export class SharedMap implements SharingChannel {
 
   #tellChosen(all: readonly Draft[]): void {
     // On what was deleted here afterwards, it would be news that brings that back.
-    const chosen = all.filter(({ id }) => !this.#deleted.has(id));
+    const isGone = (draft: Draft) =>
+      this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
+    const chosen = all.filter((draft) => !isGone(draft));
     this.#outgoing.write(chosen, UNCHOSEN);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
     this.#parting.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));

@@ -161,7 +161,7 @@ export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'
 }
 
 /** What an item hangs on, ends at or stands around, as far as one of its values tells that. */
-export function hostsIn({ aspect }: Thing, value: SharedValue): GuidD[] {
+export function hostsIn({ aspect }: Thing, value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>): GuidD[] {
   if (value.owner) return [value.owner];
   if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
   return aspect === ASPECT.enclosed ? GuidD.parseNGuids(value.text) : endsOf(value);
@@ -209,7 +209,7 @@ export class SharedValues {
   }
 
   /** The items that a value is about, if it holds: also what it hangs something on, and the topic of a custom property. */
-  concernedBy(thing: Thing, value = this.get(thing)): GuidD[] {
+  concernedBy(thing: Thing, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
     return [thing.id, ...(value ? hostsIn(thing, value) : [])];
   }
 

@@ -5,7 +5,15 @@
 import { GuidD } from '../../foundation/guid.ts';
 import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, hostsIn, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
+import {
+  ASPECT,
+  hostsIn,
+  type SharedValue,
+  type SharedValues,
+  type Thing,
+  UNCHOSEN,
+  wereKnown,
+} from './values.ts';
 import { isWords } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -95,4 +103,20 @@ export function bothDeleted(
   // One of the two may have meant it.
   const isCareful = deletions.every((value) => value?.isCareful) || undefined;
   return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
+}
+
+/** Two have deleted an item, as `bothDeleted` tells it. */
+export const isAgreedDeletion = ({ aspect }: Thing, { text, kind }: SharedValue): boolean =>
+  aspect === ASPECT.is && text === undefined && kind === UNCHOSEN;
+
+/** One of the two has brought it back without having heard of that, as by pasting what was cut: so it has not been given up. */
+export function broughtBack(
+  values: SharedValues,
+  { id, aspect }: Thing,
+  outdone: () => readonly (SharedValue | undefined)[],
+): Draft | undefined {
+  const now = values.get({ id, aspect });
+  if (!now || !isAgreedDeletion({ id, aspect }, now)) return undefined;
+  const back = outdone().find((value) => value?.text !== undefined);
+  return back && { id, aspect, content: { itemType: back.itemType, owner: back.owner, text: back.text } };
 }

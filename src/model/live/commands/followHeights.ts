@@ -3,6 +3,7 @@
  * follows when a hand has moved one of them.
  */
 
+import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 
@@ -10,28 +11,33 @@ import { isLeftOf } from '../measures/growsLeft.ts';
 const LEVEL = 8;
 
 /** The visible subtopics on the same side of the parent, the topic itself included; none for other kinds of topics. */
-export function sideOf({ pTarent, isNormalTopic, box }: PTopic): PTopic[] {
+export function sideOf(topic: PTopic): PTopic[] {
+  const { pTarent, isNormalTopic } = topic;
   if (!pTarent || !isNormalTopic) return [];
-  const { rect } = pTarent.box;
-  const isLeft = isLeftOf(box.rect, rect);
-  return pTarent.children.filter((other) => other.isVisible && isLeftOf(other.box.rect, rect) === isLeft);
+  const host = boxOf(pTarent);
+  const isLeft = isLeftOf(boxOf(topic), host);
+  return pTarent.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), host) === isLeft);
 }
 
 /** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
 export function asShown(siblings: readonly PTopic[]): readonly PTopic[] {
-  const host = siblings[0]?.pTarent?.box.rect;
-  if (!host) return siblings;
+  const parent = siblings[0]?.pTarent;
+  if (!parent) return siblings;
+  // Pictures may still be on their way, and each page gets them at another time.
+  const host = boxOf(parent);
   const [left, right]: [PTopic[], PTopic[]] = [[], []];
-  for (const topic of siblings) (isLeftOf(topic.box.rect, host) ? left : right).push(topic);
+  for (const topic of siblings) (isLeftOf(boxOf(topic), host) ? left : right).push(topic);
   return [left, right].reduce(
     (order: readonly PTopic[], side) => (isByHeight(side) ? order : withSide(order, byHeight(side))),
     siblings,
   );
 }
 
+const heightOf = (topic: PTopic): number => boxOf(topic).getCenter().y;
+
 /** From top to bottom. Those that stand side by side keep their order. */
 export function byHeight(topics: readonly PTopic[]): PTopic[] {
-  const waiting = topics.map((topic) => ({ topic, y: topic.box.center.y }));
+  const waiting = topics.map((topic) => ({ topic, y: heightOf(topic) }));
   const ordered: PTopic[] = [];
   while (waiting.length > 0) {
     const top = waiting.reduce((least, { y }) => Math.min(least, y), Number.POSITIVE_INFINITY);
@@ -45,7 +51,8 @@ export function byHeight(topics: readonly PTopic[]): PTopic[] {
 function isByHeight(topics: readonly PTopic[]): boolean {
   let top = Number.POSITIVE_INFINITY;
   return topics.every((_, at) => {
-    const { y } = topics[topics.length - 1 - at]?.box.center ?? { y: top };
+    const topic = topics[topics.length - 1 - at];
+    const y = topic ? heightOf(topic) : top;
     top = Math.min(top, y);
     return y <= top + LEVEL;
   });
