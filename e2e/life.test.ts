@@ -91,6 +91,14 @@ test('whoever reloads the page in the middle of a text goes on with it', async (
   await page.keyboard.type('next');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next']);
+  // What is still being typed is already on the map when the browser asks whether to leave.
+  await expect.poll(() => wouldAsk(page)).toBe(false);
+  await page.context().setOffline(true);
+  await page.keyboard.press('F2');
+  await page.keyboard.type(' one');
+  expect(await wouldAsk(page)).toBe(true);
+  await page.context().setOffline(false);
+  expect(await topicTexts(page)).toEqual(['Plan', 'half and half', 'next one']);
 });
 
 test('a reloaded page shows its map again, and a closed one leaves what nobody has saved', async () => {

@@ -86,13 +86,6 @@ test('a press of the wheel on a tool pastes nothing into the text', async () => 
   expect(area().value).toBe('Plans');
 });
 
-test('a text that is being typed is on the map before the page can go', async () => {
-  show('Design');
-  await userEvent.keyboard('Half');
-  window.dispatchEvent(new Event('beforeunload'));
-  expect(core.calls).toContain('submitText Half');
-});
-
 test('a key that is held since before, or belongs to an input method, closes nothing', async () => {
   show('Design');
   const send = (type: string, init: KeyboardEventInit) =>
