@@ -21,6 +21,7 @@ import { placesBack } from './placesBack.ts';
 import {
   type Draft,
   hangsElsewhere,
+  isDeletion,
   readItems,
   readPictures,
   readProperties,
@@ -202,7 +203,9 @@ export class OwnSteps {
    * Recorded views and entries of lists come and go beside those of others.
    */
   #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>): boolean {
-    const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
+    // Whether an item may go was asked before.
+    const isAsked = draft.aspect === ASPECT.view || isList(draft) || isDeletion(draft);
+    const value = !isAsked && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
     return value.page !== this.session.page || value.kind === UNCHOSEN;
