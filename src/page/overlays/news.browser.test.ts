@@ -29,7 +29,8 @@ test('the last of many messages can be read at once', () => {
   for (let i = 0; i < 20; i++) showNews(`Two people have changed the same text at once, ${i}`);
   const room = document.querySelector('.notes_beside')?.getBoundingClientRect();
   const last = document.querySelector('.note:last-child')?.getBoundingClientRect();
-  expect(last?.bottom).toBeLessThanOrEqual(Math.ceil(room?.bottom ?? 0));
+  // Browsers scroll by whole pixels.
+  expect(last?.bottom).toBeLessThan((room?.bottom ?? 0) + 1);
 });
 
 test('messages that stay leave the map of a phone to whoever writes there, and a press shows all of one', async () => {
