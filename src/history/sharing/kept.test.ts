@@ -126,8 +126,25 @@ test.each([
     take('redo', 2, party, ada);
     take('undo', 2, party, ada);
     expect(seen(party)).toEqual(after);
+
+    take('redo', 2, party, ada);
+    while (!ben.opened.stack.isOnZero) take('undo', 1, party, ben);
+    take('undo', 2, party, ada);
+    expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
   },
 );
+
+test('a new topic goes when it is taken back after somebody else has deleted it and taken that back', () => {
+  const { party, ada, ben } = meet();
+  const id = make(ada, 'A', 'new');
+  party.settle();
+  select(ben.map, topicOf(ben, id));
+  deleteSelected(ben.map);
+  party.settle();
+  take('undo', 1, party, ben);
+  take('undo', 2, party, ada);
+  expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
+});
 
 /** The page closes, and nobody hears from it any more. */
 function close(party: Party, guest: Guest): void {

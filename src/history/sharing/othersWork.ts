@@ -31,7 +31,7 @@ import { cellByNumber } from '../propertyCells.ts';
 import { readStored } from '../readStored.ts';
 import { isList } from './lists.ts';
 import { NOTE } from './notes.ts';
-import { ASPECT, MAP_ID, type SharedValue, type SharedValues } from './values.ts';
+import { ASPECT, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
 import { isChoice } from './work.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -144,6 +144,8 @@ export function isOthersWork(
   }
   if (!DELETES.has(action.alias ?? 0) || !isMapItem(item)) return false;
   // The step tells how it had made or deleted the item, unless that was new: then the others were told.
-  const told = values.get({ id: item.guID, aspect: ASPECT.is })?.text;
-  return carriesAny(item) || (isTouched(item, values) && hasMore(item, [action.values[0], told], values));
+  const told = values.get({ id: item.guID, aspect: ASPECT.is });
+  // Where it has come back meanwhile, they were told all that is on it.
+  const made = told?.page === page && told.kind !== UNCHOSEN ? told.text : undefined;
+  return carriesAny(item) || (isTouched(item, values) && hasMore(item, [action.values[0], made], values));
 }

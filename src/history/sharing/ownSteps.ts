@@ -21,6 +21,7 @@ import { placesBack } from './placesBack.ts';
 import {
   type Draft,
   hangsElsewhere,
+  isDeletion,
   readItems,
   readPictures,
   readProperties,
@@ -204,7 +205,8 @@ export class OwnSteps {
    */
   #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<GuidD>): boolean {
     const isBeside = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
-    const value = !isBeside && this.values.get(draft);
+    // Whether an item may go was asked before.
+    const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
     return value.page !== this.session.page || value.kind === UNCHOSEN;

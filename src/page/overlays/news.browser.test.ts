@@ -29,7 +29,8 @@ test('the last of many messages can be read at once', () => {
   for (let i = 0; i < 20; i++) showNews(`Two people have changed the same text at once, ${i}`);
   const room = document.querySelector('.notes_beside')?.getBoundingClientRect();
   const last = document.querySelector('.note:last-child')?.getBoundingClientRect();
-  expect(last?.bottom).toBeLessThanOrEqual(Math.ceil(room?.bottom ?? 0));
+  // Browsers scroll by whole pixels.
+  expect(last?.bottom).toBeLessThan((room?.bottom ?? 0) + 1);
 });
 
 test('messages that stay leave the map of a phone to whoever writes there, and a press shows all of one', async () => {
@@ -50,4 +51,32 @@ test('messages that stay leave the map of a phone to whoever writes there, and a
   expect(Math.max(...places.map(({ right }) => right))).toBeLessThan(390 - 3 * 44);
   notes[2]?.click();
   expect(notes[2]?.offsetHeight).toBeGreaterThan(1.5 * (places[2]?.height ?? Number.NaN));
+});
+
+test.each([
+  [320, 568],
+  [375, 667],
+  [667, 375],
+])('messages cover no tools of a small phone, %d by %d', async (width, height) => {
+  await page.viewport(width, height);
+  setLook(document.documentElement);
+  const tools = (count: number) => '<button class="tool"></button>'.repeat(count);
+  document.body.innerHTML = `<div class="rail"><div class="tools">${tools(10)}</div></div>
+    <div class="notes_beside"><div id="working_alone"></div><div id="map_news"></div></div>
+    <div id="zoom_menu" class="group bottom">${tools(3)}</div>`;
+  showAlone(true);
+  for (const words of ['The old barn by the lake', 'Bus'])
+    showNews(`Somebody else has changed the same text as you, and theirs stays. You had written: ${words}`);
+  const boxesOf = (name: string) =>
+    Array.from(document.querySelectorAll(name), (element) => element.getBoundingClientRect());
+  const [notes, rails] = [boxesOf('.notes_beside'), boxesOf('.rail, .group')];
+  const covered = rails.filter((rail) =>
+    notes.some(
+      (note) =>
+        note.left < rail.right && note.right > rail.left && note.top < rail.bottom && note.bottom > rail.top,
+    ),
+  );
+  expect(covered).toEqual([]);
+  // Wide enough to be read.
+  expect(notes[0]?.width).toBeGreaterThan(200);
 });
