@@ -3,7 +3,7 @@
  * to the other, but between a page and its frame the keyboard passes in one turn.
  */
 import { readDevice } from '../../foundation/device.ts';
-import { BEGIN, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
+import { BEGIN, frameOfPage, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
 
 /** It has loaded, and waits where nobody sees it. */
 export interface PageOver {
@@ -37,6 +37,8 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
       // Messages would stand above it.
       for (const layer of body.querySelectorAll('dialog')) layer.remove();
       for (const other of body.children) other.toggleAttribute('inert', other !== frame);
+      // A page that stands in a frame itself would take the keyboard back as it goes: an inert frame does not keep it from that.
+      if (frameOfPage()) document.body.inert = true;
       contentWindow.focus();
       // It comes in sight when its map is open, or takes long to open.
       frame.style = `${PLACE}; transition: opacity 0s 2s`;
