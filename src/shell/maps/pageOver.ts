@@ -19,8 +19,10 @@ const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; 
 /** Nothing when there is no editor at this address, and on phones: their keyboard closes in any case, so the window itself can go there. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
   if (readDevice(navigator).isMobile) return undefined;
-  const { body, title } = wholeWindow().document;
-  const frame = document.createElement('iframe');
+  const whole = wholeWindow().document;
+  const { body, title } = whole;
+  // A frame that this page had made would hold on to it when it is gone.
+  const frame = whole.createElement('iframe');
   Object.assign(frame, { id: NEXT_PAGE, src: address, title, inert: true });
   frame.style = `${PLACE}; opacity: 0`;
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
