@@ -151,12 +151,19 @@ test('a second update takes the place of the first one, and a window that nobody
   await letTimeGoOn(page);
   const next = await updated(page, address);
   const nextAddress = page.url();
+  const held = await page.evaluateHandle(() => new WeakRef(frames[0]?.document ?? document));
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('ne');
   await updateUnder(next);
   await letTimeGoOn(next);
   const last = await updated(page, nextAddress);
   expect(page.frames()).toEqual([page.mainFrame(), last]);
-  await page.keyboard.press('Enter');
-  await page.keyboard.type('next');
+  const isHeld = async () => {
+    await page.requestGC();
+    return held.evaluate((ref) => ref.deref() !== undefined);
+  };
+  await expect.poll(isHeld).toBe(false);
+  await page.keyboard.type('xt');
   await last.evaluate(() => {
     const { setTimeout: later } = window;
     Object.assign(window, { setTimeout: (work: () => void) => later(work) });

@@ -16,6 +16,20 @@ export function frameOfPage(): HTMLElement | undefined {
 
 export const wholeWindow = (): Window => (frameOfPage() ? window.parent : window);
 
+/**
+ * Only the window itself knows of the keyboard of the screen, and of being zoomed. What listens here must not listen there: the
+ * window would hold on to this page when the next one has taken its place.
+ */
+export function followWindow(): void {
+  const [own, ofWindow] = [window.visualViewport, window.parent.visualViewport];
+  if (!own || !ofWindow) return;
+  for (const name of ['offsetLeft', 'offsetTop', 'width', 'height', 'scale'] as const)
+    Object.defineProperty(own, name, { get: () => ofWindow[name] });
+  const tell = () => own.dispatchEvent(new Event('resize'));
+  ofWindow.addEventListener('resize', tell);
+  window.addEventListener('pagehide', () => ofWindow.removeEventListener('resize', tell));
+}
+
 /** Until there is something to see, the page below stays in sight. */
 export function comeInSight(): void {
   const frame = frameOfPage();

@@ -3,7 +3,7 @@
  * to the other, but between a page and its frame the keyboard passes in one turn.
  */
 import { readDevice } from '../../foundation/device.ts';
-import { BEGIN, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
+import { BEGIN, frameOfPage, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
 
 /** It has loaded, and waits where nobody sees it. */
 export interface PageOver {
@@ -19,8 +19,10 @@ const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; 
 /** Nothing when there is no editor at this address, and on phones: their keyboard closes in any case, so the window itself can go there. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
   if (readDevice(navigator).isMobile) return undefined;
-  const { body, title } = wholeWindow().document;
-  const frame = document.createElement('iframe');
+  const whole = wholeWindow().document;
+  const { body, title } = whole;
+  // A frame that this page had made would hold on to it when it is gone.
+  const frame = whole.createElement('iframe');
   Object.assign(frame, { id: NEXT_PAGE, src: address, title, inert: true });
   frame.style = `${PLACE}; opacity: 0`;
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
@@ -37,6 +39,8 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
       // Messages would stand above it.
       for (const layer of body.querySelectorAll('dialog')) layer.remove();
       for (const other of body.children) other.toggleAttribute('inert', other !== frame);
+      // A page that stands in a frame itself would take the keyboard back as it goes: an inert frame does not keep it from that.
+      if (frameOfPage()) document.body.inert = true;
       contentWindow.focus();
       // It comes in sight when its map is open, or takes long to open.
       frame.style = `${PLACE}; transition: opacity 0s 2s`;
