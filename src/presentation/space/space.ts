@@ -1,3 +1,4 @@
+import type { PerspectiveCamera } from 'three';
 import type { Settings } from '../../foundation/settings.ts';
 import type { LaterStates } from '../../interaction/machine/laterStates.ts';
 import type { AState } from '../../interaction/machine/state.ts';
@@ -73,6 +74,11 @@ export class Space {
       stage.build(map);
       return idleState3D(steering, this, stage);
     };
+  }
+
+  /** For hosts and other programs that steer it themselves; nothing as long as the scene was never shown. */
+  get3DCamera(): PerspectiveCamera | undefined {
+    return this.#stage?.camera;
   }
 
   /** Remembers where the camera is. */
