@@ -1,4 +1,4 @@
-import type { Frame, Page } from 'playwright-core';
+import type { Frame, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
@@ -40,7 +40,7 @@ async function updateUnderWriter(page: Page): Promise<string> {
   return page.url();
 }
 
-/** The updated page. Except on phones, it has come up in a frame over the old one. */
+/** The updated page. As a rule, it has come up in a frame over the old one. */
 async function updated(page: Page, address: string): Promise<Frame> {
   await expect.poll(() => page.url()).not.toBe(address);
   const next = page.frames().at(-1) as Frame;
@@ -68,8 +68,19 @@ test('a page from before an update reloads when the hand rests, and goes on with
   expect(await topicTexts(next)).toEqual(['Plan', 'half and half', 'next']);
 });
 
-test('whoever types while the updated page takes over loses no letter', async () => {
-  const { page } = product;
+const TABLET = {
+  userAgent: 'Android',
+  hasTouch: true,
+  isMobile: true,
+  viewport: { width: 1100, height: 800 },
+};
+
+test.each([
+  ['laptop', {}],
+  ['tablet', TABLET],
+])('whoever types on a %s while the updated page takes over loses no letter', async (_, device) => {
+  const context = await product.newContext(device);
+  const page = await context.newPage();
   const address = await updateUnderWriter(page);
   // However little time passes between two letters, the hand seems to rest.
   await page.evaluate(() => {
@@ -91,15 +102,18 @@ test('whoever types while the updated page takes over loses no letter', async ()
   expect(await topicTexts(next)).toEqual(['Plan', typed]);
 });
 
-test('on a phone, whoever goes on before the updated page is there stays on the old one until the next pause', async () => {
-  const phone = await product.newContext({ userAgent: 'Android', hasTouch: true, isMobile: true });
-  const page = await phone.newPage();
-  const address = await updateUnderWriter(page);
+test('where no page may stand in a frame, whoever goes on before the updated one is there stays until the next pause', async () => {
+  const { page } = product;
   const isPage = (url: URL) => url.pathname.startsWith('/Editor/Edit/');
   const going = new Promise<void>((resolve) => {
     const hold = () => resolve();
     void page.route(isPage, hold, { times: 1 });
   });
+  // It comes first: of two routes, the later one is asked before the other.
+  const headers = { 'X-Frame-Options': 'DENY' };
+  const refuseFrame = (route: Route) => route.fulfill({ headers, contentType: 'text/html', body: '' });
+  await page.route(isPage, refuseFrame, { times: 1 });
+  const address = await updateUnderWriter(page);
   // As long as a hand rests that writes.
   await stopTime(page, 11_000);
   await going;

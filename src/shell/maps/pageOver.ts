@@ -2,7 +2,6 @@
  * After an update, the next page comes up in a frame over this one. Browsers lose what is typed while a window goes from one page
  * to the other, but between a page and its frame the keyboard passes in one turn.
  */
-import { readDevice } from '../../foundation/device.ts';
 import { BEGIN, frameOfPage, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
 
 /** It has loaded, and waits where nobody sees it. */
@@ -16,9 +15,8 @@ export interface PageOver {
 
 const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
-/** Nothing when there is no editor at this address, and on phones: their keyboard closes in any case, so the window itself can go there. */
+/** Nothing when there is no editor at this address, or a proxy lets no page stand in a frame. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
-  if (readDevice(navigator).isMobile) return undefined;
   const whole = wholeWindow().document;
   const { body, title } = whole;
   // A frame that this page had made would hold on to it when it is gone.
