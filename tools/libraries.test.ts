@@ -2,9 +2,12 @@ import { DOMParser } from '@xmldom/xmldom';
 import { expect, test } from 'vitest';
 import { libraryDocuments } from './libraries.ts';
 
+const rootOf = (text = '') =>
+  new DOMParser().parseFromString(text.replace('\uFEFF', ''), 'text/xml').documentElement;
+
 test('each library is a document of its own, with all that the editor has', () => {
   const counted = Object.entries(libraryDocuments()).map(([name, text]) => {
-    const root = new DOMParser().parseFromString(text.replace('\uFEFF', ''), 'text/xml').documentElement;
+    const root = rootOf(text);
     const kinds = ['ovm:mapStyle', 'icon', 'image'].map((kind) => root?.getElementsByTagName(kind).length);
     return [name, root?.nodeName, Math.max(...kinds.map(Number))].join(' ');
   });
@@ -16,4 +19,11 @@ test('each library is a document of its own, with all that the editor has', () =
     'GlobalImagesLibrary mapImages 514',
     'GlobalBackgroundImagesLibrary mapImages 175',
   ]);
+});
+
+test('each topic style also has what only other programs know', () => {
+  const styles = rootOf(libraryDocuments().GlobalStyleLibrary)?.getElementsByTagName('ovm:topicStyle') ?? [];
+  const names = ['html', 'textAndImageOrientation', 'textAndImageAlignment', 'textAdjustment', 'tieType'];
+  const found = Array.from(styles, (style) => names.map((name) => style.getAttribute(name)).join());
+  expect([...new Set(found)]).toEqual([',0,0,0,0']);
 });

@@ -15,6 +15,19 @@ const styleDocument = schemaOf<DStyleLibrary>('styleLibrary', {
   mapStyles: listOf({ ...mapStyleSchema, element: 'mapStyle' }),
 });
 
+/**
+ * What each topic style has in this document alone, for other programs. `tieType` is the shape of the tie: curved, as no built-in
+ * style names another. What the three before it mean is not known here: they have 0, as any number without a default of its own.
+ */
+const ONLY_HERE =
+  'html="" textAndImageOrientation="0" textAndImageAlignment="0" textAdjustment="0" tieType="0"';
+
+const stylesText = (): string =>
+  toXmlText(styleDocument, fromJson(styleDocument, styleLibrary())).replaceAll(
+    '<ovm:topicStyle ',
+    `$&${ONLY_HERE} `,
+  );
+
 /** Without the prefix that the elements of maps have, and with identifiers in capitals. */
 function picturesText<T>(schema: Schema<T>, library: unknown): string {
   const text = documentText(() => toXml(schema, fromJson(schema, library)));
@@ -27,7 +40,7 @@ function picturesText<T>(schema: Schema<T>, library: unknown): string {
 export function libraryDocuments(): Record<string, string> {
   const pictures = pictureLibraries();
   return {
-    GlobalStyleLibrary: toXmlText(styleDocument, fromJson(styleDocument, styleLibrary())),
+    GlobalStyleLibrary: stylesText(),
     GlobalIconsLibrary: picturesText(iconLibrarySchema, pictures.ovglobal_IconsLibrary),
     GlobalIconsMMLibrary: picturesText(iconLibrarySchema, pictures.ovglobal_IconsMMLibrary),
     GlobalIconsFMLibrary: picturesText(iconLibrarySchema, pictures.ovglobal_IconsFMLibrary),
