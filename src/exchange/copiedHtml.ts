@@ -7,9 +7,9 @@ import { escapeXml } from '../model/records/xml.ts';
  * the same only to the next `>`, so it finds the texts, and then takes the items for a style sheet, which nobody reads and
  * every program drops.
  */
-export function clipboardToHtml(data: ClipboardData): string {
+export function clipboardToHtml(data: ClipboardData, modelHost?: string): string {
   const texts = listOf(clipboardToText(data).split('\r\n'));
-  const items = clipboardToXml(data);
+  const items = clipboardToXml(data, modelHost);
   return `${items.replace('?>', () => `?><?html >${texts}<style ?>`)}<?html </style ?>`;
 }
 

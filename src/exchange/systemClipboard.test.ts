@@ -1,5 +1,6 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { base64 } from '../foundation/codecs.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { clipboard, clipboardFromXml } from '../model/live/clipboard/clipboard.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
@@ -10,6 +11,7 @@ import type { DMapDocument } from '../model/records/mapDocument.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { cutAndKeep, pasteKept } from './lastCopied.ts';
 import { systemClipboard } from './systemClipboard.ts';
+import { writeXmlF64 } from './viewerPages/carriedMap.ts';
 
 const quiet = new DOMParser({ onError: () => {} });
 vi.stubGlobal('DOMParser', function Parser() {
@@ -62,6 +64,17 @@ test('items go to other programs as text, and come back with all their links', (
   select(other.map, 'Other');
   expect(other.onPasteFromClipboard({ html }, false)).toBe(true);
   expect(other.topic('Other').children[0]?.link.getValue()).toBe(links);
+});
+
+test('what leaves the page names the model of maps by the host that the settings tell', () => {
+  const { map, settings, onPopulateClipboard } = open();
+  settings.mapModelHost = 'maps.example.org';
+  select(map, 'A');
+  for (const xml of [
+    onPopulateClipboard(false, false)?.html,
+    base64.decode(writeXmlF64(map, () => '').payload),
+  ])
+    expect(xml).toContain(' xmlns:ovm="http://maps.example.org/ovmxschema/mapobjectmodel.xsd" ');
 });
 
 test('pictures that only another service has are told of', async () => {

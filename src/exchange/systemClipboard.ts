@@ -25,7 +25,7 @@ interface ClipboardContent {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 interface ClipboardSurroundings {
-  readonly settings: Pick<Settings, 'useSystemClipboard'>;
+  readonly settings: Pick<Settings, 'useSystemClipboard' | 'mapModelHost'>;
   activeMap(): PMapDocument | null;
   /** The keys now are for the map: Ctrl or Command is held there, and no guided tour is on. */
   isListening(): boolean;
@@ -69,7 +69,7 @@ export function systemClipboard({
       const mark = MARKER + object.guid;
       return isIe
         ? { text: mark, html: mark }
-        : { text: clipboardToText(object), html: clipboardToHtml(object) };
+        : { text: clipboardToText(object), html: clipboardToHtml(object, settings.mapModelHost) };
     },
 
     /** Answers whether it has pasted. */

@@ -66,6 +66,8 @@ const KEYS = {
   onlineHelpUrl: text('/Help'),
   /** The picture that stands for "some picture from the web". */
   sampleWebImageUrl: text('/global/backgroundImages/Cloud/sky-1.jpg'),
+  /** Other programs may know copied items and exported maps by the address of their XML model: its host; empty for the usual one. */
+  mapModelHost: text(''),
 
   // What the page offers
   hideUpload: truthy(false, true),

@@ -56,7 +56,7 @@ export function writeXmlF64(map: PMapDocument, draw: DrawThumbnail, pictures?: C
   });
   const whole = pictures ? withNotePictures(map, record, pictures) : record;
   return {
-    payload: base64.encode(toXmlText(mapSchema, publicCopy(whole))),
+    payload: base64.encode(toXmlText(mapSchema, publicCopy(whole), map.ports.settings.mapModelHost)),
     thumbnail: record._metaobj_?.thumb64 ?? '',
   };
 }

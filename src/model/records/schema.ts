@@ -156,8 +156,8 @@ export function fromXml<T>(schema: Schema<T>, element: XmlElement): T {
 }
 
 /** A whole XML document with the record as its root. */
-export function toXmlText<T>(schema: Schema<T>, record: T): string {
-  return documentText((rootAttributes) => toXml(schema, record, rootAttributes));
+export function toXmlText<T>(schema: Schema<T>, record: T, modelHost?: string): string {
+  return documentText((rootAttributes) => toXml(schema, record, rootAttributes), modelHost);
 }
 
 /** Absent for an empty text; fails with a `RecordError` when the text is not XML. The root's name does not matter. */

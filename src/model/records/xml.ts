@@ -3,15 +3,6 @@
 /** Every element carries this prefix, and is looked up by its literal name. */
 const PREFIX = 'ovm:';
 
-const MAP_MODEL = 'http://www.orvella.example/ovmxschema/mapobjectmodel.xsd';
-
-/** What the root element of a whole document declares. */
-const ROOT_ATTRIBUTES = [
-  ['xmlns:xsi', 'http://www.w3.org/2001/XMLSchema-instance'],
-  ['xmlns:ovm', MAP_MODEL],
-  ['xsi:schemaLocation', MAP_MODEL],
-] as const;
-
 const PROLOG = '<?xml version="1.0" encoding="utf-8"?>';
 
 const ESCAPES: Readonly<Record<string, string>> = {
@@ -43,9 +34,18 @@ export function elementText(name: string, content: string, attributes = ''): str
   return `<${PREFIX}${name}${attributes}>${content}</${PREFIX}${name}>`;
 }
 
-/** A whole document; `writeRoot` writes its root element, beginning with the given attributes. */
-export function documentText(writeRoot: (rootAttributes: string) => string): string {
-  return PROLOG + writeRoot(ROOT_ATTRIBUTES.map(([name, value]) => attributeText(name, value)).join(''));
+/**
+ * A whole document; `writeRoot` writes its root element, beginning with the given attributes. They name the model of maps by an
+ * address, whose host is a setting.
+ */
+export function documentText(writeRoot: (rootAttributes: string) => string, modelHost = ''): string {
+  const model = `http://${modelHost || 'www.orvella.example'}/ovmxschema/mapobjectmodel.xsd`;
+  const rootAttributes = [
+    attributeText('xmlns:xsi', 'http://www.w3.org/2001/XMLSchema-instance'),
+    attributeText('xmlns:ovm', model),
+    attributeText('xsi:schemaLocation', model),
+  ];
+  return PROLOG + writeRoot(rootAttributes.join(''));
 }
 
 /** The parts of a parsed document that reading uses; a browser's parser and any other DOM parser have them. */

@@ -70,7 +70,8 @@ interface Clipboard {
 /** The page's own clipboard. */
 export const clipboard: Clipboard = { object: null, lastActionWasCut: false };
 
-export const clipboardToXml = (data: ClipboardData): string => toXmlText(clipboardSchema, data);
+export const clipboardToXml = (data: ClipboardData, modelHost?: string): string =>
+  toXmlText(clipboardSchema, data, modelHost);
 
 /** Takes a text, or its root element. Nothing for what is no XML, or comes from another program. */
 export function clipboardFromXml(source: string | XmlElement, parser?: XmlParser): ClipboardData | null {
