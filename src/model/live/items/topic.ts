@@ -267,6 +267,12 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.box.forget();
   }
 
+  removeAllIcons(): void {
+    this.changeNotes?.list(this.icons);
+    this.icons.length = 0;
+    this.box.forget();
+  }
+
   /** Icons with the same address share a picture. */
   iconLoadedAndReady(address: string, picture: Picture): void {
     this.changeNotes?.box(this);
