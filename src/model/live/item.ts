@@ -101,6 +101,8 @@ export interface IBalloonable extends IConnectable {
   getRefPoint(angle: number): MapPoint;
   /** Where the tie to a child leaves this item. */
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint;
+  /** Where a tie enters this item that leaves its parent there: for programs that draw ties of their own. */
+  getRefPointPinIn(angle: number, parent: IBalloonable, from: MapPoint): MapPoint;
 }
 
 type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'base64';
