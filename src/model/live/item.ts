@@ -22,13 +22,21 @@ export abstract class IMapItem implements CellOwner {
 
   /** Written by the selection only. */
   isSelected = false;
-  /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
-  ancestor: IMapItem | null = null;
+  private owner: IMapItem | null = null;
 
   /** Who changed the item last, for the notice that people sharing a map see. */
   lastUser: string | undefined;
   lastUserColor: string | undefined;
   private action: string | undefined;
+
+  /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
+  get ancestor(): IMapItem | null {
+    return this.owner;
+  }
+
+  set ancestor(item: IMapItem | null) {
+    this.owner = item;
+  }
 
   /** A word for that change. */
   get lastUserAction(): string | undefined {
