@@ -21,8 +21,9 @@ export class TopicBox extends TopicArea {
   /** How the parent's own tie ran then. */
   private parentPinInLeft = true;
   private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
-  /** Stand in for the ends of the tie, at the parent and at the topic, while it is shown growing. */
+  /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
   forcedTiePapa: MapPoint | null = null;
+  /** The same for the end at the topic, while the tie grows in a replay. */
   forcedTieMe: MapPoint | null = null;
 
   /** The tie to the parent; nothing for the root of a tree. */
