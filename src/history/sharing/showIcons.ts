@@ -9,7 +9,7 @@ export const iconsText = ({ icons }: PTopic): string => idsText(icons);
 export function showIcons(topic: PTopic, text = ''): void {
   if (text === iconsText(topic)) return;
   const before = new Map(topic.icons.map((icon) => [icon.guID, icon]));
-  for (const icon of before.values()) topic.removeIcon(icon);
+  topic.removeAllIcons();
   for (const id of GuidD.parseNGuids(text)) {
     const icon = before.get(id) ?? topic.map.mapIcons.dictIcons.get(id)?.clone();
     // Two people may have put different icons of one marker on the topic.

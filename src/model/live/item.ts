@@ -22,13 +22,21 @@ export abstract class IMapItem implements CellOwner {
 
   /** Written by the selection only. */
   isSelected = false;
-  /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
-  ancestor: IMapItem | null = null;
+  private owner: IMapItem | null = null;
 
   /** Who changed the item last, for the notice that people sharing a map see. */
   lastUser: string | undefined;
   lastUserColor: string | undefined;
   private action: string | undefined;
+
+  /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
+  get ancestor(): IMapItem | null {
+    return this.owner;
+  }
+
+  set ancestor(item: IMapItem | null) {
+    this.owner = item;
+  }
 
   /** A word for that change. */
   get lastUserAction(): string | undefined {
@@ -101,6 +109,8 @@ export interface IBalloonable extends IConnectable {
   getRefPoint(angle: number): MapPoint;
   /** Where the tie to a child leaves this item. */
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint;
+  /** Where a tie enters this item that leaves its parent there: for programs that draw ties of their own. */
+  getRefPointPinIn(angle: number, parent: IBalloonable, from: MapPoint): MapPoint;
 }
 
 type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'base64';

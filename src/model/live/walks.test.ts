@@ -44,6 +44,7 @@ test('visible topics bring along what hangs on their lines, each once', () => {
   expect(told(walks.topicsFromBottom(map))).toBe('T A A1 Q K A2 B C');
   expect(told(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
   expect(told(walks.branchFromBottom(A))).toBe('A A1 Q K A2');
+  expect(told(walks.branchFromTop(A))).toBe('Q A2 K A1 A');
   A.visible.setValue(false);
   expect(told(walks.branchFromBottom(A))).toBe('');
   expect(told(walks.topicsFromBottom(map))).toBe('T B K C');
@@ -65,6 +66,7 @@ test('deep walks hand out each item after all that it hangs on', () => {
   expect(told(walks.allItems(map))).toBe('T A A1 A2 X Q B R K C');
   // Of a line that leads away only one end is waited for, and a boundary around a topic elsewhere stays there.
   expect(told(walks.itemsBelow([A]))).toBe('A A1 R K A2 X Q');
+  expect(told(walks.itemsAsMet([T]))).toBe('T A A1 R K A2 X Q B C');
   expect(told(walks.itemsBelow([A1]))).toBe('A1 R K');
   A.collapsed.setValue(true);
   callout('D', A);

@@ -153,10 +153,16 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
   return joined<MapItem>(above, joined<MapItem>(boundaries, relationships));
 }
 
+const seenIn = (branches: readonly PTopic[]): PTopic[] =>
+  upwards<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
+
+/** As `branchFromBottom`, but from the topmost topic down, as a pointer meets them. */
+export const branchFromTop = (topic: PTopic): PTopic[] => seenIn([topic]);
+
 /** The visible topics of the map from the topmost one down; only some of them when told so. */
 export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): PTopic[] {
   const roots = rootsOf(map).reverse();
-  if (!among) return upwards<MapItem>(roots, topmostFirst, visibleOnce(new Set())).filter(isTopic);
+  if (!among) return seenIn(roots);
   // Goes only where it leads to one of them: quick also where thousands of topics hang on one.
   const onTheWay = leadingTo(among);
   const next = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
@@ -202,18 +208,23 @@ function isEnclosed(item: MapItem, passed: ReadonlySet<MapItem>): boolean {
 
 /**
  * The items and everything that hangs on them, at any distance: topics, boundaries and relationships, visible or not.
- * Each comes after all that it hangs on, as far as the walk gets there.
+ * A relationship comes with the first of its ends that is met: for hosts and other programs that list what a branch holds.
  */
+export function itemsAsMet(
+  starts: readonly MapItem[],
+  walk: DeepWalk = { entersCollapsed: true },
+): ReadonlySet<MapItem> {
+  const firsts = new Set(starts);
+  return everythingBelow(starts, walk, (item, passed) => firsts.has(item) || isEnclosed(item, passed));
+}
+
+/** The same, but each comes after all that it hangs on, as far as the walk gets there. */
 export function itemsBelow(
   starts: readonly MapItem[],
   walk: DeepWalk = { entersCollapsed: true },
 ): MapItem[] {
   const firsts = new Set(starts);
-  const reached = everythingBelow(
-    starts,
-    walk,
-    (item, passed) => firsts.has(item) || isEnclosed(item, passed),
-  );
+  const reached = itemsAsMet(starts, walk);
   // Only these may have to wait for one end that is reached later.
   if (![...reached].some(isRelationship)) return [...reached];
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {

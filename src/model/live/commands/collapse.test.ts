@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { lastStep } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { changeCollapseTopic, changeTopicStructure } from './collapse.ts';
+import { changeCollapseTopic, changeTopicStructure, getLayoutState, layoutStateDiff } from './collapse.ts';
 import { createBoundary, createRelation } from './createLines.ts';
 
 const MAP = 'C\n  A\n    (K)\n    A1\n      A2\n    B1\n  B';
@@ -59,4 +59,9 @@ test('a layout is recorded when it changes; none at all is automatic', () => {
   });
   expect(steps).toEqual([[1003, [1003, '11', '4']], [1003], [1003, [1003, '4', '0']]]);
   expect(topic('A').layout.isAutomatic()).toBe(true);
+
+  const before = getLayoutState(topic('C'));
+  topic('A1').layout.setValue(3);
+  const changed = layoutStateDiff(before, getLayoutState(topic('C')));
+  expect([...changed]).toEqual([[topic('A1'), { value: 11, isAutomatic: false }]]);
 });

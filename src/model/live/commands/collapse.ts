@@ -5,6 +5,7 @@ import { edit } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { foldHere, setIsCollapsed } from '../visibility.ts';
+import { branchOf } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
 export function changeCollapseTopic(topic: PTopic): void {
@@ -20,28 +21,55 @@ function toggle(topic: PTopic): void {
 
 /** As a part of the open step. */
 export function changeCollapsed(step: OpenStep, topic: PTopic, isCollapsed: boolean): void {
-  recordChange(step, topic, topic.collapsed, isCollapsed);
+  const before = stateOf(topic.collapsed);
   setIsCollapsed(topic, isCollapsed);
+  recordChange(step, topic, topic.collapsed, before);
 }
 
 /** For hosts and other programs, which arrange a topic's branch by its layout. Here topics stand where they are put. */
 export function changeTopicStructure(topic: PTopic, layout: ELayoutType): void {
   edit(topic.map, TRMainNameEnum.property_Change_Topic_LayoutStructure, (step) => {
-    const isAutomatic = layout === ELayoutType.noMapLayout;
-    const isChange = topic.layout.getValue() !== layout || topic.layout.isAutomatic() !== isAutomatic;
-    if (isChange) recordChange(step, topic, topic.layout, layout, isAutomatic);
-    topic.layout.setValue(layout, isAutomatic);
+    const before = getLayoutState(topic);
+    topic.layout.setValue(layout, layout === ELayoutType.noMapLayout);
+    for (const [each, old] of layoutStateDiff(before, getLayoutState(topic)))
+      recordChange(step, each, each.layout, old);
   });
 }
 
-/** For a value that is then written silently, by more than a change of its cell. */
-function recordChange<T>(step: OpenStep, topic: PTopic, cell: Property<T>, value: T, isAuto = false): void {
+type LayoutState = ReadonlyMap<PTopic, State<ELayoutType>>;
+
+/** The layout of each topic in a branch: for those who set several, and then ask what has changed. */
+export const getLayoutState = (branch: PTopic): LayoutState =>
+  new Map(branchOf(branch).map((topic) => [topic, stateOf(topic.layout)]));
+
+/** What those topics had before that have another layout now. */
+export const layoutStateDiff = (before: LayoutState, now: LayoutState): LayoutState =>
+  new Map(
+    [...before].filter(([topic, { value, isAutomatic }]) => {
+      const state = now.get(topic);
+      return state?.value !== value || state.isAutomatic !== isAutomatic;
+    }),
+  );
+
+interface State<T> {
+  readonly value: T;
+  readonly isAutomatic: boolean;
+}
+
+const stateOf = <T>(cell: Property<T>): State<T> => ({
+  value: cell.getValue(),
+  isAutomatic: cell.isAutomatic(),
+});
+
+/** For a value that was written silently, by more than a change of its cell. */
+function recordChange<T>(step: OpenStep, topic: PTopic, cell: Property<T>, before: State<T>): void {
+  const now = stateOf(cell);
   step.addProperty(topic, {
     propertyName: cell.field.id,
     propertyType: cell.field.code,
-    oldValue: String(cell.getValue()),
-    oldIsAuto: cell.isAutomatic(),
-    value: String(value),
-    isAuto,
+    oldValue: String(before.value),
+    oldIsAuto: before.isAutomatic,
+    value: String(now.value),
+    isAuto: now.isAutomatic,
   });
 }

@@ -22,10 +22,15 @@ export function changeMapStyle(map: PMapDocument, index: number): void {
   });
 }
 
-/** Computes anew whatever follows the map's style. Leaves no trace in the history. */
+/** Leaves no trace in the history. */
 export function setMapStyle(map: PMapDocument, style: DMapStyle): void {
   map.noteFields();
   map.mapStyles = new PMapStyle(map, style);
+  polish(map);
+}
+
+/** Computes anew whatever follows the map's style. Hosts and other programs may ask for it when they have changed values. */
+export function polish(map: PMapDocument): void {
   map.hasRainbowStyle.polish();
   map.bgColor.polish();
   map.mementoRelationshipStyle.polish();

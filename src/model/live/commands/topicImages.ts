@@ -37,7 +37,8 @@ export function changeTopicImage(
   );
 }
 
-export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenStep): void {
+/** Answers the map's own entry for the image. Without a step it leaves no trace in the history. */
+export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenStep): PImage {
   const { map, imageId } = topic;
   const before = map.mapImages.getImageByID(imageId.getValue()).getDB();
   const oldIsAuto = imageId.isAutomatic();
@@ -47,6 +48,7 @@ export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenSte
   const part = { id: property_Change_Topic_image, schema: imageSchema, before, after: entry.getDB() };
   if (step) addReplacedPart(step, topic, { ...part, oldIsAuto, isAuto });
   showTopicImage(topic, entry);
+  return entry;
 }
 
 /** The topic has the image at once, and shows it when the picture has come. */

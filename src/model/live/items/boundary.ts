@@ -155,10 +155,6 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   getRef2Point(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
-
-  getRefPointPinOut(angle: number): MapPoint {
-    return this.getClosestPoint(angle);
-  }
 }
 defineCells(PBoundary.prototype, BOUNDARY_FIELDS);
 

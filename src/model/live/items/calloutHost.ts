@@ -27,6 +27,8 @@ export abstract class CalloutHost extends IMapItem {
 
   /** Callouts and the quick menu stand there. */
   abstract getRefCenter(): MapPoint;
+  /** All ties meet it there. */
+  abstract getRefPoint(angle: number): MapPoint;
 
   get isVisible(): boolean {
     return this.visible.getValue();
@@ -42,6 +44,14 @@ export abstract class CalloutHost extends IMapItem {
 
   isInQuickMenuZone(point: MapPoint, radius: number): boolean {
     return point.insideCircle(this.getRefCenter(), radius);
+  }
+
+  getRefPointPinOut(angle: number): MapPoint {
+    return this.getRefPoint(angle);
+  }
+
+  getRefPointPinIn(angle: number): MapPoint {
+    return this.getRefPoint(angle);
   }
 
   getRefRect(): RectF {

@@ -181,10 +181,6 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   getRefPoint(): MapPoint {
     return this.getPoint50();
   }
-
-  getRefPointPinOut(): MapPoint {
-    return this.getPoint50();
-  }
 }
 
 const CHANGES_LABEL: ReadonlySet<number> = new Set([

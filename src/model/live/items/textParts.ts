@@ -92,10 +92,20 @@ export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
   /** Other programs also keep the text of a topic in such an object, so that its changes go by that name. */
   constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode, hostedInRelation = true) {
     super(map, record);
-    this.ancestor = ancestor;
     if (!hostedInRelation)
       Object.assign(this.text, { field: { ...this.text.field, id: property_Change_Topic_Text } });
-    this.font = new PFont(map, ancestor, record?.font);
+    this.font = new PFont(map, null, record?.font);
+    this.ancestor = ancestor;
+  }
+
+  override get ancestor(): IMapItem | null {
+    return super.ancestor;
+  }
+
+  /** For programs that hand a text to another item: its font goes along. */
+  override set ancestor(item: IMapItem | null) {
+    super.ancestor = item;
+    this.font.ancestor = item;
   }
 
   areFormattingsAutomatic(): boolean {

@@ -7,6 +7,7 @@ import { PBackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { PBoundary } from './boundary.ts';
+import { PTextNode } from './textParts.ts';
 import { PTopic } from './topic.ts';
 
 test('a topic gives back the record that it was made from', () => {
@@ -96,6 +97,20 @@ test('changes of font and note are recorded for the topic', () => {
   C.link.changeValue('https://example.org');
   C.link.changeValue('https://example.org');
   expect(page.events).toEqual([{ name: 'onChangedLinks', value: 'https://example.org' }]);
+});
+
+test('a text that is handed to another item is recorded there, with its font', () => {
+  const { map, topic, stack } = openTestMap('C\n  A');
+  const [C, A] = [topic('C'), topic('A')];
+  const node = new PTextNode(map, C, undefined, false);
+  node.ancestor = A;
+  map.stack.begin(1001);
+  node.text.changeValue('text');
+  node.font.size.changeValue(40);
+  expect(stack.last?.actions).toMatchObject([
+    { item: A, property: { propertyName: 1001 } },
+    { item: A, property: { propertyName: 1013 } },
+  ]);
 });
 
 test('boundaries follow the colours of their first topic', () => {

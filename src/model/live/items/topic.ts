@@ -16,7 +16,7 @@ import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.t
 import type { DTopic } from '../../records/topicRecord.ts';
 import { type IBalloonable, newAlphas } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import { pinOut } from '../measures/tiePins.ts';
+import { pinIn, pinOut } from '../measures/tiePins.ts';
 import { TopicBox } from '../measures/topicBox.ts';
 import type { ShownFont } from '../measures/webFont.ts';
 import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
@@ -267,6 +267,12 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.box.forget();
   }
 
+  removeAllIcons(): void {
+    this.changeNotes?.list(this.icons);
+    this.icons.length = 0;
+    this.box.forget();
+  }
+
   /** Icons with the same address share a picture. */
   iconLoadedAndReady(address: string, picture: Picture): void {
     this.changeNotes?.box(this);
@@ -288,6 +294,10 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint {
     return pinOut(this, angle, child, childCenter).point;
+  }
+
+  getRefPointPinIn(angle: number, parent: IBalloonable, from: MapPoint): MapPoint {
+    return pinIn(this, angle, parent, from).to;
   }
 }
 

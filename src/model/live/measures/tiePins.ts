@@ -58,7 +58,7 @@ interface Entry {
   readonly entersLeft: boolean;
 }
 
-function pinIn(topic: PTopic, angle: number, parent: IBalloonable, from: MapPoint): Entry {
+export function pinIn(topic: PTopic, angle: number, parent: IBalloonable, from: MapPoint): Entry {
   const { box } = topic;
   const { x } = box.center;
   const entersLeft = from.x < x;

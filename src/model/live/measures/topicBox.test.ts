@@ -37,6 +37,15 @@ test('curved ties go on from the tie above, on the far side', () => {
   // All follows at once when the centre passes to the other side.
   C.box.setCenter(new Point(600, 0));
   expect([M.box.pinInLeft, first.box.tie?.side, M.box.pinOut?.side]).toEqual([false, l, l]);
+  // One that came from the left would end there.
+  expect(M.getRefPointPinIn(Math.PI, C, new Point(0, 0))).toMatchObject({ x: rect.left, y: level });
+});
+
+test('a tie runs between the ends that it is given', () => {
+  const { M } = sample(ETieShape.curveTieShape);
+  const [from, to] = [new Point(10, 20), new Point(30, 40)];
+  Object.assign(M.box, { forcedTiePapa: from, forcedTieMe: to });
+  expect(M.box.tie).toMatchObject({ from, to });
 });
 
 test('underlined topics are tied at their bottom corners, dots at their middle', () => {

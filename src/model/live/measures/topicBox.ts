@@ -21,7 +21,9 @@ export class TopicBox extends TopicArea {
   /** How the parent's own tie ran then. */
   private parentPinInLeft = true;
   private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
-  /** Stands in for the end of the tie at the topic, while the tie grows in a replay. */
+  /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
+  forcedTiePapa: MapPoint | null = null;
+  /** The same for the end at the topic, while the tie grows in a replay. */
   forcedTieMe: MapPoint | null = null;
 
   /** The tie to the parent; nothing for the root of a tree. */
@@ -29,10 +31,12 @@ export class TopicBox extends TopicArea {
     const { parent, pTarent, isCallout } = this.topic;
     if (!parent) return null;
     const tie = this.tieTo(parent);
+    const from = this.forcedTiePapa ?? tie.from;
     const to = this.forcedTieMe ?? tie.to;
     // The elbow of a callout turns as the other ties there do.
-    if (isCallout) return { ...tie, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
-    return to === tie.to ? tie : { ...tie, to };
+    if (isCallout)
+      return { ...tie, from, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
+    return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
   private tieTo(parent: IBalloonable): TopicTie {

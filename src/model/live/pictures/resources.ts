@@ -152,7 +152,9 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
   readonly icons: PIcon[];
   readonly dictIcons: Map<GuidD, PIcon>;
   readonly getIconPath: PathOf;
-  private readonly folders: Pick<DIconLibrary, 'iconGroups' | 'iconMarkers'>;
+  /** Folders of icons, and sets of which a topic shows one: for hosts and other programs. */
+  readonly iconGroups: DIconLibrary['iconGroups'];
+  readonly iconMarkers: DIconLibrary['iconMarkers'];
   /** The icons added since the map was opened, by address. */
   private readonly usedDictIcons = new Map<string, PIcon>();
 
@@ -166,8 +168,9 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
     );
     this.icons = icons.map((icon) => new PIcon(map, icon));
     this.dictIcons = new Map(this.icons.map((icon) => [icon.guID, icon]));
-    this.folders = { iconGroups, iconMarkers };
-    this.getIconPath = iconPaths(this.folders);
+    this.iconGroups = iconGroups;
+    this.iconMarkers = iconMarkers;
+    this.getIconPath = iconPaths(this);
   }
 
   /** The library's own entry for an icon: one for each address. */
@@ -192,7 +195,9 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
   }
 
   override getDB(dataOf?: DataOf): DIconLibrary {
-    return { ...super.getDB(), ...this.folders, icons: this.icons.map((icon) => icon.getDB(dataOf)) };
+    const { iconGroups, iconMarkers } = this;
+    const icons = this.icons.map((icon) => icon.getDB(dataOf));
+    return { ...super.getDB(), iconGroups, iconMarkers, icons };
   }
 }
 
@@ -203,7 +208,8 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
   readonly getImagePath: PathOf;
   /** What is chosen to take an image away. It is no entry, and is never stored. */
   private readonly none: PImage;
-  private readonly folders: Pick<DImageLibrary, 'imageGroups'>;
+  /** Folders of images: for hosts and other programs. */
+  readonly imageGroups: DImageLibrary['imageGroups'];
   private usedDictImages: Map<string, PImage> | undefined;
 
   constructor(
@@ -216,8 +222,8 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
     // Maps of earlier versions hold an entry for it.
     this.images = images.map((image) => new PImage(map, image)).filter(isSome);
     this.dictImages = new Map(this.images.map((image) => [image.guID, image]));
-    this.folders = { imageGroups };
-    this.getImagePath = imagePaths(this.folders);
+    this.imageGroups = imageGroups;
+    this.getImagePath = imagePaths(this);
   }
 
   /** The library's own entry for an image: one for each address. */
@@ -252,7 +258,7 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
   override getDB(dataOf?: DataOf): DImageLibrary {
     return {
       ...super.getDB(),
-      ...this.folders,
+      imageGroups: this.imageGroups,
       images: this.images.map((image) => image.getDB(dataOf)),
     };
   }

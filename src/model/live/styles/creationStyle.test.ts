@@ -9,6 +9,7 @@ test('a new relationship takes the remembered look, and the look travels as text
   const { map, topic } = openTestMap('A\nB');
   const relate = () => new PRelationship(map, topic('A'), topic('B'));
   const { mementoRelationshipStyle: look } = map;
+  expect([look.guid.getValue(), look.getDB()]).toEqual([look.guID, {}]);
   const plain = relate();
   look.setValuesIn(plain);
   expect(plain.lineColor.isAutomatic() && plain.textNode.isAutomatic()).toBe(true);

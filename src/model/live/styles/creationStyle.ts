@@ -3,10 +3,10 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { parseBool } from '../../../foundation/numbers.ts';
 import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
-import type { Field } from '../../properties/fieldKinds.ts';
+import type { Field, ValuesOf } from '../../properties/fieldKinds.ts';
 import { REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
 import { FONT_CELLS } from '../../properties/fontFormats.ts';
-import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
+import { type CellsOf, defineCells, type Property, userValues } from '../../properties/property.ts';
 import { readValue } from '../../properties/valueText.ts';
 import { IMapItem } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -31,10 +31,13 @@ export interface MRelationshipStyle extends CellsOf<typeof REMEMBERED_STYLE_FIEL
 
 /** Lives as long as the open map and is not stored with it; nothing that happens to it is recorded. */
 export class MRelationshipStyle extends IMapItem {
-  readonly guID = GuidD.create();
-
   constructor(readonly map: PMapDocument) {
     super();
+    this.guid.setValue(GuidD.create());
+  }
+
+  get guID(): GuidD {
+    return this.guid.getValue();
   }
 
   override get itemType(): TRItemTypeEnum {
@@ -43,6 +46,11 @@ export class MRelationshipStyle extends IMapItem {
 
   override automaticValue<T>(name: string, field: Field<T>): T {
     return automaticValue(REMEMBERED_STYLE_DEFAULTS, this, name, field);
+  }
+
+  /** Empty: for programs that ask every item for its record. */
+  getDB(): ValuesOf<typeof REMEMBERED_STYLE_FIELDS> {
+    return userValues(this, REMEMBERED_STYLE_FIELDS);
   }
 
   /**
