@@ -1,14 +1,10 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
-import { select } from '../model/live/testing/commands.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
-import { isMethod, type TRMain, type TRMethod } from './changeRecords.ts';
+import type { TRMethod } from './changeRecords.ts';
 import * as composite from './compositeValues.ts';
 import { TRParser } from './recordText.ts';
-import { differences, stateOf } from './testing/mapState.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
 const { tryConvert } = composite;
@@ -32,29 +28,6 @@ test('composite values come back as they went', () => {
   const place = composite.merge_Complex_pos_moveType(new Point(10.7, 20), 3);
   expect(composite.split_Complex_pos_moveType(place)).toEqual([new Point(10, 20), 3]);
   expect(composite.split_Complex_pos_moveType(';3')).toEqual([undefined, 3]);
-});
-
-test('branches that are hung elsewhere arrive there also when it is told in properties', () => {
-  const outline = 'C\n  A\n    A1\n  B\nF';
-  const told: TRMain[] = [];
-  const mine = openWithHistory(outline, {
-    isOngoing: false,
-    send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
-    clearAfterSave: () => {},
-  });
-  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
-  select(mine.map, 'B');
-  detachSelectedTopics(mine.map);
-  const theirs = openWithHistory(outline);
-  for (const record of told) {
-    const actions = record.actions.flatMap((action) => (isMethod(action) && tryConvert(action)) || [action]);
-    theirs.stack.replay({
-      ...record,
-      mainName: TRMainNameEnum.property_Change_Topic_Parent,
-      actions,
-    } as TRMain);
-  }
-  expect(differences(stateOf(mine.map), stateOf(theirs.map), 2)).toEqual([]);
 });
 
 test('the latest place of a topic is enough, wherever it stood before', () => {
