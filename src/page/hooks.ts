@@ -23,7 +23,7 @@ export interface ConstraintWarning {
 /** Long work that a message of progress can tell of. */
 export type ProgressKind =
   | ('creating' | 'saving' | 'loading' | 'preparing' | 'closing')
-  | ('enriching' | 'lookup' | 'explore' | 'export' | 'collaboration')
+  | ('enriching' | 'lookup' | 'explore' | 'layouting' | 'export' | 'collaboration')
   | ('loading3D' | 'uploading' | 'downloading' | 'pasting');
 
 /** The events that the core tells by name, with what comes along. The page's answers stand in `frontEnd.ts`. */

@@ -109,7 +109,8 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(cloud.lookup()).toBe(false);
   expect(await first).toBe(true);
   expect(outline()).toEqual(GROWN);
-  expect(log).toEqual(['begin lookup', 'block', 'end lookup', 'look there', 'unblock']);
+  const arranging = ['begin layouting', 'look there', 'end lookup'];
+  expect(log).toEqual(['begin lookup', 'block', 'end lookup', ...arranging, 'unblock']);
 
   const C = topic('C');
   expect(C.note.html.getValue()).toBe('<html><body>a &lt; b</body></html>');
@@ -214,13 +215,13 @@ test.each<[string, Parameters<typeof open>[0], string]>([
     'The answer of the service could not be read.',
   ],
   ['no places', { layout: { reason: 'Gone.' } }, 'Gone.'],
-])('%s ends the run once, and says why', async (_, replies, reason) => {
+])('%s ends the run, and says why', async (_, replies, reason) => {
   const { map, log, cloud, run, undo, stack, replies: next } = open(replies);
   const done = vi.fn();
   await run(() => cloud.lookup(done));
   expect(done).not.toHaveBeenCalled();
-  expect(log.filter((entry) => entry === 'end lookup' || entry === 'unblock')).toHaveLength(2);
-  expect(log).toContainEqual([expect.any(String), reason]);
+  // A message of progress would cover the reason.
+  expect(log.slice(-3)).toEqual(['end lookup', [expect.any(String), reason], 'unblock']);
   expect(coveredTopics(map)).toEqual([]);
   if (stack.reach.canUndo) undo();
   expect(map.topics).toHaveLength(5);

@@ -37,8 +37,8 @@ export interface CloudSurroundings {
   readonly service: GraphService;
   activeMap(): PMapDocument | null;
   whoAsks(): TessalyMetaData;
-  /** Shows that an answer is awaited. */
-  beginProgress(kind: Kind): void;
+  /** Shows that an answer is awaited: first with what there is to know, then with places for it on the map. */
+  beginProgress(kind: Kind | 'layouting'): void;
   endProgress(kind: Kind): void;
   /** Keeps hands off the map. */
   block(): void;
@@ -138,6 +138,8 @@ export class WebCloud {
       const reply = await unlessStopped(around.service.construct(ask(prepareSpiderGraph(map))));
       const brought = mergeAnswer(map, read(reply, NOTHING_FOUND));
       endProgress();
+      around.beginProgress('layouting');
+      isAnnounced = true;
       const request = createLayoutRequest(around.whoAsks(), prepareSpiderGraph(map));
       const arranging = around.service.layout(request);
       await unlessStopped(TimeStuff.delay(APPEARING));
@@ -160,6 +162,7 @@ export class WebCloud {
       return false;
     } finally {
       this.#stop = undefined;
+      endProgress();
       around.unblock();
     }
   }

@@ -12,6 +12,8 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
   enriching: 'Enriching ...',
   lookup: 'Looking Up ...',
   explore: 'Exploring ...',
+  // Nothing covers the map while what was found moves to its place. Pages of hosts may tell of it.
+  layouting: '',
   export: 'Exporting ...',
   collaboration: 'Initializing Collaboration ...',
   loading3D: 'Loading 3D ...',

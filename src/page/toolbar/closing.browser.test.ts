@@ -107,11 +107,12 @@ test('a demo tells that it cannot be saved, and a native host saves by itself', 
   expect(core.calls).toEqual([]);
 });
 
-test('one message of progress at a time; unknown kinds change nothing, any end ends it', () => {
+test('one message of progress at a time; kinds without one change nothing, any end ends it', () => {
   frontEnd.onProgressStarting('loading', true);
   frontEnd.onProgressStarting('saving', false);
+  frontEnd.onProgressStarting('layouting', true);
   // A host may bring a core with kinds of its own.
-  const unknown: string = 'layouting';
+  const unknown: string = 'knotting';
   frontEnd.onProgressStarting(unknown as ProgressKind, true);
   expect(document.querySelectorAll('.m-loader-frame')).toHaveLength(1);
   expect(overlay('loaderFrame')?.textContent).toBe('Saving Map ...');

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { Tween } from './animationSlot.ts';
+import type { FrameLoop } from './frameLoop.ts';
 import { fakeLoop } from './testing/fakeFrames.ts';
 
 const tween = (more: Partial<Tween> = {}): Tween => ({
@@ -75,14 +76,25 @@ describe('FrameLoop', () => {
     expect(next(() => loop.needsRenderOfView())).toBe(false);
   });
 
-  it('draws every frame while an update callback is set, and once more after', () => {
-    const draw = vi.fn();
-    const { loop, frames } = fakeLoop({ draw });
-    loop.registerUpdateCallback(() => {});
+  it.each<[reason: string, keep: (loop: FrameLoop, isOn: boolean) => void]>([
+    [
+      'an update callback is set',
+      (loop, isOn) => (isOn ? loop.registerUpdateCallback(() => {}) : loop.clearUpdateCallback()),
+    ],
+    [
+      'a video plays',
+      (loop, isOn) => {
+        loop.videoPlayback = isOn;
+      },
+    ],
+  ])('draws every frame anew while %s, and once more after', (_, keep) => {
+    const log: boolean[] = [];
+    const { loop, frames } = fakeLoop({ draw: () => log.push(loop.onlyViewMoved) });
+    keep(loop, true);
     frames.run(48);
-    loop.clearUpdateCallback();
+    keep(loop, false);
     frames.run(48);
-    expect(draw).toHaveBeenCalledTimes(4);
+    expect(log).toEqual([false, false, false, false]);
   });
 
   it('goes on after errors, drops the animation that throws, and reports an error once while it returns', () => {

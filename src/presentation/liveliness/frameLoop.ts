@@ -43,6 +43,7 @@ export class FrameLoop {
   #sinceLast = 0;
   #isRunning = false;
   #skipsShadow = true;
+  #playsVideo = false;
   #isWanted = false;
   #hasChanged = true;
   #update: UpdateCallback | undefined;
@@ -77,6 +78,16 @@ export class FrameLoop {
 
   set skipShadow(skips: boolean) {
     this.#skipsShadow = skips;
+    this.needsRender();
+  }
+
+  /** Draws every frame, for hosts and other programs that let a video play on the map. */
+  get videoPlayback(): boolean {
+    return this.#playsVideo;
+  }
+
+  set videoPlayback(plays: boolean) {
+    this.#playsVideo = plays;
     this.needsRender();
   }
 
@@ -161,7 +172,7 @@ export class FrameLoop {
   }
 
   #render(sinceLast: number): void {
-    if (this.animation.changesMap || this.#update) this.#hasChanged = true;
+    if (this.animation.changesMap || this.#isKeptDrawing) this.#hasChanged = true;
     this.animation.step(sinceLast);
     const update = this.#update;
     const updated = !update || this.#attempt(() => update(sinceLast));
@@ -169,7 +180,11 @@ export class FrameLoop {
     const drawn = this.#attempt(() => this.#parts.draw());
     this.#hasChanged = false;
     if (updated && drawn) this.#faults.clear();
-    this.#isWanted = this.animation.onGoingAnimation || this.#update !== undefined || this.isUnfinished;
+    this.#isWanted = this.animation.onGoingAnimation || this.#isKeptDrawing || this.isUnfinished;
+  }
+
+  get #isKeptDrawing(): boolean {
+    return this.#update !== undefined || this.#playsVideo;
   }
 
   #approachStop(): void {

@@ -1,11 +1,20 @@
 import { type Mesh, type MeshBasicMaterial, PerspectiveCamera, type PlaneGeometry, Scene } from 'three';
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { Backdrop } from './backdrop.ts';
 
-test('the picture of the device camera fills the view of any scene, until it is turned off', async () => {
+afterEach(() => {
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
+
+function openRoom(): MediaStream {
   const room = document.createElement('canvas');
   room.getContext('2d')?.fillRect(0, 0, room.width, room.height);
-  const stream = room.captureStream();
+  return room.captureStream();
+}
+
+test('the picture of the device camera fills the view of any scene, until it is turned off', async () => {
+  const stream = openRoom();
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
   const warn = vi.fn();
   const backdrop = new Backdrop({ isMobile: true, warn });
@@ -32,4 +41,32 @@ test('the picture of the device camera fills the view of any scene, until it is 
   expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended']);
   expect(scene.children).toEqual([]);
   expect(warn).not.toHaveBeenCalled();
+});
+
+test('the page of a host may have elements of its own for the stream, its frames and what goes wrong', async () => {
+  document.body.innerHTML = `
+    <video id="monitor"></video><canvas id="videoImage" width="40" height="30"></canvas><p id="errorMessage"></p>`;
+  const [video, frames, problem] = document.body.children as unknown as [
+    HTMLVideoElement,
+    HTMLCanvasElement,
+    HTMLElement,
+  ];
+  const stream = openRoom();
+  const camera = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+  const warn = vi.fn();
+  const backdrop = new Backdrop({ isMobile: false, warn });
+  backdrop.init1();
+  backdrop.init2();
+  await expect.poll(() => video.srcObject).toBe(stream);
+  const lastPixel = () => {
+    backdrop.render();
+    return [...(frames.getContext('2d')?.getImageData(39, 29, 1, 1).data ?? [])];
+  };
+  await expect.poll(lastPixel).toEqual([0, 0, 0, 255]);
+
+  camera.mockRejectedValue(new DOMException('', 'NotAllowedError'));
+  backdrop.init1();
+  await expect.poll(() => problem.textContent).toBe('User denied access to use camera.');
+  expect(warn).not.toHaveBeenCalled();
+  backdrop.remove();
 });

@@ -1,4 +1,5 @@
 import {
+  CanvasTexture,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
@@ -20,16 +21,25 @@ const REFUSED = 'User denied access to use camera.';
 const NONE = 'No camera available.';
 
 /**
+ * Elements that the page of a host may have: a video for the stream, a canvas as large as the picture is to be, and a place for what
+ * went wrong.
+ */
+const ELEMENTS = { stream: 'monitor', frames: 'videoImage', problems: 'errorMessage' };
+
+/**
  * Shows the room in front of the device's camera behind the map. Hosts find it as `dimension3` of the configuration object
  * once somebody has been in 3D, and may put it into scenes of their own.
  */
 export class Backdrop {
-  readonly #video = document.createElement('video');
+  readonly #video: HTMLVideoElement;
+  #frames: CanvasRenderingContext2D | null = null;
   #screen: Mesh<PlaneGeometry, MeshBasicMaterial> | undefined;
   #stream: MediaStream | undefined;
   #use = new AbortController();
 
   constructor(private readonly parts: BackdropParts) {
+    const video = document.getElementById(ELEMENTS.stream);
+    this.#video = video instanceof HTMLVideoElement ? video : document.createElement('video');
     this.#video.muted = true;
     this.#video.playsInline = true;
   }
@@ -40,8 +50,14 @@ export class Backdrop {
     const { signal } = this.#use;
     this.#begin(signal).catch((error: unknown) => {
       if (signal.aborted) return;
-      this.parts.warn(error instanceof DOMException && error.name === 'NotAllowedError' ? REFUSED : NONE);
+      this.#warn(error instanceof DOMException && error.name === 'NotAllowedError' ? REFUSED : NONE);
     });
+  }
+
+  #warn(problem: string): void {
+    const place = document.getElementById(ELEMENTS.problems);
+    if (place) place.textContent = problem;
+    else this.parts.warn(problem);
   }
 
   async #begin(signal: AbortSignal): Promise<void> {
@@ -55,7 +71,7 @@ export class Backdrop {
     }
     this.#stream = stream;
     for (const track of stream.getTracks()) {
-      track.addEventListener('ended', () => this.parts.warn(NONE), { signal });
+      track.addEventListener('ended', () => this.#warn(NONE), { signal });
     }
     this.#video.srcObject = stream;
     await this.#video.play();
@@ -64,7 +80,9 @@ export class Backdrop {
   /** Makes the screen for its picture. The three operations below are about that. */
   init2(): void {
     this.#removeScreen();
-    const map = new VideoTexture(this.#video);
+    const frames = document.getElementById(ELEMENTS.frames);
+    this.#frames = frames instanceof HTMLCanvasElement ? frames.getContext('2d') : null;
+    const map = this.#frames ? new CanvasTexture(this.#frames.canvas) : new VideoTexture(this.#video);
     map.colorSpace = SRGBColorSpace;
     this.#screen = new Mesh(new PlaneGeometry(1, 1), new MeshBasicMaterial({ map, color: '#000000' }));
   }
@@ -87,8 +105,13 @@ export class Backdrop {
 
   /** Before each frame. The screen is black until there is something to see. */
   render(): void {
-    if (this.#video.readyState === HTMLMediaElement.HAVE_ENOUGH_DATA)
-      this.#screen?.material.color.set('#ffffff');
+    if (this.#video.readyState !== HTMLMediaElement.HAVE_ENOUGH_DATA || !this.#screen) return;
+    const { color, map } = this.#screen.material;
+    color.set('#ffffff');
+    if (!this.#frames || !map) return;
+    const { width, height } = this.#frames.canvas;
+    this.#frames.drawImage(this.#video, 0, 0, width, height);
+    map.needsUpdate = true;
   }
 
   /** Turns the device's camera off, also when it has not started yet. */
