@@ -67,14 +67,14 @@ export function fillMap(
     for (const [{ link, image, boundary }, topic] of made) {
       context.with(topic).image(image, EImageType.pngImage);
       if (typeof link === 'object') context.linkToTopic(made.get(link));
-      if (boundary) context.boundary(topic).change('boundary', boundary);
+      if (boundary) context.boundary(topic).format('boundary', boundary);
     }
     for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
     placeTopics(context, foreign);
     // Their ways depend on what stands between their ends, which is everything as long as all topics are in one place.
     const addRelationships = () => {
       for (const { from, to, label, formats } of foreign.relationships ?? [])
-        context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
+        context.relationship(made.get(from), made.get(to)).label(label).format('relationship', formats);
     };
     // All in one step: after each, every line of the map is led around the texts anew.
     group(map, addRelationships, TRMainNameEnum.method_Create_Relation);

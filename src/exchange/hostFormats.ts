@@ -58,10 +58,10 @@ export function modification(map: PMapDocument, json: string | undefined): void 
     if (topic.text.getValue() !== text) context.text(text);
     context.image(GuidD.read(record.image), IMAGE_TYPES[read('imageType') ?? ''] ?? EImageType.pngImage);
     context.imageOptimalSize(read('imageSize'));
-    context.change('topic', {
+    context.format('topic', {
       shape: shape !== undefined && shape in ETopicShape ? shape : undefined,
       ...look,
     });
-    context.change('font', { ...font, size: size > 0 ? size : undefined });
+    context.format('font', { ...font, size: size > 0 ? size : undefined });
   });
 }

@@ -24,14 +24,15 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
   ['a note', (c) => c.note('x'), [1019, [1019, '', '<html><body>x</body></html>']]],
   ['a link', (c) => c.link('example.org/a;b'), [1020, [1020, '', 'http://example.org/a%3bb']]],
   ['a mail link', (c) => c.link('mailto:ada@example.org'), [1020, [1020, '', 'mailto:ada@example.org']]],
-  ['a format', (c) => c.change('topic', { shape: 5 }), [1005, [1005, '0', '5']]],
+  ['a format', (c) => c.format('topic', { shape: 5 }), [1005, [1005, '0', '5']]],
   [
     'a short web colour',
-    (c) => c.change('topic', { fillColor: '#f0a' }),
+    (c) => c.format('topic', { fillColor: '#f0a' }),
     [5001, [1009, expect.anything(), '0xff00aa']],
   ],
-  ['the font', (c) => c.change('font', { name: '', bold: true }), [1014, [1014, 'false', 'true']]],
-  ['the map', (c) => c.change('map', { bgColor: '#102030' }), [6001, [6001, expect.anything(), '0x102030']]],
+  ['the font', (c) => c.format('font', { name: '', bold: true }), [1014, [1014, 'false', 'true']]],
+  ['the map', (c) => c.format('map', { bgColor: '#102030' }), [6001, [6001, expect.anything(), '0x102030']]],
+  ['any cell', (c) => c.change(1017, ({ topic }) => topic?.tieShape, 3), [1017, [1017, '0', '3']]],
   ['a large image', (c) => c.imageOptimalSize('400,200'), [1023, [1023, expect.anything(), '100,50']]],
   ['a small image', (c) => c.imageOptimalSize('50,20'), [1023, [1023, expect.anything(), '100,40']]],
   ['collapsing', (c) => c.collapse(true), [1002, [1002, 'false', 'true']]],
@@ -44,8 +45,11 @@ test('what is missing or changes nothing leaves no step', () => {
   const { stack } = take((context) => {
     context.note().note('').link('').addLink().label('x').icon().iconFMFromName('no such icon');
     context.image('', EImageType.pngImage).background('', EImageType.pngImage).imageOptimalSize('0,5');
-    context.position(null).collapse(false).style().change('topic', { fillColor: '', shape: undefined });
-    context.change('boundary', { lineWidth: 2 }).relationship(context.topic, null);
+    context.position(null).collapse(false).style().format('topic', { fillColor: '', shape: undefined });
+    context
+      .change(1020, ({ topic }) => topic?.link, '')
+      .format('boundary', { lineWidth: 2 })
+      .relationship(context.topic, null);
   });
   expect(stack.steps).toEqual([]);
 
@@ -118,7 +122,7 @@ test('steps can be undone, and each reaches those who share the map', () => {
     subtopic: (c) => c.topic && c.subtopic(c.topic),
     note: (c) => c.note('<b>x</b>'),
     rainbow: (c) => c.rainbow(true),
-    colour: (c) => c.change('topic', { lineColor: '#123' }),
+    colour: (c) => c.format('topic', { lineColor: '#123' }),
     position: (c) => c.position(new Point(40, 50)),
     balance: (c) => c.balanceFromTopic(30),
     collapse: (c) => c.collapse(true),

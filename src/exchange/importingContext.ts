@@ -234,19 +234,26 @@ export class ImportingContext {
     return this;
   }
 
-  /** Formats the item at hand: `change('font', { bold: true, size: 14 })`. */
-  change<P extends keyof Formatted>(part: P, values: FormatValues<P>): this {
+  /** Gives any cell of the items at hand a value, as this kind of edit. An empty text leaves it as it is. */
+  change<T>(kind: number, select: (context: this) => Property<T> | undefined, value?: NoInfer<T>): this {
+    const cell = select(this);
+    if (!cell || value === undefined || value === '') return this;
+    const { map, topic, currentRelationship } = this;
+    const item = [map, topic, currentRelationship].find((each) => each === cell.owner);
+    edit(map, kind, () => {
+      cell.changeValue(value);
+      if (item) settleFollowers(item, cell.field.id);
+    });
+    return this;
+  }
+
+  /** Formats the item at hand: `format('font', { bold: true, size: 14 })`. */
+  format<P extends keyof Formatted>(part: P, values: FormatValues<P>): this {
     const item = this.itemOf(part);
     if (!item) return this;
     const given: Readonly<Record<string, unknown>> = values;
     for (const [name, kind] of Object.entries(FORMATS[part])) {
-      const value = given[name];
-      if (value === undefined || value === '') continue;
-      const cell = cellOf(item, name);
-      edit(this.map, kind, () => {
-        cell?.changeValue(readWebColor(value));
-        if (cell) settleFollowers(item, cell.field.id);
-      });
+      this.change(kind, () => cellOf(item, name), readWebColor(given[name]));
     }
     return this;
   }

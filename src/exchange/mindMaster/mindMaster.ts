@@ -23,9 +23,9 @@ function readDocument(json: unknown): FillMap {
 
 function useTheme(context: ImportingContext, theme: MMTheme): void {
   context
-    .change('map', { bgColor: colorOf(theme.background_color) })
+    .format('map', { bgColor: colorOf(theme.background_color) })
     .style(styleOf(theme, context.map.ports.styles.startStyle()))
     .rainbow(false)
-    .change('map', { bgImagePlacement: EBackgroundPlacement.centerBackground })
+    .format('map', { bgImagePlacement: EBackgroundPlacement.centerBackground })
     .background(theme.background_image?.filename, EImageType.pngImage);
 }

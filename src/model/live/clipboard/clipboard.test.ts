@@ -1,7 +1,8 @@
 import { DOMParser } from '@xmldom/xmldom';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
 import { fromXml, toXmlText } from '../../records/schema.ts';
-import { fullMap } from '../../records/testing/fullMap.ts';
+import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { parseXml } from '../../records/xml.ts';
 import { selectAll } from '../selection.ts';
 import { select } from '../testing/commands.ts';
@@ -15,6 +16,7 @@ import {
   newClipboardData,
 } from './clipboard.ts';
 import { copyOfItems, getADataCopyOfTree } from './copyTree.ts';
+import { DataCopyOfTree } from './pastePreparation.ts';
 
 const parser = new DOMParser({ onError: () => {} });
 const read = (xml: string) => clipboardFromXml(xml, parser);
@@ -52,6 +54,27 @@ test('copied records tell which item each was copied from, as long as they are n
     from?.topicStartingData[0]?.items.map(({ record }) => record.oGuid);
   expect(originals(data)).toEqual([topic('A').guID, topic('B').guID]);
   expect(originals(read(clipboardToXml(data)))).toEqual([undefined, undefined]);
+});
+
+test('references that lead out of a copy are empty when it is to stand alone', () => {
+  const { map } = openTestMap(fullMap());
+  select(map, 'boundary', 'B1', 'relationship');
+  const starts = () => {
+    const { boundaryStartingData, topicStartingData, relationStartingData } = copyOf(map);
+    const groups = [boundaryStartingData, topicStartingData, relationStartingData];
+    return groups.map(([group]) => group?.items[0]?.record);
+  };
+  const leadingTo = (a: GuidD, b: GuidD, f: GuidD) => [
+    { parents: [a, b] },
+    { refId: b },
+    { ref1Id: a, ref2Id: f },
+  ];
+  expect(starts()).toMatchObject(leadingTo(idOf('A'), idOf('B'), idOf('F')));
+  onTestFinished(() => {
+    DataCopyOfTree.selfContained = false;
+  });
+  DataCopyOfTree.selfContained = true;
+  expect(starts()).toMatchObject(leadingTo(GuidD.empty, GuidD.empty, GuidD.empty));
 });
 
 test('only content of this editor is read', () => {

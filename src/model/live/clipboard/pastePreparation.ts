@@ -24,9 +24,13 @@ export const newIdsFor = (items: readonly MapItemRecord[]): Ids =>
 export const sameIdsFor = (items: readonly MapItemRecord[]): Ids =>
   new Map(idsIn(items).map((id) => [id, id]));
 
-/** The references between the records follow; those to other items stay as they are. */
+/** For hosts and other programs: while this is on, references that lead out of a copy are empty. */
+export const DataCopyOfTree = { selfContained: false };
+
+/** The references between the records follow; those to other items usually stay as they are. */
 export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecord[] {
-  const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
+  const renew = <I extends GuidD | undefined>(id: I): GuidD | I =>
+    ids.get(id) ?? (DataCopyOfTree.selfContained ? GuidD.empty : id);
   return items.map((item) => {
     // Whether it is seen depends on what it will hang on.
     const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
@@ -43,7 +47,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
       return { ...item, record: { ...record, ...fresh, refId, customProperties, posDesired, link } };
     }
     if (item.kind === 'boundary') {
-      const parents = item.record.parents.map((id) => ids.get(id) ?? id);
+      const parents = item.record.parents.map((id) => renew(id));
       return { kind: 'boundary', record: { ...item.record, ...fresh, parents } };
     }
     const [ref1Id, ref2Id] = [renew(item.record.ref1Id), renew(item.record.ref2Id)];
