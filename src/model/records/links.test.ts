@@ -61,6 +61,7 @@ describe('a link list', () => {
     expect(mergeAllWebLinks(list, 'http://c;mailto:a@b')).toBe('http://c;mailto:a@b;file://f;');
     expect(mergeLink(list, 'http://c')).toBe('http://c;http://b;file://f;');
     expect(mergeLink(list, 'http://b')).toBe('http://b;file://f;');
+    expect(mergeLink('http://a;http://b', 'http://a')).toBe('http://a;http://b;');
     expect(mergeLink('file://f', 'http://c')).toBe('http://c;file://f;');
     expect(mergeLink(list, '')).toBe('file://f;');
   });

@@ -145,7 +145,7 @@ export const EMergeSpecial = {
     if (!oldLink) return replacement;
     const { web, others } = partition(YUrl.parseUrls(oldLink));
     if (!replacement) return YUrl.writeUrls(others);
-    const otherWeb = web.filter((link) => link.url !== replacement).slice(1);
+    const otherWeb = web.slice(1).filter((link) => link.url !== replacement);
     return YUrl.writeUrls([...YUrl.parseUrls(replacement), ...otherWeb, ...others]);
   },
 };
