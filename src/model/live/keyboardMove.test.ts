@@ -26,6 +26,7 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   page.selectionNotices = 0;
   expect(moveFrom(C, MoveDirection.left)).toBe(C);
   expect(page.selectionNotices).toBe(2);
+  expect(moveFrom(C, 5 as number)).toBe(C);
   // A first press only brings the selection to the topics.
   expect(moveFrom(new PRelationship(map, A, B), MoveDirection.right)).toBe(C);
 });

@@ -66,7 +66,9 @@ export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBo
   return next;
 }
 
-function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way): PTopic | undefined {
+function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way | undefined): PTopic | undefined {
+  // Other programs may ask for a direction that there is not.
+  if (!way) return undefined;
   const start = way.from(box.rect, box.center);
   let nearest: PTopic | undefined;
   let shortest = Number.POSITIVE_INFINITY;
