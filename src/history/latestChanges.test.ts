@@ -27,6 +27,7 @@ test('a changed property is one flat text, and comes back from it', () => {
   );
   const change = SCProp.fromJSON(told ?? '');
   expect(change && SCProp.toTR(change)).toMatchObject(read);
+  expect(change && SCProp.toJSON(change)).toBe(told);
   expect(['', '{', 'null', '{"value":5}'].map(SCProp.fromJSON)).toEqual([null, null, null, null]);
 });
 

@@ -59,6 +59,9 @@ const schema = schemaOf<SCProp>('', {
   oldIsAuto: isSet,
 });
 
+/** All members in their order: a change that was read has only those that its text tells. */
+const NOTHING = Object.fromEntries(schema.members.map(([name]) => [name, null]));
+
 export const SCProp = {
   fromTR(edit: TRMain, action: TRProperty): SCProp {
     const change = action.value;
@@ -81,7 +84,8 @@ export const SCProp = {
   },
 
   /** What is absent is told as null. */
-  toJSON: (change: SCProp): string => JSON.stringify(change, (_name, value) => value ?? null),
+  toJSON: (change: SCProp): string =>
+    JSON.stringify({ ...NOTHING, ...change }, (_name, value) => value ?? null),
 
   /** Null for a text that tells no change. */
   fromJSON: (json: string): SCProp | null => readStored(schema, json) ?? null,
