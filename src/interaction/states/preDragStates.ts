@@ -7,6 +7,9 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { Travel } from '../machine/travel.ts';
 
+/** In page pixels. */
+const THRESHOLD = 5;
+
 /** When the pointer has gone far enough on entry, the drag begins at once. */
 abstract class PreDragState extends AState {
   readonly #travel: Travel;
@@ -19,9 +22,8 @@ abstract class PreDragState extends AState {
     this.#travel = new Travel(press);
   }
 
-  /** In page pixels. */
   protected get threshold(): number {
-    return 5;
+    return THRESHOLD;
   }
 
   protected abstract begin(here: SurfacePoint): void;
@@ -105,7 +107,7 @@ export class PreDragTopicState extends PreDragItemState<PTopic> {
   /** Fingers must go further on some devices. */
   protected override get threshold(): number {
     const { actionWasFinger, dragThreshold } = this.settings;
-    return actionWasFinger ? dragThreshold : super.threshold;
+    return actionWasFinger ? dragThreshold : THRESHOLD;
   }
 
   protected begin(): void {
