@@ -93,6 +93,7 @@ it('follows the window, and draws the map again after that', () => {
   view.onResize();
   expect([canvas.width, canvas.style.width]).toEqual([innerWidth * view.ratio, `${innerWidth}px`]);
   expect(page.resized).toHaveBeenCalledOnce();
+  expect(view.windowCenter).toEqual(new Point(canvas.width / 2, canvas.height / 2));
   frames.run(16);
   expect(colorAt(map, new Point(-100, -100))).toBe('0,255,0');
 });

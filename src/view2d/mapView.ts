@@ -1,3 +1,4 @@
+import { Point, type SurfacePoint } from '../foundation/point.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -40,6 +41,8 @@ export interface MapViewParts {
 
 /** Shows the active map in the window. There is one view for the page, whatever map is open. */
 export class MindMapView {
+  /** For other programs: which kind of view this is. */
+  readonly name = 'MindMapView';
   readonly toolTip = new ToolTip(() => this.#map?.ports.frames.needsRenderOfView());
   /** Called before the map is drawn for paper. */
   beforePrint: () => void = () => {};
@@ -99,6 +102,17 @@ export class MindMapView {
   /** Surface pixels for each page pixel: events on the map count in these. */
   get ratio(): number {
     return this.#pane.ratio;
+  }
+
+  /** For hosts and other programs: events on the map count from its corner too. */
+  get windowCenter(): SurfacePoint {
+    const { width, height, ratio } = this.#pane;
+    return new Point(width, height).times(ratio / 2);
+  }
+
+  /** Width divided by height. */
+  get windowAspect(): number {
+    return this.#pane.width / this.#pane.height;
   }
 
   /** Everything on the map is drawn blurred. */

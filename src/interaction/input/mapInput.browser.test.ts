@@ -211,7 +211,8 @@ describe('keys', () => {
 describe('pointer and wheel', () => {
   it('hands over surface pixels, and takes the keys from the control that had them', async () => {
     const field = focusOn('<input>');
-    await mouse.click(100, 50);
+    // Nobody else clicks here: two quick clicks would make a double tap.
+    await mouse.click(100, 150);
     const tap = heard.find(({ name }) => name === 'tap')?.args as GestureArgs | undefined;
     expect(tap?.center.x).toBeCloseTo(200, 0);
     expect(document.activeElement).not.toBe(field);

@@ -11,10 +11,10 @@ import type { States } from './statesByName.ts';
  * One way the map answers the hand. A state is made anew for each entry, takes what it needs in its constructor,
  * and has a method for every event that it answers, named like the event (see `Handlers`):
  *
- *   export class PreDragTopicState extends AState {
+ *   export class CollapseTopicInteractionState extends AState {
  *     constructor(private readonly topic: PTopic) { super(); }
- *     drag(args: GestureArgs) { if (...) this.go('DragTopicState', this.topic); }
- *     dragend() { this.goIdle(); }
+ *     tap() { changeCollapseTopic(this.topic); }
+ *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
  *   }
  *
  * After it has been left, a state moves nobody on and its timers are gone. Late answers may still record what
@@ -71,9 +71,9 @@ export abstract class AState {
     if (!this.signal.aborted) this.machina.setStateIdle(item);
   }
 
-  /** To where presses begin. */
+  /** To where presses begin: a presentation that goes on, or else the map at rest. */
   protected goHome(): void {
-    if (!this.signal.aborted) this.machina.goHome();
+    if (!this.signal.aborted && !this.mapVC.resumeMode()) this.machina.goHome();
   }
 
   /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */

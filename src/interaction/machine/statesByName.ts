@@ -5,6 +5,7 @@ import { CollapseTopicInteractionState } from '../states/collapseTopicInteractio
 import { DragControlPointState } from '../states/dragControlPointState.ts';
 import { DragCreateRelationshipState } from '../states/dragCreateRelationshipState.ts';
 import { DragCreateTopicState } from '../states/dragCreateTopicState.ts';
+import { DragMenuOptionsState } from '../states/dragMenuOptionsState.ts';
 import { DragTopicState } from '../states/dragTopicState.ts';
 import { ForMultiPanMapState } from '../states/forMultiPanMapState.ts';
 import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
@@ -15,7 +16,16 @@ import { MultiSimplePanMapState } from '../states/multiSimplePanMapState.ts';
 import { MultiSimpleSelectState } from '../states/multiSimpleSelectState.ts';
 import { PanMapState } from '../states/panMapState.ts';
 import { PinchToZoomState } from '../states/pinchToZoomState.ts';
-import { PreDragTopicState } from '../states/preDragTopicState.ts';
+import {
+  ForMultiPrePanMapState,
+  MultiPreDragTopicsState,
+  MultiSimplePrePanMapState,
+  PreDragCreateRelationshipState,
+  PreDragCreateTopicState,
+  PreDragMenuOptionsState,
+  PreDragTopicState,
+  PrePanMapState,
+} from '../states/preDragStates.ts';
 import { QuickMenuInteractionState } from '../states/quickMenuInteractionState.ts';
 import { ReParentMenuState } from '../states/reParentMenuState.ts';
 import { ResizeImageState } from '../states/resizeImageState.ts';
@@ -34,10 +44,15 @@ export const STATES = {
   DragControlPointState,
   DragCreateRelationshipState,
   DragCreateTopicState,
+  DragMenuOptionsState,
   DragTopicState,
   HoverCreateRelationshipState,
   IdleState,
   MultiDragTopicsState,
+  MultiPreDragTopicsState,
+  PreDragCreateRelationshipState,
+  PreDragCreateTopicState,
+  PreDragMenuOptionsState,
   PreDragTopicState,
   QuickMenuInteractionState,
   ReParentMenuState,
@@ -45,10 +60,13 @@ export const STATES = {
   SelectionRectangleState,
   TieMenuInteractionState,
   ForMultiPanMapState,
+  ForMultiPrePanMapState,
   MultiSelectionState,
   MultiSimplePanMapState,
+  MultiSimplePrePanMapState,
   MultiSimpleSelectState,
   PanMapState,
+  PrePanMapState,
   PinchToZoomState,
   UserInputMenuState,
 } satisfies Record<string, new (...args: never[]) => SoundState>;

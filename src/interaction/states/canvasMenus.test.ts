@@ -73,19 +73,17 @@ describe('a button of the quick menu', () => {
     expect(followUp).toHaveBeenLastCalledWith('needsToEditTextOnTopic', expect.anything());
   });
 
-  it('draws out what it makes; the options only close the menu', () => {
-    const states = {
-      [createTopicByDrag]: 'DragCreateTopicState',
-      [menuOptions]: 'QuickMenuInteractionState',
-    };
-    for (const [action, state] of Object.entries(states)) {
-      const hands = press(Number(action));
-      hands.gesture('drag', 520, 300);
-      expect(hands.machina.isIt(state as 'DragCreateTopicState')).toBe(true);
-      hands.gesture('release', 520, 300);
-      expect(hands.steps).toEqual([]);
-      expect(hands.map.overlays.quickMenu).toBeNull();
-    }
+  it.each([
+    [createTopicByDrag, 'DragCreateTopicState', [[101]]],
+    [createRelationshipByDrag, 'DragCreateRelationshipState', [[101, 102]]],
+    [menuOptions, 'DragMenuOptionsState', []],
+  ] as const)('draws out what it makes; the options only close the menu (%i)', (action, state, made) => {
+    const { gesture, machina, steps, map } = press(action);
+    gesture('drag', 500, 600);
+    expect(machina.isIt(state)).toBe(true);
+    gesture('dragend', 500, 600);
+    gesture('release', 500, 600);
+    expect([steps, map.overlays.quickMenu]).toEqual([made, null]);
   });
 
   it('does nothing without an item', () => {

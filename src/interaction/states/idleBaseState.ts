@@ -100,7 +100,7 @@ export abstract class IdleBaseState extends AState {
     const topic = meant?.isSelected ? meant : mapVC.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);
-    else this.go('PanMapState', press.start, args.center);
+    else this.go('PrePanMapState', press.start, args.center);
   }
 
   tap(args: GestureArgs): void {

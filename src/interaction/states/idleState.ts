@@ -124,7 +124,7 @@ export class IdleState extends IdleBaseState {
     }
     if (!topic.isSelected) selectionAdd(this.map, topic);
     if (this.map.selectedTopics.length === 1) this.dragTopic(topic, press, here);
-    else this.go('MultiDragTopicsState', topic, press.start);
+    else this.go('MultiPreDragTopicsState', press.start, here, topic);
   }
 
   protected click(args: GestureArgs): MapItem | null | undefined {

@@ -14,9 +14,9 @@ export class MultiSelectionState extends MultiBaseState {
   drag({ center }: GestureArgs): void {
     if (!this.press) return;
     const { start, topic } = this.press;
-    if (topic) this.go('MultiDragTopicsState', topic, start);
+    if (topic) this.go('MultiPreDragTopicsState', start, center, topic);
     else if (this.keys.shift) this.go('SelectionRectangleState', start);
-    else this.go('ForMultiPanMapState', start, center);
+    else this.go('ForMultiPrePanMapState', start, center);
   }
 
   doubletap(): void {

@@ -29,11 +29,6 @@ export class PanMapState extends AState {
     this.mapVC.panMap(this.mapVC.inverseTransform(pointer).minus(this.#held));
   }
 
-  /** A pan inside a presentation goes back to it. */
-  protected override goHome(): void {
-    if (!this.signal.aborted && !this.mapVC.resumeMode()) super.goHome();
-  }
-
   drag({ center }: GestureArgs): void {
     this.#panTo(center);
   }

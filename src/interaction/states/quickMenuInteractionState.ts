@@ -23,7 +23,6 @@ const ASIDE = 400;
 export class QuickMenuInteractionState extends AState {
   /** What a new relationship comes from. */
   #previous: MapItem | null = null;
-  #isDragged = false;
 
   constructor(
     private readonly action: PQuickMenuActionEnum,
@@ -43,19 +42,20 @@ export class QuickMenuInteractionState extends AState {
     if (isMapItem(this.item)) this.whenGone(this.item, () => this.goIdle());
   }
 
-  drag(): void {
-    this.#isDragged = true;
-    const { item } = this;
+  drag({ center }: GestureArgs): void {
+    const { action, item, press } = this;
     if (!isMapItem(item)) return;
-    if (this.action === createTopicByDrag) this.go('DragCreateTopicState', item);
-    if (this.action === createRelationshipByDrag) this.go('DragCreateRelationshipState', item);
+    if (action === createTopicByDrag) this.go('PreDragCreateTopicState', press, center, item);
+    else if (action === createRelationshipByDrag) {
+      this.go('PreDragCreateRelationshipState', press, center, item);
+    } else this.go('PreDragMenuOptionsState', press, center);
   }
 
   override release(args: GestureArgs): void {
     super.release(args);
     this.mapVC.setQuickMenuPos(null);
     const { action, item } = this;
-    if (this.#isDragged || !isMapItem(item)) this.goIdle();
+    if (!isMapItem(item)) this.goIdle();
     else if (action === menuOptions) this.#showOptions(item, args);
     else {
       const topic = action === createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);

@@ -91,6 +91,7 @@ export class PMapDocument extends IMapItem {
   settleHand: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
+  readonly betas: Alpha[] = [null];
 
   /** Replaced whole when the map takes another style. */
   mapStyles: PMapStyle;

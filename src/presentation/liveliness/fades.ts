@@ -42,6 +42,8 @@ export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
 /** What fades: an item or the map, with an opacity for each of its layers. */
 export interface IAlphaville {
   readonly alphas: Alpha[];
+  /** For other programs that fade something of their own with it: nothing here draws by this one. */
+  readonly betas: Alpha[];
 }
 
 /** The tie of a topic comes later and goes sooner than the rest, so it has an opacity of its own. */

@@ -211,7 +211,7 @@ export class Stage {
   }
 
   readonly #fit = (): void => {
-    this.camera.aspect = innerWidth / innerHeight;
+    this.camera.aspect = this.#parts.view.windowAspect;
     this.camera.updateProjectionMatrix();
     this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
     const { style } = this.#renderer.domElement;

@@ -14,6 +14,7 @@ export interface CalloutHost {
 /** A relationship or a boundary: it carries callouts, but no subtopics, and belongs to no tree itself. */
 export abstract class CalloutHost extends IMapItem {
   readonly alphas: Alpha[] = newAlphas();
+  readonly betas: Alpha[] = [null];
   readonly callouts: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
 

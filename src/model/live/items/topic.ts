@@ -34,6 +34,7 @@ import { attach, leaveParent } from './topicTree.ts';
 export class PTopic extends TopicNode implements IBalloonable {
   readonly int_UID = Uid.newUid();
   readonly alphas: Alpha[] = newAlphas();
+  readonly betas: Alpha[] = [null];
   /** Where other programs put the topic among its siblings; here they stand in the order of their list. */
   index: number;
   /** Its place and measures. */

@@ -44,7 +44,7 @@ export abstract class PresentingState extends AState {
   drag({ center }: GestureArgs): void {
     if (!this.#press) return;
     this.#isPanning = true;
-    this.go('PanMapState', this.#press, center);
+    this.go('PrePanMapState', this.#press, center);
   }
 
   wheel(args: WheelArgs): void {

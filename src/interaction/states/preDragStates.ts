@@ -1,0 +1,141 @@
+/** Something is pressed and the pointer moves: it takes some way until a drag begins, so that a shaky hand moves nothing. */
+import type { SurfacePoint } from '../../foundation/point.ts';
+import type { MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+import { Travel } from '../machine/travel.ts';
+
+/** In page pixels. */
+const THRESHOLD = 5;
+
+/** When the pointer has gone far enough on entry, the drag begins at once. */
+abstract class PreDragState extends AState {
+  readonly #travel: Travel;
+
+  constructor(
+    protected readonly press: SurfacePoint,
+    private readonly here: SurfacePoint,
+  ) {
+    super();
+    this.#travel = new Travel(press);
+  }
+
+  protected get threshold(): number {
+    return THRESHOLD;
+  }
+
+  protected abstract begin(here: SurfacePoint): void;
+
+  override onEntry(): void {
+    this.#follow(this.here);
+  }
+
+  drag({ center }: GestureArgs): void {
+    this.#follow(center);
+  }
+
+  dragend(): void {
+    this.goHome();
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+
+  #follow(here: SurfacePoint): void {
+    if (this.#travel.exceeds(this.threshold * this.mapVC.ratio, here)) this.begin(here);
+  }
+}
+
+abstract class PreDragItemState<T extends MapItem> extends PreDragState {
+  constructor(
+    press: SurfacePoint,
+    here: SurfacePoint,
+    protected readonly item: T,
+  ) {
+    super(press, here);
+  }
+}
+
+export class PrePanMapState extends PreDragState {
+  protected begin(here: SurfacePoint): void {
+    this.go('PanMapState', this.press, here);
+  }
+}
+
+export class ForMultiPrePanMapState extends PreDragState {
+  protected begin(here: SurfacePoint): void {
+    this.go('ForMultiPanMapState', this.press, here);
+  }
+
+  kb_ctrl(): void {
+    this.goIdle();
+  }
+
+  kb_super(): void {
+    this.goIdle();
+  }
+}
+
+export class MultiSimplePrePanMapState extends PreDragState {
+  protected begin(here: SurfacePoint): void {
+    this.go('MultiSimplePanMapState', this.press, here);
+  }
+
+  protected override goHome(): void {
+    this.go('MultiSimpleSelectState');
+  }
+
+  override quit(): void {
+    this.goIdle();
+  }
+}
+
+export class PreDragTopicState extends PreDragItemState<PTopic> {
+  /** `holdTime` is how long the topic has been pressed, in milliseconds. */
+  constructor(
+    press: SurfacePoint,
+    here: SurfacePoint,
+    private readonly holdTime: number,
+    topic: PTopic,
+  ) {
+    super(press, here, topic);
+  }
+
+  /** Fingers must go further on some devices. */
+  protected override get threshold(): number {
+    const { actionWasFinger, dragThreshold } = this.settings;
+    return actionWasFinger ? dragThreshold : THRESHOLD;
+  }
+
+  protected begin(): void {
+    if (!this.item.isSelected) selectOnly(this.map, this.item);
+    this.go('DragTopicState', this.item, this.press, this.holdTime, this.keys);
+  }
+}
+
+export class MultiPreDragTopicsState extends PreDragItemState<PTopic> {
+  protected begin(): void {
+    this.go('MultiDragTopicsState', this.item, this.press);
+  }
+}
+
+export class PreDragCreateRelationshipState extends PreDragItemState<MapItem> {
+  protected begin(): void {
+    this.go('DragCreateRelationshipState', this.item);
+  }
+}
+
+export class PreDragCreateTopicState extends PreDragItemState<MapItem> {
+  protected begin(): void {
+    this.go('DragCreateTopicState', this.item);
+  }
+}
+
+export class PreDragMenuOptionsState extends PreDragState {
+  protected begin(): void {
+    this.go('DragMenuOptionsState');
+  }
+}
