@@ -121,6 +121,6 @@ export const createExploreRequest = (
 export const createLayoutRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
   createRequest(meta, 'Layout', { state });
 
-/** For other programs: the service speaks texts as well, but the editor has other voices. */
+/** For other programs: `speech` sends it to the service. */
 export const createSpeechRequest = (meta: TessalyMetaData, text: string) =>
   createRequest(meta, 'Speech', { details: text });

@@ -1,15 +1,21 @@
-import { expect, test } from 'vitest';
-import { createLookupRequest, createRequest, createSpeechRequest } from '../../../exchange/web/records.ts';
+import { expect, test, vi } from 'vitest';
+import { createLookupRequest, createRequest } from '../../../exchange/web/records.ts';
 import { ServiceClient } from './client.ts';
-import { graphService } from './graphs.ts';
+import { graphService, speech } from './graphs.ts';
 
 const requestOf = (label: string) =>
   createLookupRequest({ mapKey: '', anonymous: true }, { nodes: [{ label }], edges: [], size: null });
 
-test('other programs ask for speech, or for what they name themselves', () => {
+test('other programs ask for speech, or for what they name themselves', async () => {
   const meta = { mapKey: 'k', anonymous: false };
   const data = { state: null, ssid: null, details: 'full' };
-  expect(createSpeechRequest(meta, 'Hello')).toEqual({
+  const voice = new Response();
+  const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValue(voice);
+  expect(await speech(meta, 'Hello')).toBe(voice);
+  const [[address, options] = []] = fetch.mock.calls;
+  fetch.mockRestore();
+  expect([address, options?.method]).toEqual(['/Spider/SpeechWeb', 'POST']);
+  expect(JSON.parse(String(options?.body))).toEqual({
     _ov_meta: meta,
     request_type: 'Speech',
     request_data: { ...data, details: 'Hello' },

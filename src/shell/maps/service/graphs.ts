@@ -1,3 +1,4 @@
+import { createSpeechRequest, type TessalyMetaData } from '../../../exchange/web/records.ts';
 import type { GraphReply, GraphService } from '../../../exchange/web/webCloud.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { NO_ANSWER } from './answers.ts';
@@ -33,3 +34,7 @@ const resultOf = (reply: Reply): GraphReply =>
   'record' in reply
     ? { result: reply.record.result }
     : { reason: (reply.kind === 'failed' && reply.reason) || NO_ANSWER };
+
+/** For other programs: the graph service speaks texts as well, but the editor has other voices. The answer comes as it is. */
+export const speech = (meta: TessalyMetaData, text: string): Promise<Response> =>
+  fetch('/Spider/SpeechWeb', { method: 'POST', body: JSON.stringify(createSpeechRequest(meta, text)) });
