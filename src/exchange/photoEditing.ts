@@ -24,11 +24,16 @@ export type EditedPicture = Blob | string;
 
 export type SavePicture = (picture: EditedPicture) => Promise<SaveAnswer>;
 
+export type SaveEdited = (id: string, picture: Blob) => Promise<SaveAnswer>;
+
+/** Hosts that hand back an address don't wait: their editor closes at once when the answer is true. */
+type SaveAddress = (id: string, address: string) => boolean;
+
 /** The picture stands in the page under this element id. Each opening ends by one call of `onClose`. */
-export type LaunchEditor = (
+export type LaunchEditor<Saver = SaveEdited & SaveAddress> = (
   id: string,
   source: string,
-  onSaver: (id: string, picture: EditedPicture) => Promise<SaveAnswer>,
+  onSaver: Saver,
   onError: (text: string) => void,
   onClose: () => void,
 ) => boolean;

@@ -9,10 +9,11 @@ test("a host's editor finds its picture in the page, and the user hears of a pro
   const pictures = () => [...document.querySelectorAll('img')].map(({ naturalWidth }) => naturalWidth);
   const [log, tell] = [vi.fn(), vi.fn()];
   const errors = { errorIsAlert: true };
+  const answers: unknown[] = [];
   /** Closes as soon as it has handed in the address of what was made. */
   const launchEditor: LaunchEditor = (id, source, onSaver, _onError, onClose) => {
     log(document.getElementById(id)?.getAttribute('src') === source, pictures(), errors.errorIsAlert);
-    void onSaver(id, 'host:edited');
+    answers.push(onSaver(id, 'host:edited'));
     onClose();
     return false;
   };
@@ -31,4 +32,7 @@ test("a host's editor finds its picture in the page, and the user hears of a pro
   await vi.waitFor(() => expect(tell).toHaveBeenCalledWith(['Too large.']));
   expect(save).toHaveBeenCalledWith(edited);
   expect([pictures(), errors.errorIsAlert, unblock.mock.calls.length]).toEqual([[], true, 1]);
+  await editor.open(PIXEL, save, false);
+  // It closes by the first answer, and stays open by the second.
+  expect(answers).toEqual([true, false]);
 });

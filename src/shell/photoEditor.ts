@@ -1,4 +1,4 @@
-import type { EditedPicture, LaunchEditor, SavePicture } from '../exchange/photoEditing.ts';
+import type { EditedPicture, SaveAnswer, SavePicture } from '../exchange/photoEditing.ts';
 import { TimeStuff, Uid } from '../foundation/timers.ts';
 import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
@@ -42,7 +42,8 @@ async function putIntoPage(id: string, source: string): Promise<HTMLImageElement
 export class PhotoEditor {
   constructor(private readonly parts: PhotoEditorParts) {}
 
-  async open(source: string, save: SavePicture): Promise<void> {
+  /** Some go on editing after they have saved. */
+  async open(source: string, save: SavePicture, closesBySaving = true): Promise<void> {
     const { services, errors, tell, block, unblock } = this.parts;
     const { Aviary } = services;
     if (!Aviary.launchEditor) return;
@@ -58,12 +59,18 @@ export class PhotoEditor {
       picture.remove();
       unblock();
     };
-    const onSaver: Parameters<LaunchEditor>[2] = async (_, edited) => {
+    const take = async (edited: EditedPicture) => {
       const answer = await save(await readIfAllowed(edited, services));
-      // Editors of hosts may close without waiting for the answer, and so show no problem.
-      if (answer.problem && !isOpen) tell([answer.problem]);
+      // Editors of hosts show no problem.
+      if (answer.problem && (typeof edited === 'string' || !isOpen)) tell([answer.problem]);
       return answer;
     };
+    function onSaver(id: string, picture: Blob): Promise<SaveAnswer>;
+    function onSaver(id: string, address: string): boolean;
+    function onSaver(_: string, edited: EditedPicture) {
+      const answer = take(edited);
+      return typeof edited === 'string' ? closesBySaving : answer;
+    }
     try {
       Aviary.launchEditor(id, source, onSaver, (text) => tell([text]), close);
     } catch (error) {

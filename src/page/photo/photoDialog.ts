@@ -1,4 +1,4 @@
-import type { LaunchEditor } from '../../exchange/photoEditing.ts';
+import type { SaveEdited } from '../../exchange/photoEditing.ts';
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/canvasReading.ts';
 import { encodePicture, MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
 import { STEPS } from '../keys/arrows.ts';
@@ -99,7 +99,7 @@ async function load(source: string): Promise<Blob> {
 export async function editPhoto(
   id: string,
   source: string,
-  onSaver: Parameters<LaunchEditor>[2],
+  onSaver: SaveEdited,
   onFailure: () => void,
   onClose: () => void,
 ): Promise<void> {

@@ -1,4 +1,4 @@
-import type { LaunchEditor } from '../../exchange/photoEditing.ts';
+import type { LaunchEditor, SaveEdited } from '../../exchange/photoEditing.ts';
 
 const NOT_LOADED =
   'Sorry, but this picture cannot be loaded for editing. Please try again, or reload the page.';
@@ -6,7 +6,7 @@ const NOT_LOADED =
 let isOpen = false;
 
 /** Few people edit a picture, so the dialog loads when one is opened. Whoever clicks twice still gets only one. */
-export const launchPhotoEditor: LaunchEditor = (id, source, onSaver, onError, onClose) => {
+export const launchPhotoEditor: LaunchEditor<SaveEdited> = (id, source, onSaver, onError, onClose) => {
   if (isOpen) {
     onClose();
     return false;
