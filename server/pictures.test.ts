@@ -61,13 +61,16 @@ describe('uploads', () => {
   const query = (path: string, more = {}) =>
     new URLSearchParams({ mapKey: '00000000', anonymous: 'false', path, ...more });
 
+  const upload = (name: string) =>
+    service.call(`/Editor/UploadImageWithData?${query(`resources\\images\\${name}`)}`, {
+      image64: png(64, 48).toString('base64'),
+    });
+  /** It is there before all tests. */
+  const first = id(0);
+  beforeAll(() => upload(first));
+
   test('a picture sent as data is found by its identifier alone', async () => {
-    const body = { image64: png(64, 48).toString('base64') };
-    const reply = await service.call(
-      `/Editor/UploadImageWithData?${query(`resources\\images\\${id(1)}`)}`,
-      body,
-    );
-    expect(reply).toEqual({ error: 0, width: 64, height: 48 });
+    expect(await upload(id(1))).toEqual({ error: 0, width: 64, height: 48 });
     // The editor writes this address as it stands, backslashes included.
     const address = `/Editor/DownloadImage?mapKey=other&imageid=${id(1).toUpperCase()}&path=..\\..\\etc&anonymous=true`;
     const picture = await service.get(address);
@@ -86,7 +89,7 @@ describe('uploads', () => {
       'uploaderrorformat',
     ],
     ['a picture under a hostile name', png(1, 1), '..\\..\\evil', 'uploaderrorformat'],
-    ['a picture under the identifier of another', png(2, 2), id(2), 'uploaderrorformat'],
+    ['a picture under the identifier of another', png(2, 2), first, 'uploaderrorformat'],
   ])('%s sent as a form ends on the address that tells the outcome', async (_what, bytes, name, end) => {
     const form = new FormData();
     form.append('file', new Blob([bytes]), '../../name.png');
@@ -121,7 +124,7 @@ describe('uploads', () => {
   });
 
   test('a picture dragged from another map is copied', async () => {
-    const imageUrl = `${service.address}/Editor/DownloadImage?mapKey=k&imageid=${id(1)}&path=x&anonymous=false`;
+    const imageUrl = `${service.address}/Editor/DownloadImage?mapKey=k&imageid=${first}&path=x&anonymous=false`;
     const reply = await service.call(
       `/Editor/UploadImageWithUrl?${query(`resources\\images\\${id(5)}`, { imageUrl })}`,
     );
