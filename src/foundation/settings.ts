@@ -140,7 +140,10 @@ const STARTING_VALUES = {
   /** After a finger action the menus are drawn and hit larger by one over this. */
   fingerScaleFactor: 0.5,
 
-  /** Called in each frame, for hosts and other programs that watch over the editor. `debugs` tells of the frame by then. */
+  /**
+   * For hosts and other programs that watch over the editor: called in each frame, and when a shared map has grown. `debugs`
+   * tells of it by then.
+   */
   debugOnTitle(): void {},
 };
 

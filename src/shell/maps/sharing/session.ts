@@ -4,6 +4,7 @@
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
+import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
 import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
@@ -106,9 +107,11 @@ export class SharingSession implements Session {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
-    // For hosts and other programs that watch over the editor.
+    // For hosts and other programs that watch over the editor. An error of theirs must not keep the change from anybody.
+    const { settings } = map.ports;
     this.#document.onGrowth((bytes) => {
-      map.ports.settings.debugs[2] = String(bytes);
+      settings.debugs[2] = String(bytes);
+      TimeStuff.async(() => settings.debugOnTitle());
     });
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
