@@ -119,7 +119,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
     handNotice,
   });
-  const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
+  const isMobile = services.isMobile.any();
+  const space = createSpace({ settings, errors, view, frames: ports.frames, isMobile, hands });
   const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
   const controller: MainController = new MainController({
     identity,
