@@ -254,18 +254,21 @@ test.each([
   }
 });
 
-test('a host that takes drops and pastes itself gets them in place of the core', async () => {
+test('drops, pastes and the question whether the device is a mobile one go to a host that answers them itself', async () => {
   const { page, context } = product;
   // As a script of its page does.
   await page.addInitScript(() =>
     document.addEventListener('DOMContentLoaded', () => {
-      const { manipulator, research } = Reflect.get(globalThis, 'orvella').core;
+      const { core } = Reflect.get(globalThis, 'orvella');
+      const { manipulator, research } = core;
       const hear = (...notice: unknown[]) => Reflect.get(globalThis, 'heard').push(notice);
       research.onDroppedHandler = (kind: string, value: string) => hear(kind, value);
       manipulator.onPasteFromClipboard = ({ text }: { text: string }) => hear('pasted', text);
+      core.isMobile = { any: () => true };
     }),
   );
   await openInHost(page, {}, ['Android onProgramReady']);
+  expect(await page.locator('body.mobile').count()).toBe(1);
   await dropAddress(await context.newCDPSession(page), 'https://a.example/', { x: 200, y: 500 });
   await page.evaluate(() => {
     const clipboardData = new DataTransfer();

@@ -14,6 +14,7 @@ interface Host extends Record<string, unknown> {
     manipulator?: { focusHiddenArea?(): void };
     Aviary?: { launchEditor?: LaunchEditor };
     research?: Record<string, unknown>;
+    isMobile?: { any(): boolean };
   };
 }
 
@@ -26,10 +27,18 @@ const PROVIDERS: ReadonlySet<string> = new Set(['flickr', 'openclipart']);
 const settings = createSettings(host, location.href);
 if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
 
+const device = readDevice(navigator);
+
 setLook(document.documentElement);
 host.frontend = createFrontEnd({
   settings,
-  device: readDevice(navigator),
+  device: {
+    ...device,
+    // A host may know better what it runs on, and say so until the page is built.
+    get isMobile() {
+      return host.core?.isMobile?.any() ?? device.isMobile;
+    },
+  },
   focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
   // A provider is all that this object holds under such a name.
   imageProvider: (name) => (PROVIDERS.has(name) ? (host.core?.research?.[name] as ImageProvider) : undefined),

@@ -119,7 +119,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
     handNotice,
   });
-  const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
+  const isMobile = services.isMobile.any();
+  const space = createSpace({ settings, errors, view, frames: ports.frames, isMobile, hands });
   const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
   const controller: MainController = new MainController({
     identity,
@@ -188,6 +189,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       tell,
       machina: () => hands().machina,
       draw: (map) => png.getBase64(map),
+      downloadOfHost: ofHost.downloadBuffer,
       store: () => savedMaps.webSaveMap(false),
       beginSave: (map) => controller.beginSave(map),
     });

@@ -1,4 +1,3 @@
-import { readDevice } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { FrameLoop } from '../presentation/liveliness/frameLoop.ts';
 import { Space } from '../presentation/space/space.ts';
@@ -13,16 +12,17 @@ interface SpaceSurroundings {
   readonly errors: ErrorHook;
   readonly view: MindMapView;
   readonly frames: FrameLoop;
+  readonly isMobile: boolean;
   hands(): Hands;
 }
 
 /** The map in three dimensions. */
-export function createSpace({ settings, errors, view, frames, hands }: SpaceSurroundings): Space {
+export function createSpace({ settings, errors, view, frames, isMobile, hands }: SpaceSurroundings): Space {
   return new Space({
     settings,
     view,
     frames,
-    isMobile: readDevice(navigator).isMobile,
+    isMobile,
     flags() {
       const { global_The3DStereo, global_The3DLoop, global_The3DAugmented } = orvella();
       return {

@@ -1,5 +1,6 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
 import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
+import type { DownloadOfHost } from '../exchange/viewerPages/fileDownloader.ts';
 import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
 import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { base64 } from '../foundation/codecs.ts';
@@ -29,6 +30,7 @@ interface ViewerPagesParts {
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
+  readonly downloadOfHost?: DownloadOfHost | undefined;
   /** Stores the map at the service; the user is told when that fails. */
   store(): Promise<void>;
   /** The result is called when the map is stored. */
@@ -39,16 +41,16 @@ interface ViewerPagesParts {
 
 /** Loaded with the first export. */
 async function createPage(
+  { draw, downloadOfHost }: Pick<ViewerPagesParts, 'draw' | 'downloadOfHost'>,
   map: PMapDocument,
   mode: HTMLExporterModeEnum,
-  draw: DrawThumbnail,
   ...filling: [template?: string, addresses?: ShareAddresses]
 ) {
   const { HTMLExporter } = await import('../exchange/viewerPages/htmlExporter.ts').catch((error) => {
     console.error(error);
     throw new Error(NOT_LOADED);
   });
-  return new HTMLExporter(map, mode, draw).createHtml(...filling);
+  return new HTMLExporter(map, mode, draw, downloadOfHost).createHtml(...filling);
 }
 
 /** Addresses stand between quotes in the page's script. */
@@ -70,7 +72,7 @@ export class ViewerPages {
 
   async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
-      const { page } = await createPage(map, mode, this.parts.draw);
+      const { page } = await createPage(this.parts, map, mode);
       this.#download(map, mode, page);
     });
   }
@@ -100,9 +102,9 @@ export class ViewerPages {
     id: string,
     html64?: string,
   ): Promise<void> {
-    const { draw, host } = this.parts;
+    const { host } = this.parts;
     try {
-      const { page } = await createPage(map, mode, draw, html64);
+      const { page } = await createPage(this.parts, map, mode, html64);
       host.send('onAsyncExportReady', type, id, page);
     } catch (error) {
       host.send('debugWrite', `The map could not be exported: ${error}`);
@@ -111,7 +113,7 @@ export class ViewerPages {
 
   /** Puts the map where everybody can see it who has the link, and tells the page the link. */
   async share(map: PMapDocument): Promise<void> {
-    const { draw, frontEnd, identity, service, store } = this.parts;
+    const { frontEnd, identity, service, store } = this.parts;
     const link = await this.#run(NOT_SHARED, async () => {
       // The link belongs to the stored map, so one from a file is there to stay.
       if (!identity.isStored || identity.isDraft) await store();
@@ -124,7 +126,13 @@ export class ViewerPages {
         htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
         pngProxyUrl: safeAddress(prepared.pngProxyUrl),
       };
-      const { page, thumbnail } = await createPage(map, HTMLExporterModeEnum.social, draw, '', addresses);
+      const { page, thumbnail } = await createPage(
+        this.parts,
+        map,
+        HTMLExporterModeEnum.social,
+        '',
+        addresses,
+      );
       const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
       const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
       recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));

@@ -8,7 +8,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { getImageDataUrl } from '../../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 import type { DataOf } from '../../model/live/pictures/resources.ts';
-import { FileDownloader } from './fileDownloader.ts';
+import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 
 /** For a picture that may be on the map already; in milliseconds. */
 const PATIENCE = 2000;
@@ -37,7 +37,7 @@ function shownPictures(map: PMapDocument): { icons: IImage[]; images: IImage[] }
 const isPictureData = (data: string | null | undefined): data is string =>
   data?.startsWith('data:image/') === true;
 
-export async function collectPictures(map: PMapDocument): Promise<CarriedPictures> {
+export async function collectPictures(map: PMapDocument, ofHost?: DownloadOfHost): Promise<CarriedPictures> {
   const shown = shownPictures(map);
   const sources = map.topics.flatMap((topic) =>
     topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [],
@@ -46,7 +46,7 @@ export async function collectPictures(map: PMapDocument): Promise<CarriedPicture
     .filter(({ base64 }) => !base64.getValue())
     .map((image) => image.getUrlForResource());
   const wanted = [...addresses, ...sources].filter((address) => address && !address.startsWith('data:'));
-  const fetched = await FileDownloader.bufferDownload(wanted);
+  const fetched = await FileDownloader.bufferDownload(wanted, ofHost);
 
   const found = new Map<IImage, string>();
   const take = async (image: IImage, type: 'icon' | 'image') => {

@@ -20,6 +20,16 @@ async function dataOf(address: string): Promise<string | null> {
   }
 }
 
+/** A host may get at what its page may not fetch. It hands on the bytes, but not of what kind they are. */
+export type DownloadOfHost = (address: string, onEnd: (dataUri?: string) => void) => void;
+
+const askHost = (download: DownloadOfHost, address: string): Promise<string | null> =>
+  new Promise<string | null>((resolve) => {
+    setTimeout(resolve, PATIENCE, null);
+    // Browsers see by themselves which kind of picture it is.
+    download(address, (data) => resolve(data?.replace('data:;', 'data:image/png;') ?? null));
+  }).catch(() => null);
+
 /** Asks for each address once, for all at the same time. */
 async function all<T>(addresses: readonly string[], ask: (address: string) => Promise<T>) {
   const asked = [...new Set(addresses)].map(async (address) => [address, await ask(address)] as const);
@@ -32,6 +42,9 @@ export const FileDownloader = {
     all(addresses, async (address) => (await get(address)).text()),
 
   /** As data addresses; null for what cannot be had. */
-  bufferDownload: (addresses: readonly string[]): Promise<Map<string, string | null>> =>
-    all(addresses, dataOf),
+  bufferDownload: (
+    addresses: readonly string[],
+    ofHost?: DownloadOfHost,
+  ): Promise<Map<string, string | null>> =>
+    all(addresses, async (address) => (await dataOf(address)) ?? (ofHost ? askHost(ofHost, address) : null)),
 };

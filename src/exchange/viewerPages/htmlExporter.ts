@@ -4,7 +4,7 @@ import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
 import { collectPictures } from './carriedPictures.ts';
-import { FileDownloader } from './fileDownloader.ts';
+import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 import { metadataOf } from './metadata.ts';
 import { HTMLExporterModeEnum } from './modes.ts';
 import { fill } from './placeholders.ts';
@@ -29,6 +29,7 @@ export class HTMLExporter {
     private readonly map: PMapDocument,
     private readonly mode: HTMLExporterModeEnum,
     private readonly draw: DrawThumbnail,
+    private readonly downloadOfHost?: DownloadOfHost,
   ) {}
 
   /** Where the template stands; nowhere for the modes that no page is made for. */
@@ -42,7 +43,7 @@ export class HTMLExporter {
   async createHtml(html64 = '', addresses = NOT_SHARED): Promise<ExportedPage> {
     const template = html64 ? base64.decode(html64) : await this.#download();
     if (!template) throw new Error('There is no template for the page');
-    const pictures = await collectPictures(this.map);
+    const pictures = await collectPictures(this.map, this.downloadOfHost);
     const { payload, thumbnail } = writeXmlF64(this.map, this.draw, pictures);
     const texts = { ...metadataOf(this.map), ...addresses, tessalyglobalXml64: payload };
     return { page: fill(template, texts), thumbnail };

@@ -3,7 +3,9 @@ import { base64 } from '../../foundation/codecs.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { writeXmlF64 } from './carriedMap.ts';
+import { HTMLExporter } from './htmlExporter.ts';
 import { metadataOf } from './metadata.ts';
+import { HTMLExporterModeEnum } from './modes.ts';
 import { fill, payloadPlace } from './placeholders.ts';
 
 test('a template is filled once, whatever the texts hold', () => {
@@ -33,4 +35,15 @@ test('a page carries its map, and nothing of what the service noted about its ow
   const carried = base64.decode(payload);
   expect(carried).toContain('text="Plan"');
   expect(carried).not.toContain('Ada');
+});
+
+test('a host brings the pictures of notes that its page may not fetch', async () => {
+  const { map, topic } = openTestMap('C');
+  topic('C').note.html.setValue('<img src="near.png"><img src="lost.png">');
+  const download = (address: string, onEnd: (data?: string) => void) =>
+    onEnd(address === 'near.png' ? 'data:;base64,iVBORw' : undefined);
+  const exporter = new HTMLExporter(map, HTMLExporterModeEnum.free, () => '', download);
+  const { page } = await exporter.createHtml(base64.encode(payloadPlace('tessalyglobalXml64')));
+  const sources = base64.decode(page)?.match(/src=&quot;.+?&quot;/g);
+  expect(sources).toEqual(['src=&quot;data:image/png;base64,iVBORw&quot;', 'src=&quot;lost.png&quot;']);
 });

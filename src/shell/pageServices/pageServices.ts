@@ -50,10 +50,11 @@ export function createPageServices(
   drags: DragSurroundings,
   ofHost: Readonly<Record<string, unknown>> = {},
 ): PageServices {
+  const isMobile = Object.assign(mobileTests(), ofHost.isMobile);
   const services: PageServices = {
-    manipulator: new Manipulator(settings.useSystemClipboard, readDevice(navigator).isMobile),
+    manipulator: new Manipulator(settings.useSystemClipboard, isMobile.any()),
     simulate: { dispatchEvent },
-    isMobile: mobileTests(),
+    isMobile,
     downloadBlob,
     downloadBuffer,
     dataURItoBlob,
