@@ -75,10 +75,12 @@ const TABLET = {
   viewport: { width: 1100, height: 800 },
 };
 
-test.each([
+const DEVICES = [
   ['laptop', {}],
   ['tablet', TABLET],
-])('whoever types on a %s while the updated page takes over loses no letter', async (_, device) => {
+] as const;
+
+test.each(DEVICES)('on a %s, no letter is lost while the updated page takes over', async (_, device) => {
   const context = await product.newContext(device);
   const page = await context.newPage();
   const address = await updateUnderWriter(page);
@@ -128,20 +130,24 @@ test('where no page may stand in a frame, whoever goes on before the updated one
   expect([next, await topicTexts(next)]).toEqual([page.mainFrame(), ['Plan', 'halfway', 'next']]);
 });
 
-test('a save that an update holds up is done after the reload, and an open note is open again', async () => {
-  const { page } = product;
+test.each(DEVICES)('on a %s, a save and writing in a note go on after an update', async (_, device) => {
+  const context = await product.newContext(device);
+  const page = await context.newPage();
   await page.addInitScript(speakAsBefore);
   await openNewMap(page);
   await page.click('#icon_notes');
   await page.locator('.jodit-wysiwyg').waitFor();
-  await page.keyboard.type('first');
+  await page.keyboard.type('fist');
+  for (const key of ['ArrowLeft', 'ArrowLeft']) await page.keyboard.press(key);
   await updateUnder(page);
   const address = page.url();
   await page.keyboard.press('Control+S');
   await letTimeGoOn(page);
   const next = await updated(page, address);
-  await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('first');
+  await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('fist');
   await expect.poll(() => call(next, 'stackIsOnZero')).toBe(true);
+  await page.keyboard.type('r');
+  await expect.poll(() => next.locator('.jodit-wysiwyg').textContent()).toBe('first');
 });
 
 test('a page on which somebody only reads a map reloads after an update, too', async () => {

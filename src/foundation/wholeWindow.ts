@@ -16,16 +16,34 @@ export function frameOfPage(): HTMLElement | undefined {
 
 export const wholeWindow = (): Window => (frameOfPage() ? window.parent : window);
 
+/** Names of the page's styles. */
+const INSETS = ['--inset-top', '--inset-right', '--inset-bottom', '--inset-left'];
+
+/** Some browsers tell only the window of its notch and its bar for gestures. Others change the page's own styles at any time. */
+function takeInsets(): void {
+  const { documentElement: root } = document;
+  const [own, ofWindow] = [getComputedStyle(root), getComputedStyle(window.parent.document.documentElement)];
+  for (const name of INSETS) {
+    root.style.removeProperty(name);
+    const inset = ofWindow.getPropertyValue(name);
+    if (inset !== own.getPropertyValue(name)) root.style.setProperty(name, inset);
+  }
+}
+
 /**
  * Only the window itself knows of the keyboard of the screen, and of being zoomed. What listens here must not listen there: the
  * window would hold on to this page when the next one has taken its place.
  */
 export function followWindow(): void {
+  takeInsets();
   const [own, ofWindow] = [window.visualViewport, window.parent.visualViewport];
   if (!own || !ofWindow) return;
   for (const name of ['offsetLeft', 'offsetTop', 'width', 'height', 'scale'] as const)
     Object.defineProperty(own, name, { get: () => ofWindow[name] });
-  const tell = () => own.dispatchEvent(new Event('resize'));
+  const tell = () => {
+    takeInsets();
+    own.dispatchEvent(new Event('resize'));
+  };
   ofWindow.addEventListener('resize', tell);
   window.addEventListener('pagehide', () => ofWindow.removeEventListener('resize', tell));
 }

@@ -152,6 +152,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     },
     onTextMoved: (place) => parts?.textBox.goTo(place),
     doHandIn: () => parts?.panels.write(),
+    doGoOnInNote(place) {
+      page.cursorInNote = place;
+    },
     onNextStep(step) {
       const note = byId('next_step');
       note.classList.remove('low');
@@ -247,6 +250,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
     isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
+    cursorInNote: () => parts?.later.notes?.cursor,
     isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,
 
     onProgressStarting(kind) {

@@ -2,6 +2,7 @@
 import type { NextStep } from '../interaction/machine/parts.ts';
 import type { QTOneStateModel } from '../interaction/tour/step.ts';
 import type { HistoryReach } from '../model/live/ports.ts';
+import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import type { Progress } from './overlays/progress.ts';
 import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
@@ -38,6 +39,8 @@ export interface PageEvents {
   onTextMoved: Place;
   /** What is being written belongs to the map now: it is about to be saved. */
   doHandIn: null;
+  /** In the note that opens next, one goes on writing there. */
+  doGoOnInNote: CursorPlace;
   /** What the user can do next; nothing when that is over. */
   onNextStep: NextStep | null;
   /** For people who hear the page. */
@@ -95,6 +98,8 @@ export interface PageHooks {
   /** Shows the text box over the middle of the text on the map; the matrix is the view's, from there. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
   isNotesDialogOpen(): boolean;
+  /** Where somebody is writing in the open note. */
+  cursorInNote(): CursorPlace | undefined;
   /** Whether notes can be opened here; without them, their tool goes. */
   isNotesEditorCompatible(): boolean;
 

@@ -3,6 +3,7 @@ import type { Settings } from '../foundation/settings.ts';
 import { wholeWindow } from '../foundation/wholeWindow.ts';
 import { backend } from './backend.ts';
 import type { ImportSettings, Places } from './hooks.ts';
+import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
 
@@ -12,6 +13,8 @@ export class Page {
   readonly places: Places;
   /** Later the page object itself, where hosts with a button of their own may set these. */
   importing: ImportSettings = { importFileType: 'opml', importFileReadAsText: true };
+  /** Somebody was writing there in the note that opens next. */
+  cursorInNote: CursorPlace | undefined;
   /** Whatever is being read aloud. */
   stopReading = (): void => {};
 

@@ -2,9 +2,10 @@
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
 
-/** Pages of hosts may do without these: they have their own steps of a tour, if any, and the browser can ask too. */
+/** Pages of hosts may do without these: they have their own steps of a tour, and notes, if any, and the browser can ask too. */
 const STAND_INS: Partial<PageHooks> = {
   loadTour: async () => {},
+  cursorInNote: () => undefined,
   askYesOrNo: async (question) => confirm(question),
 };
 

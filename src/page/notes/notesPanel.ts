@@ -9,7 +9,7 @@ import type { Panels, Prepare } from '../panels/panels.ts';
 import { keepPicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
-import type { CursorPlace } from './writing/cursorPlace.ts';
+import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
 
 const BOTH_WROTE = [
   'Somebody else has changed the same lines of this note while you were writing.',
@@ -71,6 +71,11 @@ export class NotesPanel {
     return this.editor?.isDialogOpen === true;
   }
 
+  /** Where somebody is writing; nowhere for whoever only reads. */
+  get cursor(): CursorPlace | undefined {
+    return this.holder.contains(document.activeElement) ? this.editor?.cursor : undefined;
+  }
+
   /** After the message, when the note is open again. Answers whether typing goes on in it. */
   goOn(): boolean {
     const { editor, left } = this;
@@ -114,10 +119,12 @@ export class NotesPanel {
       this.editor = undefined;
       this.paper = undefined;
     });
-    this.writeOn(text);
+    const place = this.page.cursorInNote;
+    this.page.cursorInNote = undefined;
+    this.writeOn(text, place);
     try {
       const { RichText, cursorIn } = await import('./richText.ts');
-      if (isOpen) this.edit(RichText, this.isWriting ? cursorIn(text) : undefined);
+      if (isOpen) this.edit(RichText, this.isWriting || place ? cursorIn(text) : undefined);
     } catch (error) {
       console.error(error);
       text.ariaLabel = 'Note';
@@ -125,10 +132,14 @@ export class NotesPanel {
     }
   }
 
-  private writeOn(text: HTMLElement): void {
+  private writeOn(text: HTMLElement, place?: CursorPlace): void {
     text.contentEditable = 'true';
     this.paper = text;
-    if (this.isForWriting) {
+    if (place) {
+      const { startContainer, startOffset } = rangeAt(text, place);
+      getSelection()?.collapse(startContainer, startOffset);
+      text.focus({ preventScroll: true });
+    } else if (this.isForWriting) {
       // Before the focus: otherwise the browser seeks a place for the cursor, for minutes in a note of thousands of elements.
       const { lastElementChild } = text;
       const last = lastElementChild && !lastElementChild.matches('hr, table') ? lastElementChild : text;

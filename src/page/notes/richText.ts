@@ -6,14 +6,7 @@ import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
-import {
-  type CursorPlace,
-  linesIn,
-  placeAmong,
-  placeIn,
-  rangeAt,
-  selectedIn,
-} from './writing/cursorPlace.ts';
+import { linesIn, placeAmong, placeIn, selectedIn } from './writing/cursorPlace.ts';
 import { bindDirection } from './writing/direction.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
@@ -27,6 +20,7 @@ import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
+import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
 import { deleteSoftly } from './writing/softDelete.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';

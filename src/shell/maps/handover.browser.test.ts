@@ -13,7 +13,11 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     const canvas = document.createElement('canvas');
     const view = new MindMapView({ settings, canvas, page: { resized() {} } });
     const machina = { isIt: () => false, seenText: () => undefined, go: () => false };
-    const frontEnd = { closeAllPanelsColorpickers() {} };
+    const frontEnd = {
+      closeAllPanelsColorpickers() {},
+      cursorInNote: () => undefined,
+      onBackendEvent: () => true,
+    };
     const handover = createHandover({ settings, view, frontEnd, hands: () => ({ machina }) });
     const [before, after] = [openTestMap('C\n  A\n  B').map, openTestMap('C\n  A\n  B').map];
     view.activate(before);

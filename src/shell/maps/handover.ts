@@ -7,6 +7,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { openWhereOneWorks } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../page/hooks.ts';
+import type { CursorPlace } from '../../page/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
 /** What the hands were doing, in plain data: it may be for another page. */
@@ -15,6 +16,8 @@ export interface InHand {
   readonly selected: readonly Pick<MapItem, 'guID'>[];
   /** The controls whose panels were open, by `nameOfOpener`. */
   readonly openers: readonly string[];
+  /** Where the cursor was in an open note. */
+  readonly inNote?: CursorPlace | undefined;
   /** Where the cursor was in the text of the last selected item, and with which text somebody had begun to change that. */
   readonly typing?: { readonly caret: readonly [number, number]; readonly from?: string | undefined };
 }
@@ -44,7 +47,7 @@ export interface Handover {
 interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
-  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers'>;
+  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
   hands(): { readonly machina: Pick<Machina, 'isIt' | 'seenText' | 'go'> };
 }
 
@@ -91,12 +94,13 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   const takeUp = (inHand: InHand | undefined) => {
     const { p: map } = view;
     if (!map || !inHand) return;
-    const { matrix, selected, openers, typing } = inHand;
+    const { matrix, selected, openers, inNote, typing } = inHand;
     view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
     const items = sameItems(map, selected);
     // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
     selectThese(map, items);
     openWhereOneWorks(map);
+    if (inNote) frontEnd.onBackendEvent('doGoOnInNote', inNote);
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
@@ -117,6 +121,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       matrix: view.viewportOf(map).getCurrentMatrix(),
       selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
       openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
+      inNote: frontEnd.cursorInNote(),
       ...(isTyping() && { typing }),
     };
   };

@@ -2,6 +2,7 @@
  * After an update, the next page comes up in a frame over this one. Browsers lose what is typed while a window goes from one page
  * to the other, but between a page and its frame the keyboard passes in one turn.
  */
+import { readDevice } from '../../foundation/device.ts';
 import { BEGIN, frameOfPage, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
 
 /** It has loaded, and waits where nobody sees it. */
@@ -48,15 +49,19 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
   };
 }
 
-/** So long nobody has seen the window, in milliseconds: whoever comes back later hardly wants to undo anything. */
-const AWAY = 600_000;
+/**
+ * So long nobody has seen the window, in milliseconds: whoever comes back later hardly wants to undo anything. After five minutes,
+ * phones let hidden pages do nothing any more.
+ */
+const AWAY = { onPhone: 240_000, elsewhere: 600_000 };
 
 /** A page in a frame is only a bridge, and the one below it takes room. */
 export function whenLongUnseen(work: () => void): void {
+  const away = readDevice(navigator).isMobile ? AWAY.onPhone : AWAY.elsewhere;
   let timer: ReturnType<typeof setTimeout> | undefined;
   document.addEventListener('visibilitychange', () => {
     clearTimeout(timer);
-    if (document.hidden) timer = setTimeout(work, AWAY);
+    if (document.hidden) timer = setTimeout(work, away);
   });
 }
 

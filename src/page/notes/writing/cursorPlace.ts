@@ -1,8 +1,6 @@
 import { make } from '../../dom.ts';
 import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
-
-/** A place in a text that also holds in a copy of it: the way there from outside, child by child, and the offset. */
-export type CursorPlace = readonly number[];
+import { type CursorPlace, rangeAt } from './rangeAt.ts';
 
 /** What is selected, from where one began to where one got. */
 export type Selected = readonly [CursorPlace, CursorPlace];
@@ -44,16 +42,6 @@ export function placeIn(text: Node, container: Node, offset: number): CursorPlac
     node = parent;
   }
   return way;
-}
-
-/** Others may have changed the copy: then it is as near as can be. */
-export function rangeAt(text: Node, place: CursorPlace): Range {
-  let node = text;
-  for (const child of place.slice(0, -1)) node = node.childNodes[child] ?? node;
-  const range = document.createRange();
-  const end = node instanceof Text ? node.length : node.childNodes.length;
-  range.setStart(node, Math.min(place.at(-1) ?? end, end));
-  return range;
 }
 
 /** The words of each line, as places count lines. */
