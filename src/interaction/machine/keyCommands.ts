@@ -2,7 +2,7 @@ import { Point } from '../../foundation/point.ts';
 import { pageClock, TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { changeCollapseSelected } from '../../model/live/commands/collapse.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { isInColumn, passSiblings } from '../../model/live/commands/passSiblings.ts';
@@ -163,9 +163,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     bendEndDown: bendingEnd(0, SHIFT),
     bendEndLeft: bendingEnd(-SHIFT, 0),
     bendEndRight: bendingEnd(SHIFT, 0),
-    fold({ lastSelectedTopic: topic }) {
-      if (topic && topic.children.length > 0) changeCollapseTopic(topic);
-    },
+    fold: changeCollapseSelected,
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),

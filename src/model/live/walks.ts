@@ -31,6 +31,14 @@ export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
   return found;
 }
 
+/** Without those that hang on others of them, and go along with these. */
+export function headsOf(topics: readonly PTopic[]): PTopic[] {
+  const all = new Set<MapItem>(topics);
+  return topics.filter(
+    (topic) => ![...leadingTo([topic])].some((above) => above !== topic && all.has(above)),
+  );
+}
+
 /** What hangs on an item itself, in the order of most walks. */
 function hangingOn(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);

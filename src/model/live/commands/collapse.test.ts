@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest';
+import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import { lastStep } from '../testing/commands.ts';
+import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { changeCollapseTopic, changeTopicStructure, getLayoutState, layoutStateDiff } from './collapse.ts';
+import {
+  changeCollapseSelected,
+  changeCollapseTopic,
+  changeTopicStructure,
+  getLayoutState,
+  layoutStateDiff,
+} from './collapse.ts';
 import { createBoundary, createRelation } from './createLines.ts';
 
 const MAP = 'C\n  A\n    (K)\n    A1\n      A2\n    B1\n  B';
@@ -49,6 +56,20 @@ test('a second click during the fade opens the topic again', () => {
   expect(lastStep(stack)).toEqual([1002, [1002, 'true', 'false']]);
   frames.run(400);
   expect([topic('A').collapsed.getValue(), topic('A1').isVisible]).toEqual([false, true]);
+});
+
+test('all selected branches do what the last one does, as one step; what goes along stays as it is', () => {
+  const { map, topic, stack } = openWithHistory('C\n  A\n    A1\n      A2\n  B\n    B1\n  D\n    D1\n  E');
+  const folded = () => map.topics.filter(({ isFolded }) => isFolded).map(({ text }) => text.getValue());
+  changeCollapseTopic(topic('B'));
+  select(map, 'B', 'A', 'A1', 'D', 'E');
+  changeCollapseSelected(map);
+  expect(folded()).toEqual(['A', 'B', 'D']);
+  changeCollapseSelected(map);
+  expect(folded()).toEqual([]);
+  stack.undo();
+  stack.undo();
+  expect(folded()).toEqual(['B']);
 });
 
 test('a layout is recorded when it changes; none at all is automatic', () => {

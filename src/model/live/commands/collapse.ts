@@ -1,16 +1,25 @@
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ELayoutType } from '../../properties/enums.ts';
 import type { Property } from '../../properties/property.ts';
-import { edit } from '../edit.ts';
+import { edit, group } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { foldHere, setIsCollapsed } from '../visibility.ts';
-import { branchOf } from '../walks.ts';
+import { branchOf, headsOf } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
 export function changeCollapseTopic(topic: PTopic): void {
   if (topic.map.openHere.has(topic)) foldHere(topic);
   else toggle(topic);
+}
+
+/** Folds the selected branches, or unfolds them: all do what the last one does. */
+export function changeCollapseSelected(map: PMapDocument): void {
+  const topics = headsOf(map.selectedTopics).filter(({ children }) => children.length > 0);
+  const isFolded = topics.at(-1)?.isFolded;
+  const changed = topics.filter((topic) => topic.isFolded === isFolded);
+  group(map, () => changed.forEach(changeCollapseTopic), TRMainNameEnum.property_Change_Topic_IsCollapsed);
 }
 
 function toggle(topic: PTopic): void {

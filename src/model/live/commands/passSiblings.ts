@@ -8,7 +8,7 @@ import type { MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
-import { branchWithCallouts, leadingTo } from '../walks.ts';
+import { branchWithCallouts, headsOf } from '../walks.ts';
 import { bringCallouts } from './bringCallouts.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
@@ -21,14 +21,12 @@ import { centersOf } from './wayWithLine.ts';
  */
 export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
-  const goesAlong = (topic: PTopic) =>
-    [...leadingTo([topic])].some((above) => above !== topic && selected.has(above));
   const nextTo = (topic: PTopic) => {
     const side = byHeight(sideOf(topic));
     const next = side[side.indexOf(topic) + (to === 'up' ? -1 : 1)];
     return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
   };
-  const moving = byHeight(map.selectedTopics.filter((topic) => !goesAlong(topic)));
+  const moving = byHeight(headsOf(map.selectedTopics));
   // The foremost ones make way for those behind them.
   if (to === 'down') moving.reverse();
   if (!moving.some(nextTo)) return false;
