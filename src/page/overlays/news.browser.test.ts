@@ -33,6 +33,22 @@ test('the last of many messages can be read at once', () => {
   expect(last?.bottom).toBeLessThan((room?.bottom ?? 0) + 1);
 });
 
+test('an open panel covers no message before it could be read', () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `<div class="panel" style="inset: 0"></div>
+    <div class="notes_beside"><div id="map_news"></div></div>`;
+  showNews('Somebody else has changed the same text');
+  const note = document.querySelector('.note');
+  for (const motion of note?.getAnimations() ?? []) motion.finish();
+  const onTop = () => {
+    const { x = 0, y = 0 } = note?.getBoundingClientRect() ?? {};
+    return document.elementFromPoint(x + 20, y + 20)?.closest('.note, .panel');
+  };
+  expect(onTop()).toBe(note);
+  vi.advanceTimersByTime(8000);
+  expect(onTop()?.className).toBe('panel');
+});
+
 test('messages that stay leave the map of a phone to whoever writes there, and a press shows all of one', async () => {
   await page.viewport(390, 844);
   vi.useFakeTimers();
