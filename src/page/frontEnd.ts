@@ -182,7 +182,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   };
 
   const frontEnd = Object.assign(inputHooks, {
-    ...page.importing,
+    ...page.frontEnd,
     ReSearch: search,
     loadFrame: page.progress,
     quickTourLibrary: tour,
@@ -290,6 +290,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
   } satisfies Omit<FrontEnd, keyof MapInputHooks>);
-  page.importing = frontEnd;
+  page.frontEnd = frontEnd;
   return frontEnd;
 }
