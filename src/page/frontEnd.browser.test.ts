@@ -1,6 +1,19 @@
 import { expect, test, vi } from 'vitest';
 import { byId } from './dom.ts';
+import { click, isOpen } from './testing/click.ts';
 import { openPage } from './testing/openPage.ts';
+
+test('a notes editor of a host keeps panels open while its dialog is, and a host closes its own panels with the others', async () => {
+  const { frontEnd } = openPage();
+  const close = vi.spyOn(frontEnd, 'closeAllPanelsColorpickers');
+  const isDialogOpen = vi.spyOn(frontEnd, 'isNotesDialogOpen').mockReturnValue(true);
+  await click('icon_themes');
+  frontEnd.touchDown(false);
+  expect([isOpen('theme_panel'), close.mock.calls]).toEqual([true, []]);
+  isDialogOpen.mockReturnValue(false);
+  frontEnd.touchDown(false);
+  expect([isOpen('theme_panel'), close.mock.calls]).toEqual([false, [[true]]]);
+});
 
 test('a host that shows progress itself hears of what the page begins, since the core tells it of the end', async () => {
   const { frontEnd, core } = openPage();
@@ -13,4 +26,19 @@ test('a host that shows progress itself hears of what the page begins, since the
   await expect.poll(() => core.calls.at(-1)).toBe('coreImport txt key Plan Plan');
   expect(starting).toHaveBeenCalledExactlyOnceWith('loading', true);
   expect(document.getElementById('overlay-loaderFrame')).toBeNull();
+});
+
+test("a host's own search for pictures and list of links hear of what they show", () => {
+  const { frontEnd, core } = openPage();
+  const [onIdeaChanged, onResize, onChangedLinks] = [vi.fn(), vi.fn(), vi.fn()];
+  Object.assign(frontEnd, { ReSearch: { onIdeaChanged, onResize }, onChangedLinks });
+  core.select({ topics: 1 });
+  expect(onIdeaChanged).toHaveBeenLastCalledWith('Design');
+  frontEnd.triggerUserInputMenu(0, 0, '', 'Garden');
+  frontEnd.touchDown(false);
+  expect(onIdeaChanged).toHaveBeenLastCalledWith('Garden');
+  frontEnd.onBackendEvent('onResize', null);
+  expect(onResize).toHaveBeenCalledOnce();
+  frontEnd.onBackendEvent('onChangedLinks', 'http://a.example;');
+  expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
 });

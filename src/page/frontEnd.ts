@@ -130,7 +130,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   }
 
   const inputHooks: MapInputHooks = {};
-  const search = new LateSearch({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
 
   const events: EventAnswers = {
     onActivatedMap() {
@@ -148,7 +147,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       parts?.panels.place();
       parts?.colours.place();
       parts?.textBox.follow();
-      search.onResize();
+      frontEnd.ReSearch.onResize();
     },
     onTextMoved: (place) => parts?.textBox.goTo(place),
     doHandIn: () => parts?.panels.write(),
@@ -174,8 +173,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
-    // The panel of links follows the history. Custom properties are shown by pages of hosts alone.
-    onChangedLinks: null,
+    // The page's own panel follows the history.
+    onChangedLinks: (links) => inputHooks.onChangedLinks?.(links),
+    // These are shown by pages of hosts alone.
     onChangedCustomProperties: null,
     doStartCustomProperties: null,
     doStartLinks: () => parts?.panels.openBy('icon_link'),
@@ -183,7 +183,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   const frontEnd = Object.assign(inputHooks, {
     ...page.frontEnd,
-    ReSearch: search,
+    ReSearch: new LateSearch({ hooks: inputHooks, provider: imageProvider, mapGetsKeys }),
     loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
@@ -196,9 +196,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     create() {
       letLayersKeepKeys();
       drawSprites();
-      parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
+      parts = buildParts(page, mapGetsKeys, (text) => frontEnd.ReSearch.onIdeaChanged(text));
       inputHooks.inputMenuWorker = parts.textBox;
-      search.init();
+      frontEnd.ReSearch.init();
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
@@ -226,9 +226,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (parts?.later.notes?.isDialogOpen) return false;
+      if (frontEnd.isNotesDialogOpen()) return false;
       const hasClosed = parts?.panels.isAnyOpen === true;
-      closeEverything();
+      frontEnd.closeAllPanelsColorpickers(true);
       mapGetsKeys();
       return hasClosed;
     },
@@ -270,7 +270,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       closeEverything();
       if (parts) showColours(parts, selection);
       showForSelection(selection);
-      search.onIdeaChanged(selection.text);
+      frontEnd.ReSearch.onIdeaChanged(selection.text);
     },
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
