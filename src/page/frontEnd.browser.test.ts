@@ -17,6 +17,7 @@ test('a notes editor of a host keeps panels open while its dialog is, and a host
 
 test('a host that shows progress itself hears of what the page begins, since the core tells it of the end', async () => {
   const { frontEnd, core } = openPage();
+  expect(document.getElementById('beginning')).toBeNull();
   const starting = vi.spyOn(frontEnd, 'onProgressStarting').mockReturnValue();
   const transfer = new DataTransfer();
   transfer.items.add(new File(['Plan'], 'Plan.txt'));

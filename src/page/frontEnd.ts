@@ -194,6 +194,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     appnavigator: { location: page.places },
 
     create() {
+      // The first message of progress has taken its place, unless a host shows them.
+      find('beginning')?.remove();
       letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys, (text) => frontEnd.ReSearch.onIdeaChanged(text));
