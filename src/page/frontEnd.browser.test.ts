@@ -29,17 +29,26 @@ test('a host that shows progress itself hears of what the page begins, since the
   expect(document.getElementById('overlay-loaderFrame')).toBeNull();
 });
 
-test("a host's own search for pictures and list of links hear of what they show", () => {
-  const { frontEnd, core } = openPage();
-  const [onIdeaChanged, onResize, onChangedLinks] = [vi.fn(), vi.fn(), vi.fn()];
-  Object.assign(frontEnd, { ReSearch: { onIdeaChanged, onResize }, onChangedLinks });
+test("a host's own search for pictures, text box and list of links hear of what they show", () => {
+  const ReSearch = { init: vi.fn(), show: vi.fn(), onIdeaChanged: vi.fn(), onResize: vi.fn() };
+  const inputMenuWorker = { init: vi.fn(), show: vi.fn(), getCaret: () => 0 };
+  const onChangedLinks = vi.fn();
+  const { frontEnd, core } = openPage({ ofHost: { ReSearch, inputMenuWorker, onChangedLinks } });
+  for (const { init } of [ReSearch, inputMenuWorker]) expect(init).toHaveBeenCalledOnce();
   core.select({ topics: 1 });
-  expect(onIdeaChanged).toHaveBeenLastCalledWith('Design');
+  expect(ReSearch.onIdeaChanged).toHaveBeenLastCalledWith('Design');
   frontEnd.triggerUserInputMenu(0, 0, '', 'Garden');
-  frontEnd.touchDown(false);
-  expect(onIdeaChanged).toHaveBeenLastCalledWith('Garden');
+  expect(inputMenuWorker.show).toHaveBeenCalledExactlyOnceWith(0, 0, '', 'Garden');
   frontEnd.onBackendEvent('onResize', null);
-  expect(onResize).toHaveBeenCalledOnce();
+  expect(ReSearch.onResize).toHaveBeenCalledOnce();
   frontEnd.onBackendEvent('onChangedLinks', 'http://a.example;');
   expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
+});
+
+test('the map gets no turn of the wheel that a host takes without a word', () => {
+  const { frontEnd } = openPage();
+  const turn = new WheelEvent('wheel');
+  expect(frontEnd.wheelMe(turn)).toBe(true);
+  Object.assign(frontEnd, { onWheel() {} });
+  expect(frontEnd.wheelMe(turn)).toBeFalsy();
 });

@@ -199,7 +199,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys, (text) => frontEnd.ReSearch.onIdeaChanged(text));
-      inputHooks.inputMenuWorker = parts.textBox;
+      // A host may have put a text box of its own there.
+      inputHooks.inputMenuWorker?.init();
+      inputHooks.inputMenuWorker ??= parts.textBox;
       frontEnd.ReSearch.init();
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
@@ -244,7 +246,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
     },
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
-    wheelMe: (event) => inputHooks.onWheel?.(event) ?? true,
+    wheelMe: (event) => !inputHooks.onWheel || inputHooks.onWheel(event),
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
