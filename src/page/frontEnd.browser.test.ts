@@ -19,12 +19,15 @@ test('a host that shows progress itself hears of what the page begins, since the
   const { frontEnd, core } = openPage();
   expect(document.getElementById('beginning')).toBeNull();
   const starting = vi.spyOn(frontEnd, 'onProgressStarting').mockReturnValue();
+  core.values.unsaved = 'yes';
   const transfer = new DataTransfer();
-  transfer.items.add(new File(['Plan'], 'Plan.txt'));
-  const chooser = byId('emOpenFile') as HTMLInputElement;
+  transfer.items.add(new File(['Plan'], 'Plan.opml'));
+  const chooser = byId('emImportFile') as HTMLInputElement;
   chooser.files = transfer.files;
   chooser.dispatchEvent(new Event('change'));
-  await expect.poll(() => core.calls.at(-1)).toBe('coreImport txt key Plan Plan');
+  await click('btnOK');
+  frontEnd.onBackendEvent('onStored', null);
+  await expect.poll(() => core.calls.at(-1)).toBe('coreImport opml key Plan Plan');
   expect(starting).toHaveBeenCalledExactlyOnceWith('loading', true);
   expect(document.getElementById('overlay-loaderFrame')).toBeNull();
 });

@@ -165,7 +165,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: (copy) => showLinks(page, copy),
     onWorkingAlone: showAlone,
-    onStored: () => takeBackNews(CHANGES_KEPT),
+    onStored() {
+      takeBackNews(CHANGES_KEPT);
+      // Where a host shows progress itself, nothing else tells it the page.
+      setTimeout(() => page.endSaving(true));
+    },
     onMapNews: showMapNews,
     onStepNews: showForNow,
     onNewsOver: takeBackMapNews,
