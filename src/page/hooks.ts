@@ -144,7 +144,7 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** The search for pictures, on pages that have its elements. A host may put its own there. */
   ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
   /** The message of progress, for hosts that have work of their own to tell of. */
-  readonly loadFrame: Pick<Progress, 'show' | 'changeMessage' | 'clearLoader' | 'end'>;
+  readonly loadFrame: Pick<Progress, 'attachTo' | 'changeMessage' | 'clearLoader' | 'close'>;
   /** The steps of the guided tour; none until it is loaded. */
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */

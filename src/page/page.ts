@@ -18,7 +18,7 @@ export class Page {
     importFileType: 'opml',
     importFileReadAsText: true,
     onProgressStarting: (kind) => this.progress.begin(kind),
-    onProgressFinishing: () => this.progress.end(),
+    onProgressFinishing: () => this.progress.close(),
   };
   /** Whatever is being read aloud. */
   stopReading = (): void => {};
@@ -73,7 +73,7 @@ export class Page {
 
   /** The core ends its progress and then, in the same turn, tells of a failure. */
   endProgress(): void {
-    this.progress.end();
+    this.progress.close();
     setTimeout(() => this.endSaving(true));
   }
 

@@ -51,9 +51,9 @@ export async function exportMap(page: Page): Promise<void> {
   page.progress.begin('export');
   try {
     await downloadMap();
-    page.progress.end();
+    page.progress.close();
   } catch (error) {
-    page.progress.end();
+    page.progress.close();
     page.warn([NOT_EXPORTED, error instanceof TooLong ? error.message : NO_ANSWER]);
   }
 }
