@@ -130,7 +130,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   }
 
   const inputHooks: MapInputHooks = {};
-  const search = new LateSearch({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
 
   const events: EventAnswers = {
     onActivatedMap() {
@@ -148,7 +147,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       parts?.panels.place();
       parts?.colours.place();
       parts?.textBox.follow();
-      search.onResize();
+      frontEnd.ReSearch.onResize();
     },
     onTextMoved: (place) => parts?.textBox.goTo(place),
     doHandIn: () => parts?.panels.write(),
@@ -169,7 +168,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: (copy) => showLinks(page, copy),
     onWorkingAlone: showAlone,
-    onStored: () => takeBackNews(CHANGES_KEPT),
+    onStored() {
+      takeBackNews(CHANGES_KEPT);
+      // Where a host shows progress itself, nothing else tells it the page.
+      setTimeout(() => page.endSaving(true));
+    },
     onMapNews: showMapNews,
     onStepNews: showForNow,
     onNewsOver: takeBackMapNews,
@@ -177,16 +180,17 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
-    // The panel of links follows the history. Custom properties are shown by pages of hosts alone.
-    onChangedLinks: null,
+    // The page's own panel follows the history.
+    onChangedLinks: (links) => inputHooks.onChangedLinks?.(links),
+    // These are shown by pages of hosts alone.
     onChangedCustomProperties: null,
     doStartCustomProperties: null,
     doStartLinks: () => parts?.panels.openBy('icon_link'),
   };
 
   const frontEnd = Object.assign(inputHooks, {
-    ...page.importing,
-    ReSearch: search,
+    ...page.frontEnd,
+    ReSearch: new LateSearch({ hooks: inputHooks, provider: imageProvider, mapGetsKeys }),
     loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
@@ -197,11 +201,15 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     appnavigator: { location: page.places },
 
     create() {
+      // The first message of progress has taken its place, unless a host shows them.
+      find('beginning')?.remove();
       letLayersKeepKeys();
       drawSprites();
-      parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
-      inputHooks.inputMenuWorker = parts.textBox;
-      search.init();
+      parts = buildParts(page, mapGetsKeys, (text) => frontEnd.ReSearch.onIdeaChanged(text));
+      // A host may have put a text box of its own there.
+      inputHooks.inputMenuWorker?.init();
+      inputHooks.inputMenuWorker ??= parts.textBox;
+      frontEnd.ReSearch.init();
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
@@ -229,9 +237,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (parts?.later.notes?.isDialogOpen) return false;
+      if (frontEnd.isNotesDialogOpen()) return false;
       const hasClosed = parts?.panels.isAnyOpen === true;
-      closeEverything();
+      frontEnd.closeAllPanelsColorpickers(true);
       mapGetsKeys();
       return hasClosed;
     },
@@ -245,7 +253,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
     },
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
-    wheelMe: (event) => inputHooks.onWheel?.(event) ?? true,
+    wheelMe: (event) => !inputHooks.onWheel || inputHooks.onWheel(event),
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
@@ -274,7 +282,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       closeEverything();
       if (parts) showColours(parts, selection);
       showForSelection(selection);
-      search.onIdeaChanged(selection.text);
+      frontEnd.ReSearch.onIdeaChanged(selection.text);
     },
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
@@ -294,6 +302,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
   } satisfies Omit<FrontEnd, keyof MapInputHooks>);
-  page.importing = frontEnd;
+  page.frontEnd = frontEnd;
   return frontEnd;
 }

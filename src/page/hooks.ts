@@ -130,6 +130,8 @@ export interface MapInputHooks {
   onKBEnter?: (() => void) | undefined;
   /** The box in which texts are typed, since the page was created; pages of hosts may open it, too. */
   inputMenuWorker?: Pick<TextBox, 'init' | 'show' | 'getCaret'>;
+  /** For hosts that list links themselves: gets those of a topic whenever they change. */
+  onChangedLinks?(links: string): void;
 }
 
 /** How the next chosen file is imported. */
@@ -144,10 +146,10 @@ export interface ImportSettings {
 export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
-  /** The search for pictures, on pages that have its elements. */
-  readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
+  /** The search for pictures, on pages that have its elements. A host may put its own there. */
+  ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
   /** The message of progress, for hosts that have work of their own to tell of. */
-  readonly loadFrame: Pick<Progress, 'show' | 'changeMessage' | 'clearLoader' | 'end'>;
+  readonly loadFrame: Pick<Progress, 'attachTo' | 'changeMessage' | 'clearLoader' | 'close'>;
   /** The steps of the guided tour; none until it is loaded. */
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */

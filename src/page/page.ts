@@ -2,7 +2,7 @@ import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { wholeWindow } from '../foundation/wholeWindow.ts';
 import { backend } from './backend.ts';
-import type { ImportSettings, Places } from './hooks.ts';
+import type { ImportSettings, PageHooks, Places } from './hooks.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
@@ -11,8 +11,16 @@ import { Progress } from './overlays/progress.ts';
 export class Page {
   readonly progress = new Progress();
   readonly places: Places;
-  /** Later the page object itself, where hosts with a button of their own may set these. */
-  importing: ImportSettings = { importFileType: 'opml', importFileReadAsText: true };
+  /**
+   * Later the page object itself, where hosts may put their own of these. What the page begins the core may end, so both go by
+   * the same hooks.
+   */
+  frontEnd: ImportSettings & Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing'> = {
+    importFileType: 'opml',
+    importFileReadAsText: true,
+    onProgressStarting: (kind) => this.progress.begin(kind),
+    onProgressFinishing: () => this.progress.close(),
+  };
   /** Somebody was writing there in the note that opens next. */
   cursorInNote: CursorPlace | undefined;
   /** Whatever is being read aloud. */
@@ -68,7 +76,7 @@ export class Page {
 
   /** The core ends its progress and then, in the same turn, tells of a failure. */
   endProgress(): void {
-    this.progress.end();
+    this.progress.close();
     setTimeout(() => this.endSaving(true));
   }
 

@@ -189,7 +189,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       tell,
       machina: () => hands().machina,
       draw: (map) => png.getBase64(map),
-      downloadOfHost: ofHost.downloadBuffer,
+      services,
       store: () => savedMaps.webSaveMap(false),
       beginSave: (map) => controller.beginSave(map),
     });

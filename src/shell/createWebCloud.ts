@@ -92,8 +92,8 @@ export function createWebCloud({
     }
   };
   return {
-    lookup: () => void use((loaded) => loaded.lookup()),
-    explore: (detail) => void use((loaded) => loaded.explore(detail)),
+    lookup: (done) => void use((loaded) => loaded.lookup(done)),
+    explore: (detail, done) => void use((loaded) => loaded.explore(detail, done)),
     tryAutomaticLookUp: (topic) => void use((loaded) => loaded.tryAutomaticLookUp(topic)),
     mapChanged: () =>
       void cloud?.then(

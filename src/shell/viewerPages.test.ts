@@ -2,11 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { payloadPlace } from '../exchange/viewerPages/placeholders.ts';
 import { base64 } from '../foundation/codecs.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { downloadBuffer } from './pageServices/downloads.ts';
+import type { PageServices } from './pageServices/pageServices.ts';
 import { ViewerPages } from './viewerPages.ts';
 
 /** Without a service, which tests in Node don't have. */
 function open() {
   const log: string[] = [];
+  const services: { downloadBuffer: PageServices['downloadBuffer'] } = { downloadBuffer };
   const pages = new ViewerPages({
     frontEnd: {
       onProgressStarting: (kind) => void log.push(`begin ${kind}`),
@@ -18,11 +21,12 @@ function open() {
     store: async () => {},
     service: { call: async () => ({ kind: 'failed', reason: 'The disk is full.' }) },
     draw: () => '',
+    services,
     beginSave: () => () => {},
     machina: () => ({ block: () => void log.push('block'), unblock: () => void log.push('unblock') }),
     tell: (paragraphs) => void log.push(paragraphs.at(-1) ?? ''),
   });
-  return { log, pages, map: openTestMap('C\n  A').map };
+  return { log, pages, services, ...openTestMap('C\n  A') };
 }
 
 test('an export that fails leaves the map free, and says why', async () => {
@@ -36,11 +40,15 @@ test('an export that fails leaves the map free, and says why', async () => {
 });
 
 test('a native host gets the page for the template that it brings, or no answer', async () => {
-  const { log, pages, map } = open();
+  const { log, pages, services, map, topic } = open();
+  topic('A').note.html.setValue('<img src="near.png">');
+  // Native apps put their services there when the page has long been running.
+  services.downloadBuffer = (_, onEnd) => onEnd('data:;base64,iVBORw');
   const template = base64.encode(`!~title~! ${payloadPlace('tessalyglobalXml64')}`);
   await pages.sendToHost(map, 4, 'HTML_FREE', '7', template);
   const [, payload = ''] = /^onAsyncExportReady HTML_FREE 7 C (\S+)$/.exec(log.splice(0).join()) ?? [];
   expect(base64.decode(payload)).toContain('text="A"');
+  expect(base64.decode(payload)).toContain('iVBORw');
   await pages.sendToHost(map, 4, 'html_free', '8');
   expect(log).toEqual([expect.stringMatching(/^debugWrite /)]);
 });

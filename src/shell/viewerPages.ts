@@ -1,6 +1,5 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
 import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
-import type { DownloadOfHost } from '../exchange/viewerPages/fileDownloader.ts';
 import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
 import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { base64 } from '../foundation/codecs.ts';
@@ -15,6 +14,8 @@ import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { NO_ANSWER } from './maps/service/answers.ts';
 import type { Reply, ReplyRecord, ServiceClient } from './maps/service/client.ts';
+import { downloadBuffer } from './pageServices/downloads.ts';
+import type { PageServices } from './pageServices/pageServices.ts';
 
 /** The message of progress is seen before the work holds everything up. In milliseconds. */
 const PAUSE = 200;
@@ -30,7 +31,8 @@ interface ViewerPagesParts {
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
-  readonly downloadOfHost?: DownloadOfHost | undefined;
+  /** Hosts may put their own there at any time. */
+  readonly services: Pick<PageServices, 'downloadBuffer'>;
   /** Stores the map at the service; the user is told when that fails. */
   store(): Promise<void>;
   /** The result is called when the map is stored. */
@@ -41,7 +43,7 @@ interface ViewerPagesParts {
 
 /** Loaded with the first export. */
 async function createPage(
-  { draw, downloadOfHost }: Pick<ViewerPagesParts, 'draw' | 'downloadOfHost'>,
+  { draw, services }: Pick<ViewerPagesParts, 'draw' | 'services'>,
   map: PMapDocument,
   mode: HTMLExporterModeEnum,
   ...filling: [template?: string, addresses?: ShareAddresses]
@@ -50,7 +52,9 @@ async function createPage(
     console.error(error);
     throw new Error(NOT_LOADED);
   });
-  return new HTMLExporter(map, mode, draw, downloadOfHost).createHtml(...filling);
+  // The editor's own would only fail once more.
+  const ofHost = services.downloadBuffer === downloadBuffer ? undefined : services.downloadBuffer;
+  return new HTMLExporter(map, mode, draw, ofHost).createHtml(...filling);
 }
 
 /** Addresses stand between quotes in the page's script. */

@@ -57,11 +57,11 @@ export interface MachinaParts {
     /** Text input has ended without a text. */
     onInputTextDismissed(): void;
   };
-  /** Searches the web for the selected topic. */
+  /** Searches the web for the selected topic. `done` is for programs that go on when everything has found its place. */
   webCloud: {
     /** 1 to 3: how much to bring. */
-    explore(detail: number): void;
-    lookup(): void;
+    explore(detail: number, done?: () => void): void;
+    lookup(done?: () => void): void;
     /** A topic has got its first text of its own. */
     tryAutomaticLookUp(topic: PTopic): void;
   };

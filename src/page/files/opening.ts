@@ -22,7 +22,7 @@ export const chooseFile = (): void => byId('emOpenFile').click();
 export const chooseImport =
   (type: string) =>
   (page: Page): void => {
-    Object.assign(page.importing, { importFileType: type, importFileReadAsText: true });
+    Object.assign(page.frontEnd, { importFileType: type, importFileReadAsText: true });
     byId('emImportFile').click();
   };
 
@@ -37,17 +37,17 @@ export async function openFile(page: Page, file: File | undefined): Promise<void
 }
 
 export async function importFile(page: Page, file: File | undefined): Promise<void> {
-  if (file) await replaceMap(page, () => importAs(page.importing, file));
+  if (file) await replaceMap(page, () => importAs(page.frontEnd, file));
 }
 
 /** `read` hands the file to the core, which ends the progress when the map is there. */
 async function replaceMap(page: Page, read: () => Promise<void>): Promise<void> {
   if (!(await mayReplaceMap(page))) return;
-  page.progress.begin('loading');
+  page.frontEnd.onProgressStarting('loading', true);
   try {
     await read();
   } catch {
-    page.progress.end();
+    page.frontEnd.onProgressFinishing('loading', true);
     page.warn(NOT_READ);
   }
 }

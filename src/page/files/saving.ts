@@ -21,12 +21,12 @@ export function saveMap(name: string): void {
 
 /** Runs a flow under its message of progress; a failure is told, and the map stays open. */
 async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise<void>): Promise<boolean> {
-  page.progress.begin(kind);
+  page.frontEnd.onProgressStarting(kind, false);
   try {
     await flow();
     return true;
   } catch (error) {
-    page.progress.end();
+    page.frontEnd.onProgressFinishing(kind, false);
     page.warn(error instanceof TooLong ? [NOT_EXPORTED, error.message] : NO_CONNECTION.paragraphs);
     return false;
   }
@@ -51,9 +51,9 @@ export async function exportMap(page: Page): Promise<void> {
   page.progress.begin('export');
   try {
     await downloadMap();
-    page.progress.end();
+    page.progress.close();
   } catch (error) {
-    page.progress.end();
+    page.progress.close();
     page.warn([NOT_EXPORTED, error instanceof TooLong ? error.message : NO_ANSWER]);
   }
 }
@@ -101,6 +101,6 @@ export async function saveStyle(page: Page): Promise<void> {
   await underProgress(page, 'saving', async () => {
     const reply = await post('/Editor/ConvertStyle', backend.coreSaveStyle());
     saveAs(`${backend.getActiveMapName()}.xml`, 'text/xml', await reply.text());
-    page.progress.end();
+    page.frontEnd.onProgressFinishing('saving', false);
   });
 }

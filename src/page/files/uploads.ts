@@ -53,7 +53,7 @@ export function connectUploads(page: Page): void {
       const refusal = await import('./pictureUpload.ts')
         .then(({ uploadPicture }) => uploadPicture(page, place, file))
         .catch(reasonFor);
-      page.progress.end();
+      page.progress.close();
       if (refusal) page.refuse(refusal);
     });
     onClick(place.button, () => chooser.click());

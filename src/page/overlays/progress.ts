@@ -40,13 +40,15 @@ export class Progress {
     if (text) this.show(text, kind === 'saving');
   }
 
-  /**
-   * Beside a message that lets one type, no letter is lost. Others keep all keys from the page. With `hideFrame`, hosts get the words
-   * and the dots alone.
-   */
+  /** For hosts. It lies over the page, whichever element they name; with `hideFrame`, the words and the dots stand there alone. */
+  attachTo(_: unknown, text: string, hideFrame = false): void {
+    this.show(text, false, hideFrame);
+  }
+
+  /** Beside a message that lets one type, no letter is lost. Others keep all keys from the page. */
   show(text: string, letsType = false, hideFrame = false): void {
     const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
-    this.end();
+    this.close();
     const message = make('div', 'loader_msg', text);
     message.role = 'status';
     const dots = make('div', 'loader_box', ...Array.from({ length: DOTS }, () => make('i', 'loader_ms')));
@@ -69,7 +71,7 @@ export class Progress {
   }
 
   /** Whatever kind ends, the message goes. */
-  end(): void {
+  close(): void {
     if (this.layer) closeLayer(this.layer);
     this.layer = null;
     document.getElementById(BEGINNING)?.remove();

@@ -70,11 +70,11 @@ export class LatePanels {
     progress.show('Loading ...');
     try {
       await this.load();
-      progress.end();
+      progress.close();
       this.panels.openBy(opener);
     } catch (error) {
       console.error(error);
-      progress.end();
+      progress.close();
       this.page.warn(NOT_LOADED);
     }
     sendEarlyKeys();

@@ -25,6 +25,8 @@ interface Options {
   readonly imageProvider?: ImageProvider;
   /** Markup of a host's page, besides the editor's own. */
   readonly extra?: string;
+  /** What a host has put on the page object before the page is built. */
+  readonly ofHost?: Partial<FrontEnd>;
 }
 
 let previous: FrontEnd | undefined;
@@ -35,6 +37,7 @@ export function openPage({
   user = '',
   imageProvider,
   extra = '',
+  ofHost,
 }: Options = {}): OpenedPage {
   // What was open there no longer takes keys.
   previous?.touchDown(false);
@@ -55,6 +58,7 @@ export function openPage({
     focusMap: () => document.getElementById('hidden-input')?.focus(),
   });
   previous = frontEnd;
+  Object.assign(frontEnd, ofHost);
   const core = installFakeBackend(() => frontEnd);
   // Who has an account keeps telling the service so. In a tab of tests, that would go on among the calls of all later ones.
   core.values.user = user || 'anonymous';

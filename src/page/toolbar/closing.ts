@@ -8,7 +8,7 @@ import type { Page } from '../page.ts';
 const PAUSE = 1000;
 
 function discard(page: Page): void {
-  page.progress.begin('closing');
+  page.frontEnd.onProgressStarting('closing', false);
   setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), PAUSE);
 }
 

@@ -14,7 +14,7 @@ const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(${MAP_INPUTS})
 
 /** The page's half of copy and paste: passes the browser's events to the core, which fills the slots. */
 export class Manipulator {
-  /** Told of everything that was typed while the map had the keyboard. */
+  /** Told of everything that was typed while the map had the keyboard, and no use for it. */
   hiddenInputListener: (text: string) => void = () => {};
   /** What to copy; nothing leaves the clipboard to the browser. */
   onPopulateClipboard: (isCut: boolean, isIe: boolean) => CopyData | null | undefined = () => null;
@@ -35,7 +35,8 @@ export class Manipulator {
     if (!(field instanceof HTMLInputElement)) return;
     this.#field = field;
     if (!this.usesClipboard) return;
-    field.addEventListener('input', (event) => this.#read(event));
+    // Before the text box hears of it: closed, it has the keyboard in the field's place.
+    document.addEventListener('input', (event) => this.#read(event), true);
     for (const type of ['cut', 'copy', 'paste'] as const) {
       document.addEventListener(type, (event) => this.#handle(event));
     }
@@ -54,8 +55,8 @@ export class Manipulator {
 
   #read(event: Event): void {
     // An input method needs the field as it is until it has its character.
-    if (event instanceof InputEvent && event.isComposing) return;
-    this.#typed += this.#field?.value ?? '';
+    if (!(event instanceof InputEvent) || event.isComposing || !this.#mapHasKeyboard) return;
+    this.#typed += event.data ?? '';
     this.hiddenInputListener(this.#typed);
     this.focusHiddenArea();
   }

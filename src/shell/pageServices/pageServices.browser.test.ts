@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { createSettings } from '../../foundation/settings.ts';
 import type { Manipulator } from './clipboard.ts';
 import { createPageServices } from './pageServices.ts';
@@ -55,6 +56,21 @@ test('copy, cut and paste reach the core, and leave the clipboard alone when it 
   expect(raise('paste', { 'text/plain': 'text' }).isTaken).toBe(true);
   expect(manipulator.onPasteFromClipboard).toHaveBeenCalledWith({ json: '', text: 'text', html: '' }, false);
 });
+
+const TEXT_BOX =
+  '<div id="userInputHolder" hidden style="display: block"><textarea id="userInput"></textarea></div>';
+
+test.each(['', TEXT_BOX])(
+  'hosts hear what is typed on the map, whichever field has the keyboard',
+  async (box) => {
+    const { manipulator } = startClipboard();
+    document.body.insertAdjacentHTML('beforeend', box);
+    manipulator.focusHiddenArea();
+    manipulator.hiddenInputListener = vi.fn();
+    await userEvent.keyboard('a b');
+    expect(manipulator.hiddenInputListener).toHaveBeenLastCalledWith('a b');
+  },
+);
 
 test('other fields of the page keep their own clipboard, and settings can leave it all to the browser', () => {
   const { manipulator, raise } = startClipboard();

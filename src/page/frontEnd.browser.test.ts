@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest';
+import { byId } from './dom.ts';
+import { click, isOpen } from './testing/click.ts';
+import { openPage } from './testing/openPage.ts';
+
+test('a notes editor of a host keeps panels open while its dialog is, and a host closes its own panels with the others', async () => {
+  const { frontEnd } = openPage();
+  const close = vi.spyOn(frontEnd, 'closeAllPanelsColorpickers');
+  const isDialogOpen = vi.spyOn(frontEnd, 'isNotesDialogOpen').mockReturnValue(true);
+  await click('icon_themes');
+  frontEnd.touchDown(false);
+  expect([isOpen('theme_panel'), close.mock.calls]).toEqual([true, []]);
+  isDialogOpen.mockReturnValue(false);
+  frontEnd.touchDown(false);
+  expect([isOpen('theme_panel'), close.mock.calls]).toEqual([false, [[true]]]);
+});
+
+test('a host that shows progress itself hears of what the page begins, since the core tells it of the end', async () => {
+  const { frontEnd, core } = openPage();
+  expect(document.getElementById('beginning')).toBeNull();
+  const starting = vi.spyOn(frontEnd, 'onProgressStarting').mockReturnValue();
+  core.values.unsaved = 'yes';
+  const transfer = new DataTransfer();
+  transfer.items.add(new File(['Plan'], 'Plan.opml'));
+  const chooser = byId('emImportFile') as HTMLInputElement;
+  chooser.files = transfer.files;
+  chooser.dispatchEvent(new Event('change'));
+  await click('btnOK');
+  frontEnd.onBackendEvent('onStored', null);
+  await expect.poll(() => core.calls.at(-1)).toBe('coreImport opml key Plan Plan');
+  expect(starting).toHaveBeenCalledExactlyOnceWith('loading', true);
+  expect(document.getElementById('overlay-loaderFrame')).toBeNull();
+});
+
+test("a host's own search for pictures, text box and list of links hear of what they show", () => {
+  const ReSearch = { init: vi.fn(), show: vi.fn(), onIdeaChanged: vi.fn(), onResize: vi.fn() };
+  const inputMenuWorker = { init: vi.fn(), show: vi.fn(), getCaret: () => 0 };
+  const onChangedLinks = vi.fn();
+  const { frontEnd, core } = openPage({ ofHost: { ReSearch, inputMenuWorker, onChangedLinks } });
+  for (const { init } of [ReSearch, inputMenuWorker]) expect(init).toHaveBeenCalledOnce();
+  core.select({ topics: 1 });
+  expect(ReSearch.onIdeaChanged).toHaveBeenLastCalledWith('Design');
+  frontEnd.triggerUserInputMenu(0, 0, '', 'Garden');
+  expect(inputMenuWorker.show).toHaveBeenCalledExactlyOnceWith(0, 0, '', 'Garden');
+  frontEnd.onBackendEvent('onResize', null);
+  expect(ReSearch.onResize).toHaveBeenCalledOnce();
+  frontEnd.onBackendEvent('onChangedLinks', 'http://a.example;');
+  expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
+});
+
+test('the map gets no turn of the wheel that a host takes without a word', () => {
+  const { frontEnd } = openPage();
+  const turn = new WheelEvent('wheel');
+  expect(frontEnd.wheelMe(turn)).toBe(true);
+  Object.assign(frontEnd, { onWheel() {} });
+  expect(frontEnd.wheelMe(turn)).toBeFalsy();
+});

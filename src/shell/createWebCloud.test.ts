@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { Notice } from '../foundation/notice.ts';
+import { createSettings } from '../foundation/settings.ts';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import type { MindMapView } from '../view2d/mapView.ts';
+import { createWebCloud } from './createWebCloud.ts';
+import { frontEnd } from './frontEnd.ts';
+import type { Hands } from './hands.ts';
+import { ServiceClient } from './maps/service/client.ts';
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('programs that look topics up hear when everything has found its place', async () => {
+  vi.stubGlobal('window', { addEventListener() {} });
+  const hooks = { onProgressStarting() {}, onProgressFinishing() {}, showConstraintWarning: vi.fn() };
+  vi.stubGlobal('orvella', { frontend: hooks });
+  const { map } = openWithHistory('C');
+  const cloud = createWebCloud({
+    settings: { ...createSettings(), spiderOn: true },
+    identity: { isStored: false, mapKey: '' },
+    service: new ServiceClient(async () => Response.json({ result: { nodes: [], edges: [] } })),
+    view: {
+      viewportOf: () => ({ center: {}, centerMapAt: (_: unknown, then: () => void) => then() }),
+    } as unknown as MindMapView,
+    frontEnd,
+    activeMap: () => map,
+    hands: () => ({ machina: { block() {}, unblock() {} } }) as unknown as Hands,
+    handNotice: new Notice(),
+  });
+  await new Promise<void>((done) => cloud.lookup(done));
+  expect(hooks.showConstraintWarning).not.toHaveBeenCalled();
+});
