@@ -175,6 +175,8 @@ export class Machina {
   block(): void {
     if (this.#blocks === 0) {
       this.quit();
+      // Else a presentation that is being panned would go on, and the next drag would lead back to it.
+      this.#current?.onPressLost();
       this.go('BlockedState');
       this.#blocking = {};
     }

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { removeItem } from '../../history/removeItem.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { PAlternateMenuActionEnum, PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
@@ -84,6 +85,21 @@ describe('a button of the quick menu', () => {
     gesture('dragend', 500, 600);
     gesture('release', 500, 600);
     expect([steps, map.overlays.quickMenu]).toEqual([made, null]);
+  });
+
+  it.each<[string, (hands: Hands) => void]>([
+    ['the press is lost', ({ machina }) => machina.losePress()],
+    [
+      'somebody else deletes its item',
+      ({ map, topic }) => map.journal.during(0, 'others', () => removeItem(topic('A'))),
+    ],
+  ])('goes with its menu when %s', (_, happen) => {
+    const hands = press(createTopicByDrag);
+    happen(hands);
+    expect([hands.machina.isIt('QuickMenuInteractionState'), hands.map.overlays.quickMenu]).toEqual([
+      false,
+      null,
+    ]);
   });
 
   it('does nothing without an item', () => {

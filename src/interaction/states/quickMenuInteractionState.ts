@@ -39,7 +39,13 @@ export class QuickMenuInteractionState extends AState {
     }
     this.#previous = this.map.lastSelectedBalloonable;
     selectOnly(this.map, this.item);
-    if (isMapItem(this.item)) this.whenGone(this.item, () => this.goIdle());
+    if (isMapItem(this.item)) this.whenGone(this.item, () => this.onPressLost());
+  }
+
+  /** The menu would stay, and its buttons would do nothing. */
+  override onPressLost(): void {
+    this.mapVC.setQuickMenuPos(null);
+    this.goIdle();
   }
 
   drag({ center }: GestureArgs): void {

@@ -242,6 +242,16 @@ test('a pan comes back to the replay, which goes on, and two fingers zoom', () =
   expect([machina.isIt('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
 });
 
+test('what blocks the map in the middle of a pan ends the presentation, and later drags do not lead back', () => {
+  const { map, modes, machina, gesture } = present('C\n  A');
+  modes.oscillateEnter();
+  gesture('touch', 100, 100);
+  gesture('drag', 120, 100);
+  machina.block();
+  machina.unblock();
+  expect([modes.flags.isOscillateShown, map.overlays.isPresented]).toEqual([false, false]);
+});
+
 test('flies through the recorded views and back, whatever is recorded meanwhile', () => {
   const { map, modes, frames, told, viewport } = present('C');
   const at = (x: number) => new MatrixF(1, 0, 0, 1, x, 0);
