@@ -2,7 +2,8 @@
 // A polygon is a list of points; its last one joins its first.
 
 import { copyPoints, Point } from './point.ts';
-import { area } from './polyline.ts';
+import { area, isThrough } from './polyline.ts';
+import type { RectF } from './rect.ts';
 
 /**
  * The convex hull, from the top point down the left side to the bottom and up the right side. A point on a
@@ -148,6 +149,10 @@ export function isPointInPolygon(polygon: readonly Point[], { x, y }: Point): bo
   }
   return inside;
 }
+
+/** Whether the line of a polygon runs through a rectangle, or around it. */
+export const isThroughOrAround = (polygon: readonly Point[], rect: RectF): boolean =>
+  isThrough([...polygon, ...polygon.slice(0, 1)], rect) || isPointInPolygon(polygon, rect.getCenter());
 
 /** Crossings farther away are not seen. */
 const RAY_LENGTH = 20000;

@@ -4,6 +4,7 @@ import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../../model/live/commands/followHeights.ts';
@@ -17,7 +18,7 @@ import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { coveredTopics, enclosedTexts } from '../../model/live/testing/tidiness.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
@@ -371,6 +372,33 @@ test('what a hand has put somewhere stays there, and what the others have made g
   expectTidy(party, 3);
   expect(dragged.box.position.equals(position)).toBe(true);
 });
+
+describe.each([0, 1])(
+  'a boundary makes room with what somebody was just putting beside it: %i hears first',
+  (first) => {
+    test.each([
+      ['is new', ''],
+      ['grows', LONG],
+    ])('it %s', (_, more) => {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      const [, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as PTopic[];
+      const [, tent, , money] = [packing, packing, packing, budget].map((host) =>
+        createSubtopic(host as PTopic),
+      ) as [PTopic, PTopic, PTopic, PTopic];
+      if (more) createBoundary(ada.map, [tent]);
+      party.settle();
+      for (const guest of party.guests) guest.breakLine();
+      if (more) changeText(tent, `Tent${more}`);
+      else createBoundary(ada.map, [packing as PTopic]);
+      drag(ben.opened.topic(money.guID), tent.box.rect.RT.plus(new Point(3, 0)));
+      for (const guest of first ? [ben, ada] : [ada, ben]) guest.comeBack();
+      party.settle();
+      expectTidy(party, 8);
+      for (const { map } of party.guests) expect(enclosedTexts(map)).toEqual([]);
+    });
+  },
+);
 
 test('of two topics that hands have put on the same free place at once, both are seen', () => {
   const party = new Party(mapOf('C\n  A\n  B'));

@@ -3,14 +3,18 @@
  * learns of it makes room, as the end of every edit does.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { isThroughOrAround } from '../../foundation/hull.ts';
 import { Point } from '../../foundation/point.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
+import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { lineAround } from '../../model/live/measures/edgeOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { columnsOf, gapIn, isLevel } from './columns.ts';
 import { idsOf } from './placed.ts';
@@ -57,14 +61,17 @@ export function partSides(
   const isTorn = (column: readonly PTopic[]) =>
     column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
+  const enclosed = enclosedPairs(map, sides, isMine);
   const pairs = [
     ...coveringPairs(map, sides).filter((pair) => isMine(pair, false)),
+    ...enclosed,
     ...uneven.filter((pair) => isMine(pair, true)),
     ...gaps,
   ];
 
-  // These two make room for each other, unless a hand has put one of them there: then the other one goes aside at the end.
-  const yielding = new Set(pairs.filter((pair) => !pair.some(isGiven)).flat());
+  // These two make room for each other, unless a hand has put one of them there: then the other one goes aside at the end. Off a
+  // boundary also goes what a hand has put there, as it does when one person draws the boundary later.
+  const yielding = new Set(pairs.filter((pair) => enclosed.includes(pair) || !pair.some(isGiven)).flat());
   const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
   const ordered = columnsOf(yielding)
     .filter((column) => column.some((topic) => covering.has(topic)))
@@ -174,4 +181,33 @@ function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
     above.push(next);
   }
   return pairs;
+}
+
+/**
+ * Topics with a boundary, each with another topic through which it runs, or around it: one side has changed the other topic, and
+ * the other side something in the branch with the boundary.
+ */
+function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMine: IsMine): Pair[] {
+  if (boundaries.length === 0) return [];
+  const concerned = topics
+    .filter(({ guID, isVisible }) => isConcerned(sides, guID) && isVisible)
+    .map((topic) => ({ topic, box: boxOf(topic) }));
+  const around = ({ parents, callouts, boundaryShape }: PBoundary, host: PTopic): Pair[] => {
+    const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
+    const near = concerned.filter(({ box }) => box.isIntersecting(area));
+    // Most topics are far away.
+    if (near.length === 0) return [];
+    const inside = new Set([...parents, ...callouts].flatMap(branchWithCallouts));
+    const line = lineAround([host], boundaryShape.getValue(), boxOf);
+    const branch = branchWithCallouts(host);
+    const isPair = (other: PTopic) =>
+      branch.some((topic) => areApart(sides, [topic, other]) && isMine([topic, other], false));
+    return near
+      .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
+      .map(({ topic }) => [host, topic]);
+  };
+  // Between siblings that share a boundary may stand others: room is made around each branch.
+  return boundaries
+    .filter(({ isVisible }) => isVisible)
+    .flatMap((boundary) => boundary.parents.flatMap((host) => around(boundary, host)));
 }

@@ -1,6 +1,6 @@
 /** Topics by their identifiers, and those that a change has placed. */
 import type { GuidD } from '../../foundation/guid.ts';
-import { IMapItem, isTopic } from '../../model/live/item.ts';
+import { IMapItem, isBoundary, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
@@ -12,11 +12,13 @@ export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
 /** Its picture may come later, and the topic grows then. */
 const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
 
-/** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
+/** The topics that a change has placed, enlarged, enclosed or brought to light. Elsewhere in the tree they are of other sizes. */
 export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
   const placed = new Set<GuidD>();
   const note = (item: unknown) => {
-    if (item instanceof IMapItem && isTopic(item)) placed.add(item.guID);
+    if (!(item instanceof IMapItem)) return;
+    // A new boundary takes room around its topics.
+    for (const topic of isBoundary(item) ? item.parents : [item]) if (isTopic(topic)) placed.add(topic.guID);
   };
   for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
   for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);

@@ -5,8 +5,16 @@ import type { PBoundary } from '../items/boundary.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 
+type BoxAt = (topic: PTopic) => RectF;
+
 /** How far a boundary reaches around its topics. Their boxes are given, as they may move. */
-export function edgeOf({ parents, boundaryShape }: PBoundary, boxAt: (topic: PTopic) => RectF): RectF {
+export function edgeOf({ parents, boundaryShape }: PBoundary, boxAt: BoxAt): RectF {
+  const [first = new Point(), ...others] = lineAround(parents, boundaryShape.getValue(), boxAt);
+  return RectF.around(first, ...others);
+}
+
+/** The corners of a boundary of that shape around these topics and all that hangs on them. */
+export function lineAround(parents: readonly PTopic[], shape: number, boxAt: BoxAt): Point[] {
   const inside = parents.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
   const corners = inside
     .map(boxAt)
@@ -16,6 +24,5 @@ export function edgeOf({ parents, boundaryShape }: PBoundary, boxAt: (topic: PTo
       new Point(right, bottom),
       new Point(left, bottom),
     ]);
-  const [first = new Point(), ...others] = boundaryOutline(boundaryShape.getValue(), corners).outer;
-  return RectF.around(first, ...others);
+  return boundaryOutline(shape, corners).outer;
 }

@@ -1,7 +1,7 @@
 /** What makes a map hard to read. */
+import { isThroughOrAround } from '../../../foundation/hull.ts';
 import type { PathTarget } from '../../../foundation/outlinePath.ts';
 import { Point } from '../../../foundation/point.ts';
-import { isThrough } from '../../../foundation/polyline.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -39,7 +39,7 @@ export function crossedTexts(map: PMapDocument): string[] {
     });
 }
 
-/** Texts through which a boundary runs, though it is not around them. */
+/** Texts through which a boundary runs, or around them, though they do not belong there. */
 export function enclosedTexts(map: PMapDocument): string[] {
   calcBoundaries(map);
   return map.boundaries
@@ -48,7 +48,7 @@ export function enclosedTexts(map: PMapDocument): string[] {
       const inside = new Set(boundary.parents.flatMap(branchWithCallouts));
       const { inner } = boundary.outline;
       return visibleOf(map)
-        .filter((topic) => !inside.has(topic) && isThrough([...inner, ...inner.slice(0, 1)], topic.box.rect))
+        .filter((topic) => !inside.has(topic) && isThroughOrAround(inner, topic.box.rect))
         .map((topic) => `${nameOf(topic)} by the boundary around ${boundary.parents.map(nameOf)}`);
     });
 }
