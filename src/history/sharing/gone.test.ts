@@ -614,6 +614,22 @@ test('the name of a line stays that arrives after a room has ended, where an end
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
+test('a line that somebody has renamed stays when another one has deleted it with one of its ends', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  const name = () => line?.textNode.text.changeValue('by Ada');
+  edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+  remove(ben, 'B');
+  for (const { document } of [ada, ben]) party.room.take(document.since(party.room.state));
+  close(party, ada);
+  // Ben would bring it back, but the map is saved before he hears of the name.
+  cara.comeBack();
+  cara.shared.settle();
+  const { map } = party.next(cara).join();
+  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
 test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
   const { party, ada, ben, cara } = meet();
   const made = createSubtopic(ada.opened.topic('A'));
