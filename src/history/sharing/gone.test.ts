@@ -7,6 +7,7 @@ import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -628,6 +629,22 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   cara.shared.settle();
   const { map } = party.next(cara).join();
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
+test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('D'));
+  party.settle();
+  const { map, topic, stack } = ben.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  stack.undo();
+  party.settle();
+  ada.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
 test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
