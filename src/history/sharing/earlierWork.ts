@@ -66,6 +66,10 @@ export class EarlierWork {
     deleted.keep(readItems(map, going));
     // On a page that has just opened, nothing was measured before it grew.
     const placed = bringer.bring(0, work.things);
+    // The stored map may not have had what they hang on again, so it cannot tell others where they stand there.
+    const again = map.getTopicsByUID([...new Set(work.things.map(({ id }) => id))]);
+    const unknown = again.filter((topic) => !bringer.places.isKnown(topic));
+    outgoing.write(bringer.places.tell(unknown), UNCHOSEN);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
     const mine = new Set([...brought, ...work.arrived.keys()]);
     parting.notePlaced(mine);
