@@ -102,7 +102,7 @@ export class EarlierWork {
     const holds = ([key, { text }]: readonly [string, Written]) => values.has(key, text);
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
     const isThere = (id: GuidD) => bringer.find(id) !== null;
-    const lost = takeLostWords(written, values, isThere, (id) => former.lastTextOf(id));
+    const lost = takeLostWords(written, values, isThere, (thing) => former.lastOf(thing));
     this.repeat(written);
     if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));
     return new Map([...left].filter(holds));

@@ -647,6 +647,28 @@ test('a topic comes back for whoever hangs another one there by undo, and has no
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
 
+test('a topic keeps its link when a page closes between cut and paste, and words from another page bring it back', () => {
+  const { party: earlier, ada: author } = meet();
+  WRITINGS.link(author.opened.topic('A'));
+  const party = earlier.next(author);
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ada.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  party.room.take(ada.document.since(party.room.state));
+  select(map, topic('B'));
+  pasteSelected(map);
+  changeText(ben.opened.topic('A'), 'by Ben');
+  for (const left of [ben, ada].map((guest) => close(party, guest))) {
+    comeAgain(party, left);
+    party.settle();
+  }
+  for (const { opened } of party.guests) {
+    const { text, link } = opened.topic('A');
+    expect([text.getValue(), link.getValue()]).toEqual(['by Ben', 'http://ada.example;']);
+  }
+});
+
 test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
   const { party, ada, ben, cara } = meet();
   const made = createSubtopic(ada.opened.topic('A'));
