@@ -631,6 +631,23 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
+test('a topic that nobody has any more comes back with its name, and with the topic above it', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  const { map, topic, stack } = ben.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('D'));
+  pasteSelected(map);
+  // It is cut, and the page closes.
+  stack.undo();
+  for (const guest of [ben, cara]) guest.comeBack();
+  full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
+  party.room.take(ada.document.since(party.room.state));
+  for (const guest of [ada, ben]) close(party, guest);
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
 test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
