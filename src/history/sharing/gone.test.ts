@@ -11,7 +11,7 @@ import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts'
 import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
@@ -662,6 +662,26 @@ test('a topic comes back for whoever hangs another one there by undo, and has no
   party.settle();
   ada.opened.stack.undo();
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
+test('a topic that was taken back comes again with another one that belongs there', () => {
+  const { party, ada, ben, cara } = meet();
+  ada.breakLine();
+  const made = createSubtopic(ada.opened.topic('A'));
+  remove(ben, 'A');
+  party.settle();
+  cara.breakLine();
+  ada.opened.stack.undo();
+  for (const guest of [ada, ben]) guest.comeBack();
+  // Now it is gone by a redo, which is to take no work of others along.
+  ben.opened.stack.undo();
+  ben.opened.stack.redo();
+  for (const guest of [ben, ada]) guest.comeBack();
+  changeText(itemOf(cara.map, made.guID) as PTopic, 'by Cara');
+  close(party, ben);
+  cara.comeBack();
+  close(party, cara);
+  expect(texts(party)).toEqual([['A', 'B', 'C!', 'by Cara']]);
 });
 
 test('a topic keeps its link when a page closes between cut and paste, and words from another page bring it back', () => {
