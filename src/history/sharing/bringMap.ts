@@ -235,7 +235,8 @@ export class MapBringer {
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
     const isOver = ({ id, value }: Told) => value.text === undefined || this.values.madeAnew.has(id);
-    const needed = neededFor(map.relationships.filter(this.isInHand), this.values);
+    const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.guID));
+    const needed = neededFor(staying, this.values);
     for (const told of items) if (isOver(told)) this.#remove(told, needed);
     const topics: PTopic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
@@ -279,18 +280,23 @@ export class MapBringer {
     return ordered;
   }
 
-  /** `needed` are lines in somebody's hand, and their ends. */
+  /** `needed` are lines that stay for now, and their ends. */
   #remove(told: Told, needed: ReadonlySet<unknown>): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
-    const isWaitedFor = missedOn(this.values, told.id, told.value).length > 0;
-    if (item && (isWaitedFor || this.isInHand(item) || needed.has(item))) {
+    if (item && (this.#isWaitedFor(told.id) || this.isInHand(item) || needed.has(item))) {
       this.#late.add(told);
       return;
     }
     this.values.madeAnew.delete(told.id);
     if (item instanceof PCustomProperty) item.delete();
     else if (isMapItem(item)) this.#presence.remove(item);
+  }
+
+  /** Somebody is to bring it back, since whoever has deleted it did not know all that was written there. */
+  #isWaitedFor(id: GuidD): boolean {
+    const value = this.values.get({ id, aspect: ASPECT.is });
+    return value !== undefined && missedOn(this.values, id, value).length > 0;
   }
 
   /** The topics whose custom properties come, go or change places, and those that have come back with old ones. */

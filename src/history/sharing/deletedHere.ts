@@ -111,14 +111,17 @@ export class DeletedHere {
   missed(isUrgent = false): Draft[] {
     const missed = new Map<GuidD, Draft>();
     for (const id of this.#touched) {
-      const page = this.#missedOn(id)?.page;
-      const items = page ? this.#neededFor(id) : [];
-      if (!page || items.length === 0) this.#touched.delete(id);
-      // The page where the last of it was done does it while it is there.
-      else if (isUrgent || page === this.company.page || !this.company.whoIs(page))
-        for (const item of items) missed.set(item.id, item);
+      const work = this.#missedOn(id);
+      const items = work ? this.#neededFor(id) : [];
+      if (!work || items.length === 0) this.#touched.delete(id);
+      else if (isUrgent || !this.#isLeftTo(work)) for (const item of items) missed.set(item.id, item);
     }
     return [...missed.values()];
+  }
+
+  /** The page where the last of it was done does it while it is there. But an undo also hangs topics on what is gone there. */
+  #isLeftTo({ page, isBack }: SharedValue): boolean {
+    return !isBack && page !== this.company.page && this.company.whoIs(page) !== undefined;
   }
 
   /** The last work that nobody meant to delete. A line that is there may lack an end: that is missed when the line has words. */

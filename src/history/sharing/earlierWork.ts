@@ -66,6 +66,10 @@ export class EarlierWork {
     deleted.keep(readItems(map, going));
     // On a page that has just opened, nothing was measured before it grew.
     const placed = bringer.bring(0, work.things);
+    // The stored map may not have had what they hang on again, so it cannot tell others where they stand there.
+    const again = map.getTopicsByUID([...new Set(work.things.map(({ id }) => id))]);
+    const unknown = again.filter((topic) => !bringer.places.isKnown(topic));
+    outgoing.write(bringer.places.tell(unknown), UNCHOSEN);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
     const mine = new Set([...brought, ...work.arrived.keys()]);
     parting.notePlaced(mine);
@@ -98,7 +102,7 @@ export class EarlierWork {
     const holds = ([key, { text }]: readonly [string, Written]) => values.has(key, text);
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
     const isThere = (id: GuidD) => bringer.find(id) !== null;
-    const lost = takeLostWords(written, values, isThere, (id) => former.lastTextOf(id));
+    const lost = takeLostWords(written, values, isThere, (thing) => former.lastOf(thing));
     this.repeat(written);
     if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));
     return new Map([...left].filter(holds));

@@ -2,13 +2,12 @@
  * The words that have stood on a map while it was open, and stand there no more. Who finds them on another copy of the map
  * knows that nobody has changed them there since.
  */
-import type { GuidD } from '../../foundation/guid.ts';
 import { IMapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { Draft } from './readStep.ts';
 import { readPresent } from './replaced.ts';
 import { keyOf, type Thing } from './values.ts';
-import { isWords, TEXT, WORDS } from './words.ts';
+import { isWords, WORDS } from './words.ts';
 
 /** A longer note would be kept in thousands of versions while somebody writes it. */
 const LONG = 2000;
@@ -25,14 +24,16 @@ export class FormerWords {
   note({ chosen, deleted }: Changes): void {
     for (const [{ field, owner }, { value }] of chosen) {
       const item = owner.ancestor ?? owner;
-      if (item instanceof IMapItem) this.#add({ id: item.guID, aspect: String(field.id) }, String(value));
+      const words = String(value);
+      if (item instanceof IMapItem && words.length < LONG)
+        this.#add({ id: item.guID, aspect: String(field.id) }, words);
     }
     for (const item of deleted)
       for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
   }
 
   #add(thing: Thing, words = ''): void {
-    if (!isWords(thing) || words.length >= LONG) return;
+    if (!isWords(thing)) return;
     const entry = `${keyOf(thing)} ${words}`;
     // The last ones stand last, also when they have stood there before.
     this.#words.delete(entry);
@@ -43,9 +44,9 @@ export class FormerWords {
     return this.#words.has(`${keyOf(thing)} ${words}`);
   }
 
-  /** What a topic was called last that is gone. */
-  lastTextOf(id: GuidD): string | undefined {
-    const start = `${keyOf({ id, aspect: TEXT })} `;
+  /** What stood there last on an item that is gone. */
+  lastOf(thing: Thing): string | undefined {
+    const start = `${keyOf(thing)} `;
     return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
   }
 

@@ -7,10 +7,11 @@ import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
@@ -612,6 +613,97 @@ test('the name of a line stays that arrives after a room has ended, where an end
   saving.shared.settle();
   const { map } = next.next(saving).join();
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
+test('a line that somebody has renamed stays when another one has deleted it with one of its ends', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  const name = () => line?.textNode.text.changeValue('by Ada');
+  edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+  remove(ben, 'B');
+  for (const { document } of [ada, ben]) party.room.take(document.since(party.room.state));
+  close(party, ada);
+  // Ben would bring it back, but the map is saved before he hears of the name.
+  cara.comeBack();
+  cara.shared.settle();
+  const { map } = party.next(cara).join();
+  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
+test('a topic that nobody has any more comes back with its name, and with the topic above it', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  const { map, topic, stack } = ben.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('D'));
+  pasteSelected(map);
+  // It is cut, and the page closes.
+  stack.undo();
+  for (const guest of [ben, cara]) guest.comeBack();
+  full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
+  party.room.take(ada.document.since(party.room.state));
+  for (const guest of [ada, ben]) close(party, guest);
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
+test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('D'));
+  party.settle();
+  const { map, topic, stack } = ben.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  stack.undo();
+  party.settle();
+  ada.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
+test('a topic that was taken back comes again with another one that belongs there', () => {
+  const { party, ada, ben, cara } = meet();
+  ada.breakLine();
+  const made = createSubtopic(ada.opened.topic('A'));
+  remove(ben, 'A');
+  party.settle();
+  cara.breakLine();
+  ada.opened.stack.undo();
+  for (const guest of [ada, ben]) guest.comeBack();
+  // Now it is gone by a redo, which is to take no work of others along.
+  ben.opened.stack.undo();
+  ben.opened.stack.redo();
+  for (const guest of [ben, ada]) guest.comeBack();
+  changeText(itemOf(cara.map, made.guID) as PTopic, 'by Cara');
+  close(party, ben);
+  cara.comeBack();
+  close(party, cara);
+  expect(texts(party)).toEqual([['A', 'B', 'C!', 'by Cara']]);
+});
+
+test('a topic keeps its link when a page closes between cut and paste, and words from another page bring it back', () => {
+  const { party: earlier, ada: author } = meet();
+  WRITINGS.link(author.opened.topic('A'));
+  const party = earlier.next(author);
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ada.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  party.room.take(ada.document.since(party.room.state));
+  select(map, topic('B'));
+  pasteSelected(map);
+  changeText(ben.opened.topic('A'), 'by Ben');
+  for (const left of [ben, ada].map((guest) => close(party, guest))) {
+    comeAgain(party, left);
+    party.settle();
+  }
+  for (const { opened } of party.guests) {
+    const { text, link } = opened.topic('A');
+    expect([text.getValue(), link.getValue()]).toEqual(['by Ben', 'http://ada.example;']);
+  }
 });
 
 test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {

@@ -134,6 +134,19 @@ test.each([
   },
 );
 
+test('a new topic that is made again after somebody else has deleted its parent hangs there as soon as that is back', () => {
+  const { party, ada, ben } = meet();
+  make(ada, 'A', 'by Ada');
+  take('undo', 2, party, ada);
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  party.settle();
+  take('redo', 2, party, ada);
+  expect(seen(party)).toContain('by Ada on the map');
+  take('undo', 1, party, ben);
+  expect(seen(party)).toContain('by Ada on A');
+});
+
 test('a new topic goes when it is taken back after somebody else has deleted it and taken that back', () => {
   const { party, ada, ben } = meet();
   const id = make(ada, 'A', 'new');

@@ -20,6 +20,7 @@ import {
   readValue,
   type SharedValue,
   type SharedValues,
+  type Thing,
   wereKnown,
 } from './values.ts';
 import { LABEL, LINKS, TEXT, WORDS } from './words.ts';
@@ -37,7 +38,7 @@ export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
   isThere: (item: GuidD) => boolean,
-  formerTextOf: (topic: GuidD) => string | undefined,
+  lastOf: (thing: Thing) => string | undefined,
 ): Words[] {
   const lost: Words[] = [];
   const isComing = (end: GuidD) => isThere(end) || written.has(keyOf({ id: end, aspect: ASPECT.is }));
@@ -55,13 +56,15 @@ export function takeLostWords(
       return words?.text && !words.isAuto && !wereKnown(deletion, words.time);
     };
     if (isThere(id) || ![...WORDS].some(isNews)) continue;
-    const name = (text ?? values.get({ id, aspect: TEXT }))?.text ?? formerTextOf(id) ?? '';
+    // What was written in this room comes back by itself, but not what the map was stored with.
+    const lastOn = (aspect: string, left = leftOf(aspect)) =>
+      (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';
     const isTopic = (deletion.itemType ?? made?.itemType) === TRItemTypeEnum.topic;
     lost.push({
       topic: isTopic ? id : undefined,
-      text: name,
-      note: note?.text ?? '',
-      links: links?.text ?? '',
+      text: lastOn(TEXT, text),
+      note: lastOn(NOTE),
+      links: lastOn(LINKS),
     });
     for (const aspect of [ASPECT.is, ...WORDS]) written.delete(keyOf({ id, aspect }));
   }

@@ -4,11 +4,14 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { ELayoutType } from '../../model/properties/enums.ts';
 import { newRecord, toJsonText } from '../../model/records/schema.ts';
+import { noteSchema } from '../../model/records/smallRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
-import { endsCutOff, linesCutOff } from './needed.ts';
+import { endsCutOff, isTakenBack, linesCutOff } from './needed.ts';
+import { NOTE } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import type { Company } from './thisPage.ts';
 import { ASPECT, type SharedValues, type Thing } from './values.ts';
+import { LINKS, TEXT } from './words.ts';
 import { missedOn } from './work.ts';
 
 /** The page where the work was done brings the item back, or any other when both people have left. */
@@ -35,19 +38,46 @@ export function missedHere(
   return [...missed, ...lines, ...endsCutOff(values, company, changed)];
 }
 
-/** A topic of which only the values are known. */
-const BARE = toJsonText(topicSchema, newRecord(topicSchema, { layout: ELayoutType.freeLayoutType }));
+/** What this page knows of the items that are gone. */
+export interface Memory {
+  isKnown(item: GuidD): boolean;
+  /** What a topic belongs on. */
+  hostOf(topic: GuidD): GuidD;
+  /** The words that stood there last. */
+  lastOf(thing: Thing): string | undefined;
+}
 
-/** Topics that nobody has any more. All that was ever told of them comes with them. */
+/** Topics that nobody has any more. All that was ever told of them comes with them, and the words that they had before. */
 export function missedEverywhere(
   values: SharedValues,
   company: Company,
   changed: readonly Thing[],
-  isKnownHere: (topic: GuidD) => boolean,
+  memory: Memory,
 ): Draft[] {
   const itemType = TRItemTypeEnum.topic;
-  return concernedBy(values, changed)
-    .filter((id) => isMissed(values, company, id) && !isKnownHere(id))
-    .filter((id) => values.get({ id, aspect: ASPECT.is })?.itemType === itemType)
-    .map((id) => ({ id, aspect: ASPECT.is, content: { itemType, text: BARE } }));
+  const isGone = (id: GuidD) =>
+    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.is })?.itemType === itemType;
+  const missed = new Set(
+    concernedBy(values, changed).filter((id) => isMissed(values, company, id) && isGone(id)),
+  );
+  // A set goes on to what is added while it is gone through.
+  for (const id of missed) {
+    const host = memory.hostOf(id);
+    if (isTakenBack(values, host) && isGone(host)) missed.add(host);
+  }
+  return Array.from(missed, (id) => ({
+    id,
+    aspect: ASPECT.is,
+    content: { itemType, text: recordFrom((aspect) => memory.lastOf({ id, aspect })) },
+  }));
+}
+
+function recordFrom(wordsAt: (aspect: string) => string | undefined): string {
+  const html = wordsAt(NOTE);
+  const note = html === undefined ? undefined : newRecord(noteSchema, { html });
+  const layout = ELayoutType.freeLayoutType;
+  return toJsonText(
+    topicSchema,
+    newRecord(topicSchema, { layout, text: wordsAt(TEXT), link: wordsAt(LINKS), note }),
+  );
 }

@@ -68,6 +68,7 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
 
 /** What an action hangs its topic on, and the kind that the topic has there. */
 const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
+  [Methods.method_Create_Topic]: (values) => values.slice(0, 2),
   [Methods.method_Restore_Topic]: ([text]) => {
     const record = readStored(topicSchema, text);
     return [record?.refId, record?.topicType];
@@ -78,8 +79,8 @@ const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly u
 };
 
 /** From the parent and the kind that its first two values tell. */
-export const hangsElsewhere = ({ alias = 0 }: TRMethod): boolean =>
-  alias in HANGING && alias !== Methods.method_Restore_Topic;
+export const hangsElsewhere = ({ alias = 0, methodType }: TRMethod): boolean =>
+  alias in HANGING && methodType === TRMethodTypeEnum.switch;
 
 /** A topic whose parent has gone still belongs there. */
 const isForsaken = (topic: PTopic, before: unknown) =>

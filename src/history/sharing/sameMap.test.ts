@@ -184,3 +184,21 @@ test('a branch goes home although somebody else has taken it further and back ag
   expect(ben.opened.topic('A').parent).toBe(ben.opened.topic('C'));
   expectSameMap(party);
 });
+
+test('a branch that comes back into a stored map without it stands at the same place for everybody', () => {
+  const party = new Party(mapOf('C\nF\n  F1\nG'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  select(ada.map, 'F');
+  deleteSelected(ada.map);
+  ada.opened.stack.undo();
+  const { map, topic } = ben.opened;
+  const way = topic('F').box.center.minus(topic('G').box.center);
+  full_Switch_Topic_Parent(topic('F1'), topic('C'));
+  select(map, 'F');
+  deleteSelected(map);
+  // There it has to go aside.
+  select(map, 'G');
+  shiftSelected(map, way);
+  expectSameMap(party.reopen(ben));
+});

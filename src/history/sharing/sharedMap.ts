@@ -217,8 +217,11 @@ export class SharedMap implements SharingChannel {
     const { page } = this.session;
     const company = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
-    const isKnownHere = (id: GuidD) => this.#bringer.find(id) !== null || this.#deleted.has(id);
-    return missedEverywhere(this.#values, company, isUrgent ? all() : this.#arrived, isKnownHere);
+    return missedEverywhere(this.#values, company, isUrgent ? all() : this.#arrived, {
+      isKnown: (id) => this.#bringer.find(id) !== null || this.#deleted.has(id),
+      hostOf: (id) => this.#bringer.hostOf(id),
+      lastOf: (thing) => this.#former.lastOf(thing),
+    });
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */

@@ -210,7 +210,11 @@ export class SharedValues {
 
   /** The items that a value is about, if it holds: also what it hangs something on, and the topic of a custom property. */
   concernedBy(thing: Thing, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
-    return [thing.id, ...(value ? hostsIn(thing, value) : [])];
+    const { id, aspect } = thing;
+    // What comes back hangs on something again.
+    const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
+    const hosts = hanging ? hostsIn({ id, aspect: ASPECT.parent }, hanging) : [];
+    return [id, ...(value ? hostsIn(thing, value) : []), ...hosts];
   }
 
   /** The values that have hung something on an item which is still there. */
