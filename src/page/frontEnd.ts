@@ -130,6 +130,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   }
 
   const inputHooks: MapInputHooks = {};
+  const openText: FrontEnd['triggerUserInputMenu'] = (...text) => inputHooks.inputMenuWorker?.show(...text);
 
   const events: EventAnswers = {
     onActivatedMap() {
@@ -256,7 +257,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     wheelMe: (event) => !inputHooks.onWheel || inputHooks.onWheel(event),
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
-    triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
+    triggerUserInputMenu: openText,
+    writesLetters: (): boolean =>
+      frontEnd.triggerUserInputMenu === openText && inputHooks.inputMenuWorker === parts?.textBox,
     isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
     cursorInNote: () => parts?.later.notes?.cursor,
     isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,
