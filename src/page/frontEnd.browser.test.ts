@@ -55,3 +55,8 @@ test('the map gets no turn of the wheel that a host takes without a word', () =>
   Object.assign(frontEnd, { onWheel() {} });
   expect(frontEnd.wheelMe(turn)).toBeFalsy();
 });
+
+test('the tools stand beside the small toolbar that some hosts have on the map', () => {
+  openPage({ settings: { glassen: 3 } });
+  expect(byId('menu').offsetLeft).toBeGreaterThan(32);
+});

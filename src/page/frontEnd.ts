@@ -227,6 +227,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         show('menu', false);
         byId('zoom_menu').classList.add('spare');
       }
+      // Some pages of hosts have both these tools and the small toolbar on the map, which stands at the window's edge.
+      if (settings.glassen === 3) byId('controls').style.setProperty('--inset-left', '2.5rem');
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       showOwnLink(page);
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
