@@ -7,7 +7,7 @@ import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJsonText } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
 import { dropAddress, dropPicture } from './testing/drop.ts';
-import { call, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -187,6 +187,26 @@ test.each([
   expect(await heard(page)).toContainEqual([expect.stringMatching(/doShowUserInputMenu/i), ...request]);
   await call(page, 'submitText', 'Kiosk');
   expect(await topicTexts(page)).toEqual(['Kiosk']);
+});
+
+test("a page's own text box gets that letter too, however late it opens", async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.evaluate(() => {
+    const box = document.body.appendChild(document.createElement('input'));
+    const open = (text: string, selectsAll: boolean) => {
+      box.value = text;
+      box.focus();
+      if (selectsAll) box.select();
+    };
+    Reflect.get(globalThis, 'orvella').frontend.triggerUserInputMenu = (...sent: unknown[]) =>
+      setTimeout(open, 0, sent[3], sent[4]);
+  });
+  await page.keyboard.press('Shift+K');
+  const box = page.locator('body > input:focus');
+  await box.waitFor();
+  await page.keyboard.type('iosk');
+  expect(await box.inputValue()).toBe('Kiosk');
 });
 
 /** As native hosts do: what is typed stands in a field of theirs, and comes a moment after the editor has ended the input. */

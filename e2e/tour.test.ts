@@ -141,7 +141,12 @@ test('the menu leads back to the guided tour, in a map of its own', async () => 
   const [tour] = await Promise.all([context.waitForEvent('page'), page.click('#hamb_tour')]);
   await expect.poll(() => tour.locator('#spoken').textContent()).toContain('Press the topic in the middle');
   expect(await tour.locator('#zoom_menu').isVisible()).toBe(false);
+  // A host may learn only now which language its user reads.
+  await tour.evaluate(() =>
+    Object.assign(Reflect.get(globalThis, 'orvella'), { quickTourConfirm: 'Noch einmal?' }),
+  );
   await tour.keyboard.press('Escape');
+  await tour.getByText('Noch einmal?').waitFor();
   await expect.poll(() => tour.locator('#zoom_menu').isVisible()).toBe(true);
   expect(await page.locator('#zoom_menu').isVisible()).toBe(true);
 });

@@ -34,6 +34,8 @@ export function setLook(root: HTMLElement): void {
 /** Fills the hidden pictures from which the core draws its menus and marks on the map. */
 export function drawSprites(): void {
   for (const name of Object.keys(CANVAS_SPRITES) as (keyof typeof CANVAS_SPRITES)[]) {
-    (byId(name) as HTMLImageElement).src = spriteAddress(name);
+    const picture = byId(name) as HTMLImageElement;
+    // Pages of hosts may have their own.
+    if (!picture.hasAttribute('src')) picture.src = spriteAddress(name);
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { byId } from './dom.ts';
+import { drawSprites } from './dress.ts';
 import { click, isOpen } from './testing/click.ts';
 import { openPage } from './testing/openPage.ts';
 
@@ -54,4 +55,17 @@ test('the map gets no turn of the wheel that a host takes without a word', () =>
   expect(frontEnd.wheelMe(turn)).toBe(true);
   Object.assign(frontEnd, { onWheel() {} });
   expect(frontEnd.wheelMe(turn)).toBeFalsy();
+});
+
+test('the tools stand beside the small toolbar that some hosts have on the map', () => {
+  openPage({ settings: { glassen: 3 } });
+  expect(byId('menu').offsetLeft).toBeGreaterThan(32);
+});
+
+test("marks on the map keep the pictures of a host's page", () => {
+  openPage();
+  const mark = byId('myInd_note') as HTMLImageElement;
+  mark.src = 'data:image/png;base64,';
+  drawSprites();
+  expect(mark.src).toBe('data:image/png;base64,');
 });

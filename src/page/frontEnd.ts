@@ -130,6 +130,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   }
 
   const inputHooks: MapInputHooks = {};
+  const openText: FrontEnd['triggerUserInputMenu'] = (...text) => inputHooks.inputMenuWorker?.show(...text);
 
   const events: EventAnswers = {
     onActivatedMap() {
@@ -226,6 +227,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         show('menu', false);
         byId('zoom_menu').classList.add('spare');
       }
+      // Some pages of hosts have both these tools and the small toolbar on the map, which stands at the window's edge.
+      if (settings.glassen === 3) byId('controls').style.setProperty('--inset-left', '2.5rem');
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       showOwnLink(page);
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
@@ -256,7 +259,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     wheelMe: (event) => !inputHooks.onWheel || inputHooks.onWheel(event),
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
-    triggerUserInputMenu: (...text) => inputHooks.inputMenuWorker?.show(...text),
+    triggerUserInputMenu: openText,
+    writesLetters: (): boolean =>
+      frontEnd.triggerUserInputMenu === openText && inputHooks.inputMenuWorker === parts?.textBox,
     isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
     cursorInNote: () => parts?.later.notes?.cursor,
     isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,

@@ -97,6 +97,8 @@ export interface PageHooks {
   triggerStartNotes(): void;
   /** Shows the text box over the middle of the text on the map; the matrix is the view's, from there. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
+  /** Whether that box is the page's own: it has the keyboard before it opens, so the browser writes the first letter there. */
+  writesLetters(): boolean;
   isNotesDialogOpen(): boolean;
   /** Where somebody is writing in the open note. */
   cursorInNote(): CursorPlace | undefined;

@@ -6,6 +6,7 @@ import { orvella } from './hostPage.ts';
 const STAND_INS: Partial<PageHooks> = {
   loadTour: async () => {},
   cursorInNote: () => undefined,
+  writesLetters: () => false,
   askYesOrNo: async (question) => confirm(question),
 };
 

@@ -92,6 +92,7 @@ export function createHands({
         if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      writesLetters: () => frontEnd.writesLetters(),
       moveTextBox: (middle) => void frontEnd.onBackendEvent('onTextMoved', middle),
       tellNextStep: (step) => void frontEnd.onBackendEvent('onNextStep', step),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),

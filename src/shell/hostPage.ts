@@ -19,6 +19,8 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   global_The3DAugmented?: boolean;
   /** The picture of the device's camera, for scenes in 3D. */
   dimension3?: Backdrop;
+  /** What is asked when the guided tour was left. */
+  quickTourConfirm?: string;
   /** Base64 of a map in XML that the page brings along. */
   file_ToLoad?: string;
 }

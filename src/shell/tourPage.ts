@@ -39,7 +39,8 @@ export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => (
     if (holder) holder.style.zIndex = up ? ON_TOP : '';
   },
   tell: (text) => void frontEnd.onBackendEvent('onTourStep', text),
-  askWhetherToEnd: () => frontEnd.askYesOrNo(settings.quickTourConfirm),
+  // A host may put it into the language that its user has chosen since.
+  askWhetherToEnd: () => frontEnd.askYesOrNo(orvella().quickTourConfirm ?? settings.quickTourConfirm),
   onFrames(work) {
     let frame = requestAnimationFrame(function next() {
       frame = requestAnimationFrame(next);

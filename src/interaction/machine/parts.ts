@@ -42,6 +42,8 @@ export interface MachinaParts {
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
     /** Opens the text box over the middle of the text; the matrix is the view's, from there. */
     triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
+    /** Whether the browser writes into the text box the letter by which it opens; else the box is told. */
+    writesLetters(): boolean;
     /** The text has come to stand elsewhere while the box is open. */
     moveTextBox(middle: PagePoint): void;
     /** Something has been begun, and the user is to go on with it; nothing once that is done or given up. */

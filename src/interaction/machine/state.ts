@@ -106,9 +106,13 @@ export abstract class AState {
     const { does, when } = args.shortcut;
     // Not taken from the browser, it brings its clipboard events.
     if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
-    // A letter goes on into the page's text box; a native host is handed it.
-    if (does !== 'write' || this.settings.isInWebView) args.original_PreventAndStop();
-    this.machina.keyCommands[does](this.map, args.letters, args.original?.timeStamp);
+    // A letter goes on into the page's own text box, and so does what an input method begins. Hosts are handed it.
+    const isForBox =
+      does === 'write' &&
+      !this.settings.isInWebView &&
+      (args.letters === undefined || this.machina.parts.page.writesLetters());
+    if (!isForBox) args.original_PreventAndStop();
+    this.machina.keyCommands[does](this.map, isForBox ? undefined : args.letters, args.original?.timeStamp);
   }
 
   /** For states that the user is to go on with: letters would write over what is selected, other keys end them and do their work. */

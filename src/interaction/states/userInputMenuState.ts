@@ -35,7 +35,7 @@ export class UserInputMenuState extends AState {
 
   /**
    * The old text is all selected, and the first letter replaces it, unless it is only to be corrected. With `letters` it
-   * has been replaced: the page's text box gets them from the browser, that of a native host from here.
+   * has been replaced: a host's text box gets them from here, the page's own one from the browser.
    */
   constructor(
     private readonly item: PTopic | PRelationship,
@@ -53,14 +53,14 @@ export class UserInputMenuState extends AState {
     const { item, mapVC, settings } = this;
     const { host, page } = this.machina.parts;
     const center = item.getRefCenter();
-    const text = textOf(item).getValue();
-    const selectsAll = this.caret === 'all';
+    const text = this.letters ?? textOf(item).getValue();
+    const selectsAll = this.caret === 'all' && this.letters === undefined;
     if (settings.isInWebView) {
       this.machina.lateTexts.stopSoon();
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
       const { x, y } = mapVC.panMapAtText(corner, center);
-      host.doShowUserInputMenu(x, y, this.letters ?? text, selectsAll && this.letters === undefined);
+      host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
       const matrix = mapVC.buildTransform(center);
       const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);

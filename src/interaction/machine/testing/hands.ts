@@ -110,6 +110,7 @@ export function createHands(
       triggerStartLinks: () => log.push('links'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
+      writesLetters: () => true,
       moveTextBox: (middle) => log.push(`text box goes to ${middle}`),
       tellNextStep: (step) => log.push(`next step: ${step}`),
       triggerStartCustomProperties: () => log.push('properties'),
