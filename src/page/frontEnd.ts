@@ -59,7 +59,8 @@ const AROUND_ITEM = 80;
 const READING = 5000;
 
 interface PageHost {
-  readonly settings: Settings;
+  /** Scripts of a host may change them until the page is built. */
+  readSettings(): Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;
@@ -94,7 +95,8 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryReach): void {
 }
 
 export function createFrontEnd(host: PageHost): FrontEnd {
-  const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
+  const { readSettings, device, focusMap, offerPhotoEditor, imageProvider } = host;
+  const settings = readSettings();
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
@@ -201,6 +203,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     appnavigator: { location: page.places },
 
     create() {
+      Object.assign(settings, readSettings());
       // The first message of progress has taken its place, unless a host shows them.
       find('beginning')?.remove();
       letLayersKeepKeys();
