@@ -172,7 +172,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onWorkingAlone: showAlone,
     onStored() {
       takeBackNews(CHANGES_KEPT);
-      // Where a host shows progress itself, nothing else tells it the page.
+      // The message of the save goes first: it would take the next one along.
       setTimeout(() => page.endSaving(true));
     },
     onMapNews: showMapNews,
@@ -268,8 +268,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (kind === 'saving') takeBackNews(CHANGES_KEPT);
       page.progress.begin(kind);
     },
-    onProgressFinishing() {
-      page.endProgress();
+    onProgressFinishing(kind) {
+      page.progress.close();
+      // A save that worked has been told before. A host may tell of the others itself.
+      if (kind === 'saving' || kind === 'creating') setTimeout(() => page.endSaving(false));
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
       queueMicrotask(sendEarlyKeys);

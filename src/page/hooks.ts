@@ -54,7 +54,7 @@ export interface PageEvents {
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
   onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing' | 'outdated';
-  /** The service has got a new map that it could not be given at first. */
+  /** The map is saved, as was asked for, or the service has got a new one that it could not be given at first. */
   onStored: null;
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;

@@ -74,12 +74,6 @@ export class Page {
     });
   }
 
-  /** The core ends its progress and then, in the same turn, tells of a failure. */
-  endProgress(): void {
-    this.progress.close();
-    setTimeout(() => this.endSaving(true));
-  }
-
   endSaving(wasSaved: boolean): void {
     this.savingEnded?.(wasSaved);
     this.savingEnded = undefined;

@@ -76,7 +76,7 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
 
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
-  frontEnd.onProgressFinishing('saving', false);
+  frontEnd.onBackendEvent('onStored', null);
   await lastCall('coreImport opml key Plan <opml/>');
 
   // Nothing can be discarded that others work on.
