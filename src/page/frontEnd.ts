@@ -200,7 +200,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (tour.states.length === 0) tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
     },
     libFlags: { buttonsResolveMap: {} },
-    appnavigator: { location: page.places },
 
     create() {
       Object.assign(settings, readSettings());

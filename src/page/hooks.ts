@@ -154,5 +154,6 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
-  readonly appnavigator: { readonly location: Places };
+  /** Where it leaves for. Hosts may put their own there. */
+  appnavigator: { readonly location: Places };
 }
