@@ -65,3 +65,12 @@ test('the map gets no turn of the wheel that a host takes without a word', () =>
   Object.assign(frontEnd, { onWheel() {} });
   expect(frontEnd.wheelMe(turn)).toBeFalsy();
 });
+
+test('what was typed before the page was there arrives with the map where a host shows progress itself', async () => {
+  Object.assign(window, { earlyKeys: [new KeyboardEvent('keydown', { key: 'Shift' })] });
+  const heard = vi.fn();
+  window.addEventListener('keydown', heard, { once: true });
+  openPage({ ofHost: { onProgressStarting() {}, onProgressFinishing() {} } });
+  await Promise.resolve();
+  expect(heard).toHaveBeenCalledOnce();
+});

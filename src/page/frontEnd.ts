@@ -137,6 +137,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onActivatedMap() {
       showTools(page);
       showUnclosedNews();
+      // Otherwise they wait until the message of progress has gone.
+      if (!page.progress.isShown) queueMicrotask(sendEarlyKeys);
       atRest()
         .then(() => parts?.later.load())
         .catch(console.error);

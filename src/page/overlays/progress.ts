@@ -34,6 +34,10 @@ const host = globalThis as { resource_properties?: { loader_color?: string } };
 export class Progress {
   private layer: HTMLDialogElement | null = null;
 
+  get isShown(): boolean {
+    return this.layer !== null;
+  }
+
   begin(kind: ProgressKind): void {
     const text = MESSAGES[kind];
     // A host may bring a core with kinds of its own.
