@@ -275,7 +275,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (kind === 'saving' || kind === 'creating') setTimeout(() => page.endSaving(false));
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
-      queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {

@@ -1,6 +1,7 @@
 import { comeInSight } from '../../foundation/wholeWindow.ts';
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
+import { sendEarlyKeys } from './earlyKeys.ts';
 import { closeLayer, makeLayer } from './layer.ts';
 
 const MESSAGES: Readonly<Record<ProgressKind, string>> = {
@@ -81,7 +82,9 @@ export class Progress {
     document.getElementById(BEGINNING)?.remove();
     // Another message may follow at once.
     queueMicrotask(() => {
-      if (!this.layer) comeInSight();
+      if (this.layer) return;
+      comeInSight();
+      sendEarlyKeys();
     });
   }
 }
