@@ -274,12 +274,14 @@ test.each([
   }
 });
 
-test('drops, pastes and the question whether the device is a mobile one go to a host that answers them itself', async () => {
+test('drops, pastes and the question whether the device is a mobile one go to a host that answers them itself, and its last settings count', async () => {
   const { page, context } = product;
   // As a script of its page does.
   await page.addInitScript(() =>
     document.addEventListener('DOMContentLoaded', () => {
-      const { core } = Reflect.get(globalThis, 'orvella');
+      const orvella = Reflect.get(globalThis, 'orvella');
+      orvella.hidePresentation = false;
+      const { core } = orvella;
       const { manipulator, research } = core;
       const hear = (...notice: unknown[]) => Reflect.get(globalThis, 'heard').push(notice);
       research.onDroppedHandler = (kind: string, value: string) => hear(kind, value);
@@ -289,6 +291,7 @@ test('drops, pastes and the question whether the device is a mobile one go to a 
   );
   await openInHost(page, {}, ['Android onProgramReady']);
   expect(await page.locator('body.mobile').count()).toBe(1);
+  expect(await page.locator('#icon_presentation').count()).toBe(1);
   await dropAddress(await context.newCDPSession(page), 'https://a.example/', { x: 200, y: 500 });
   await page.evaluate(() => {
     const clipboardData = new DataTransfer();

@@ -21,12 +21,22 @@ test('a host that shows progress itself hears of what the page begins, since the
   expect(document.getElementById('beginning')).toBeNull();
   const starting = vi.spyOn(frontEnd, 'onProgressStarting').mockReturnValue();
   core.values.unsaved = 'yes';
-  const transfer = new DataTransfer();
-  transfer.items.add(new File(['Plan'], 'Plan.opml'));
-  const chooser = byId('emImportFile') as HTMLInputElement;
-  chooser.files = transfer.files;
-  chooser.dispatchEvent(new Event('change'));
-  await click('btnOK');
+  const importAfterSaving = async () => {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File(['Plan'], 'Plan.opml'));
+    const chooser = byId('emImportFile') as HTMLInputElement;
+    chooser.files = transfer.files;
+    chooser.dispatchEvent(new Event('change'));
+    await click('btnOK');
+  };
+  // So ends a save that has failed, of which the host may tell itself. The next one succeeds.
+  await importAfterSaving();
+  frontEnd.onProgressFinishing('saving', false);
+  await new Promise((resolve) => setTimeout(resolve));
+  frontEnd.onBackendEvent('onStored', null);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(core.calls.at(-1)).toBe('webSaveMap false');
+  await importAfterSaving();
   frontEnd.onBackendEvent('onStored', null);
   await expect.poll(() => core.calls.at(-1)).toBe('coreImport opml key Plan Plan');
   expect(starting).toHaveBeenCalledExactlyOnceWith('loading', true);
@@ -68,4 +78,13 @@ test("marks on the map keep the pictures of a host's page", () => {
   mark.src = 'data:image/png;base64,';
   drawSprites();
   expect(mark.src).toBe('data:image/png;base64,');
+});
+
+test('what was typed before the page was there arrives with the map where a host shows progress itself', async () => {
+  Object.assign(window, { earlyKeys: [new KeyboardEvent('keydown', { key: 'Shift' })] });
+  const heard = vi.fn();
+  window.addEventListener('keydown', heard, { once: true });
+  openPage({ ofHost: { onProgressStarting() {}, onProgressFinishing() {} } });
+  await Promise.resolve();
+  expect(heard).toHaveBeenCalledOnce();
 });

@@ -59,7 +59,8 @@ const AROUND_ITEM = 80;
 const READING = 5000;
 
 interface PageHost {
-  readonly settings: Settings;
+  /** Scripts of a host may change them until the page is built. */
+  readSettings(): Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;
@@ -94,7 +95,8 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryReach): void {
 }
 
 export function createFrontEnd(host: PageHost): FrontEnd {
-  const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
+  const { readSettings, device, focusMap, offerPhotoEditor, imageProvider } = host;
+  const settings = readSettings();
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
@@ -136,6 +138,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onActivatedMap() {
       showTools(page);
       showUnclosedNews();
+      // Otherwise they wait until the message of progress has gone.
+      if (!page.progress.isShown) queueMicrotask(sendEarlyKeys);
       atRest()
         .then(() => parts?.later.load())
         .catch(console.error);
@@ -171,7 +175,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onWorkingAlone: showAlone,
     onStored() {
       takeBackNews(CHANGES_KEPT);
-      // Where a host shows progress itself, nothing else tells it the page.
+      // The message of the save goes first: it would take the next one along.
       setTimeout(() => page.endSaving(true));
     },
     onMapNews: showMapNews,
@@ -199,9 +203,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (tour.states.length === 0) tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
     },
     libFlags: { buttonsResolveMap: {} },
-    appnavigator: { location: page.places },
 
     create() {
+      Object.assign(settings, readSettings());
       // The first message of progress has taken its place, unless a host shows them.
       find('beginning')?.remove();
       letLayersKeepKeys();
@@ -270,11 +274,12 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (kind === 'saving') takeBackNews(CHANGES_KEPT);
       page.progress.begin(kind);
     },
-    onProgressFinishing() {
-      page.endProgress();
+    onProgressFinishing(kind) {
+      page.progress.close();
+      // A save that worked has been told before. A host may tell of the others itself.
+      if (kind === 'saving' || kind === 'creating') setTimeout(() => page.endSaving(false));
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
-      queueMicrotask(sendEarlyKeys);
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {

@@ -54,7 +54,7 @@ export interface PageEvents {
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
   onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing' | 'outdated';
-  /** The service has got a new map that it could not be given at first. */
+  /** The map is saved, as was asked for, or the service has got a new one that it could not be given at first. */
   onStored: null;
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
@@ -156,5 +156,6 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
-  readonly appnavigator: { readonly location: Places };
+  /** Where it leaves for. Hosts may put their own there. */
+  appnavigator: { readonly location: Places };
 }

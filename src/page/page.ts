@@ -2,7 +2,7 @@ import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { wholeWindow } from '../foundation/wholeWindow.ts';
 import { backend } from './backend.ts';
-import type { ImportSettings, PageHooks, Places } from './hooks.ts';
+import type { FrontEnd, ImportSettings } from './hooks.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
@@ -10,17 +10,14 @@ import { Progress } from './overlays/progress.ts';
 /** What the flows of the page share. */
 export class Page {
   readonly progress = new Progress();
-  readonly places: Places;
   /**
    * Later the page object itself, where hosts may put their own of these. What the page begins the core may end, so both go by
    * the same hooks.
    */
-  frontEnd: ImportSettings & Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing'> = {
-    importFileType: 'opml',
-    importFileReadAsText: true,
-    onProgressStarting: (kind) => this.progress.begin(kind),
-    onProgressFinishing: () => this.progress.close(),
-  };
+  frontEnd: Pick<
+    FrontEnd,
+    keyof ImportSettings | 'appnavigator' | 'onProgressStarting' | 'onProgressFinishing'
+  >;
   /** Somebody was writing there in the note that opens next. */
   cursorInNote: CursorPlace | undefined;
   /** Whatever is being read aloud. */
@@ -33,10 +30,17 @@ export class Page {
     readonly settings: Settings,
     readonly device: Device,
   ) {
-    this.places = {
+    const location = {
       landing: '/Account/CleanRedirectToLogin',
       userspace: '/UserSpace/Index',
       anon: settings.anonymousSite,
+    };
+    this.frontEnd = {
+      importFileType: 'opml',
+      importFileReadAsText: true,
+      appnavigator: { location },
+      onProgressStarting: (kind) => this.progress.begin(kind),
+      onProgressFinishing: () => this.progress.close(),
     };
     // The core guards unsaved work by a listener that comes later than this one.
     const letGo = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
@@ -63,7 +67,8 @@ export class Page {
   /** Leaves for one of the known places, or an address. */
   leave(target: string): void {
     this.letGo();
-    wholeWindow().location.assign(target in this.places ? this.places[target as keyof Places] : target);
+    const places: Readonly<Record<string, string>> = this.frontEnd.appnavigator.location;
+    wholeWindow().location.assign(places[target] ?? target);
   }
 
   /** Saves the map and stays; answers whether it worked. */
@@ -72,12 +77,6 @@ export class Page {
       this.savingEnded = resolve;
       backend.webSaveMap('false');
     });
-  }
-
-  /** The core ends its progress and then, in the same turn, tells of a failure. */
-  endProgress(): void {
-    this.progress.close();
-    setTimeout(() => this.endSaving(true));
   }
 
   endSaving(wasSaved: boolean): void {

@@ -76,7 +76,7 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
 
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
-  frontEnd.onProgressFinishing('saving', false);
+  frontEnd.onBackendEvent('onStored', null);
   await lastCall('coreImport opml key Plan <opml/>');
 
   // Nothing can be discarded that others work on.
@@ -133,10 +133,12 @@ function watchDownloads(reply: object = { base64: 'bWFw' }): string[] {
 test('"Export To" gives a whole copy of the map', async () => {
   const names = watchDownloads();
   document.title = 'Harvest';
+  const starting = vi.spyOn(frontEnd, 'onProgressStarting');
   await click('icon_hamburger');
   await click('hamb_export');
   await click('exportMap');
   await expect.poll(() => names).toEqual(['Harvest.ovmx']);
+  expect(starting).toHaveBeenCalledExactlyOnceWith('export', true);
   await expect.poll(() => overlay('loaderFrame')).toBeNull();
 });
 

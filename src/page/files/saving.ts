@@ -48,12 +48,12 @@ export async function downloadMap(): Promise<void> {
 
 /** A whole copy, which "Open" takes. */
 export async function exportMap(page: Page): Promise<void> {
-  page.progress.begin('export');
+  page.frontEnd.onProgressStarting('export', true);
   try {
     await downloadMap();
-    page.progress.close();
+    page.frontEnd.onProgressFinishing('export', true);
   } catch (error) {
-    page.progress.close();
+    page.frontEnd.onProgressFinishing('export', true);
     page.warn([NOT_EXPORTED, error instanceof TooLong ? error.message : NO_ANSWER]);
   }
 }

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { openPage } from '../testing/openPage.ts';
 
 test('a host can tell more while the same work goes on, and let the page be used meanwhile', () => {
@@ -11,4 +12,17 @@ test('a host can tell more while the same work goes on, and let the page be used
   expect([layer()?.textContent, layer()?.querySelector('.loader_ms')]).toEqual(['Writing ...', null]);
   progress.close();
   expect(layer()).toBeNull();
+});
+
+test('what is typed under a message arrives when that goes, whoever has shown it', async () => {
+  const { loadFrame: progress } = openPage().frontEnd;
+  const heard = vi.fn();
+  document.addEventListener('keydown', heard);
+  progress.attachTo(document.body, 'Reading ...');
+  await userEvent.keyboard('x');
+  expect(heard).not.toHaveBeenCalled();
+  progress.close();
+  await Promise.resolve();
+  document.removeEventListener('keydown', heard);
+  expect(heard).toHaveBeenCalled();
 });

@@ -1,6 +1,7 @@
 import { comeInSight } from '../../foundation/wholeWindow.ts';
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
+import { sendEarlyKeys } from './earlyKeys.ts';
 import { closeLayer, makeLayer } from './layer.ts';
 
 const MESSAGES: Readonly<Record<ProgressKind, string>> = {
@@ -33,6 +34,10 @@ const host = globalThis as { resource_properties?: { loader_color?: string } };
 /** At most one message of progress stands on the page: the last one that began. */
 export class Progress {
   private layer: HTMLDialogElement | null = null;
+
+  get isShown(): boolean {
+    return this.layer !== null;
+  }
 
   begin(kind: ProgressKind): void {
     const text = MESSAGES[kind];
@@ -77,7 +82,9 @@ export class Progress {
     document.getElementById(BEGINNING)?.remove();
     // Another message may follow at once.
     queueMicrotask(() => {
-      if (!this.layer) comeInSight();
+      if (this.layer) return;
+      comeInSight();
+      sendEarlyKeys();
     });
   }
 }

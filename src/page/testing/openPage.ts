@@ -51,7 +51,7 @@ export function openPage({
   setLook(document.documentElement);
 
   const frontEnd = createFrontEnd({
-    settings: { ...createSettings(), ...settings },
+    readSettings: () => ({ ...createSettings(), ...settings }),
     device: { isApple: false, isMobile: false, takesTouches: false, ...device },
     offerPhotoEditor() {},
     imageProvider: () => imageProvider,

@@ -145,3 +145,12 @@ test('errors cannot be dismissed and discard the map where they say so; unknown 
   window.dispatchEvent(new Event('beforeunload'));
   expect(guard).toHaveBeenCalledOnce();
 });
+
+test('a page that has lost its map leaves for the place that its host has named', () => {
+  core.values.unsaved = '';
+  frontEnd.appnavigator = { location: { landing: '#login', userspace: '#maps', anon: '#site' } };
+  frontEnd.showConstraintWarning({ error: 2 });
+  vi.advanceTimersByTime(5000);
+  expect(location.hash).toBe('#maps');
+  location.hash = '';
+});

@@ -129,10 +129,10 @@ export class SavedMaps {
   }
 
   async #save(close: boolean): Promise<void> {
-    const { controller, frontEnd, navigator, settings } = this.parts;
+    const { controller, navigator, settings } = this.parts;
     const map = controller.activeMap;
     // The page itself saves the maps of people without an account, as files.
-    if (settings.isAnonymousUser) frontEnd.onProgressFinishing('saving', false);
+    if (settings.isAnonymousUser) this.#finish('saving', false);
     else if (!map) navigator.goTo('userSpace');
     else if (settings.isDemoUser) navigator.goTo('marketingSite');
     else if (controller.identity.isStored) await this.#saveAgain(map, close);
@@ -249,16 +249,18 @@ export class SavedMaps {
       if (!answers.accept('save', 'saving', reply)) return true;
       noteStored();
       session?.noteSaved(state);
-      frontEnd.onBackendEvent('onStored', null);
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
       return true;
     }
     return false;
   }
 
+  /** What the user wanted to be saved is. */
   #finish(progress: ProgressKind, close: boolean): void {
-    if (close) this.parts.navigator.goTo('userSpace');
-    else this.parts.frontEnd.onProgressFinishing(progress, false);
+    const { frontEnd, navigator } = this.parts;
+    frontEnd.onBackendEvent('onStored', null);
+    if (close) navigator.goTo('userSpace');
+    else frontEnd.onProgressFinishing(progress, false);
   }
 
   /** Gives the map back to the service, without what was changed here since it was saved, and leaves. */

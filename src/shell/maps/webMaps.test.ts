@@ -205,6 +205,7 @@ test('two first saves at once store one map', async () => {
   await shell.web.beginFromQuery();
   await Promise.all([shell.saved.webSaveMap(false), shell.saved.webSaveMap(false)]);
   expect(shell.requests.map(({ call }) => call)).toEqual(['FirstSave', 'MapCreated', 'Save']);
+  expect(shell.timesStored()).toBe(2);
 });
 
 const notSaved = (reason: string) => ({ message: ['Sorry, but your map could not be saved.', reason] });
@@ -258,7 +259,7 @@ test('who has no account stores nothing: one saves files, the other is led to th
   const anonymous = openShell('/Editor/AnonymousCreate/k9');
   await anonymous.web.beginFromQuery();
   await anonymous.saved.webSaveMap(true);
-  expect(anonymous.progress.at(-1)).toBe('end');
+  expect([anonymous.progress.at(-1), anonymous.timesStored()]).toEqual(['end', 1]);
   const demo = openShell('/Editor/Demo');
   await demo.web.beginFromQuery();
   expect(demo.asksBeforeLeaving()).toBe(false);

@@ -90,6 +90,7 @@ export function openShell(
   const progress: string[] = [];
   const warnings: ConstraintWarning[] = [];
   const mapNews: string[] = [];
+  let timesStored = 0;
   const released: ServiceIds[] = [];
   let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
   const location = { href: ORIGIN + path, assign: (address: string) => void visited.push(address) };
@@ -112,7 +113,10 @@ export function openShell(
     onProgressFinishing: () => void progress.push('end'),
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
     onBackendEvent(name: string, news?: unknown) {
-      if (name === 'onStored') warnings.length = 0;
+      if (name === 'onStored') {
+        warnings.length = 0;
+        timesStored++;
+      }
       if (name === 'onMapNews') mapNews.push(String(news));
       return true;
     },
@@ -196,6 +200,8 @@ export function openShell(
       maybeBeginQuickTour: () => toursBegun++,
     }),
     toursBegun: () => toursBegun,
+    /** How often the page has heard that the map is saved. */
+    timesStored: () => timesStored,
     page,
     settings,
     requests,
