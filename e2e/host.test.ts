@@ -264,6 +264,10 @@ test.each([
     await type(tool);
     await page.tap(`#${tool}`);
     await arrives(tool);
+    // On iOS the page's tools hear of the selection only with the change, in the next frame: Escape must not be faster.
+    await page.evaluate(
+      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+    );
     await page.keyboard.press('Escape');
   }
   // Hosts with toolbars of their own call these, and the next input opens at once.

@@ -43,6 +43,22 @@ test('one flies through the map, plays what was recorded, and comes back to a li
   await expect.poll(async () => (await topicTexts(page)).length).toBe(count + 1);
 });
 
+test('a host may show its own picture behind the map', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.evaluate(() => {
+    const asked: string[] = [];
+    const note = (name: string) => [name, () => asked.includes(name) || asked.push(name)];
+    const dimension3 = Object.fromEntries(['init1', 'init2', 'prepare', 'update', 'render'].map(note));
+    Object.assign(Reflect.get(globalThis, 'orvella'), { dimension3, asked, global_The3DAugmented: true });
+  });
+  await call(page, 'presentation3DEnter', 'fly');
+  const asked = () => page.evaluate(() => Reflect.get(globalThis, 'orvella').asked);
+  await expect.poll(asked).toEqual(['init1', 'init2', 'prepare', 'update', 'render']);
+  await call(page, 'presentation3DLeave');
+  expect(await isIn3D(page)).toBe(false);
+});
+
 test('every visit gives back what it took on the graphics card', async () => {
   const { page } = product;
   await page.addInitScript(() => {

@@ -53,6 +53,18 @@ describe('createSettings', () => {
     });
   });
 
+  it('follows a host that changes what the page offers; all else stays as it was at the start', () => {
+    const profile = createProfile('browser');
+    const settings = createSettings(profile);
+    Object.assign(settings, createSettings(profile));
+    const changes = { web: 0, guardian: false, saveStyleOnSaveButton: 1 };
+    Object.assign(profile, changes, { spider: true, android: true, dragThreshold: 9 });
+    expect(settings).toMatchObject({
+      ...{ web: false, guardian: false, saveStyleOnSaveButton: true },
+      ...{ isInWebView: false, spiderOn: false, android: false, dragThreshold: 5 },
+    });
+  });
+
   it.each([
     ['https://host/Editor/Create/x?style=5&central=0#top', 5, false],
     ['/Editor/Demo?Style=+12abc&CENTRAL=1', 12, true],

@@ -1,6 +1,6 @@
 /**
- * The editor's settings. A page describes itself by a configuration object, `orvella`; it is read once, at
- * start, into one typed object that is handed to whoever needs it.
+ * The editor's settings. A page describes itself by a configuration object, `orvella`; at start it becomes
+ * one typed object that is handed to whoever needs it.
  */
 
 /** One key of the configuration object: how its value is read, and what the two shipped profiles say. */
@@ -10,6 +10,8 @@ interface Key<T> {
   android: T;
   /** The name in the configuration object, where it differs from the setting's. */
   key?: string;
+  /** Read whenever somebody asks: hosts may change it while the editor runs. All others are read once, at start. */
+  isLive?: boolean;
 }
 
 /** On only for the value `true`. */
@@ -19,8 +21,13 @@ const strict = (browser: boolean, android = browser): Key<boolean> => ({
   android,
 });
 
-/** On for any value but an absent one, null, false, 0 and ''. */
-const truthy = (browser: boolean, android = browser): Key<boolean> => ({ read: Boolean, browser, android });
+/** On for any value but an absent one, null, false, 0 and ''. What the page offers is read so. */
+const truthy = (browser: boolean, android = browser): Key<boolean> => ({
+  read: Boolean,
+  browser,
+  android,
+  isLive: true,
+});
 
 const number = (browser: number, android = browser): Key<number> => ({
   read: (value) => (typeof value === 'number' && Number.isFinite(value) ? value : browser),
@@ -100,8 +107,8 @@ const KEYS = {
 
   // Outside services; one without an address is off
   /** Web enrichment through the construct/layout service, else through the graph service. */
-  spiderOn: { ...truthy(false), key: 'spider' },
-  vivoOn: { ...truthy(false), key: 'vivo' },
+  spiderOn: { ...truthy(false), key: 'spider', isLive: false },
+  vivoOn: { ...truthy(false), key: 'vivo', isLive: false },
   photoSearchUrl: text(''),
   photoPictureHost: text(''),
   photoSearchKey: text(''),
@@ -187,7 +194,7 @@ export function createSettings(orvella: object = createProfile('browser'), addre
   const values = keys.map(([name, row]) => [name, row.read(Reflect.get(orvella, row.key ?? name))]);
   // The compiler cannot follow a table into an object of its names.
   const fromKeys = Object.fromEntries(values) as KeySettings;
-  return {
+  const settings: Settings = {
     ...STARTING_VALUES,
     ...fromKeys,
     isInWebView: Reflect.get(orvella, 'web') === false,
@@ -195,6 +202,12 @@ export function createSettings(orvella: object = createProfile('browser'), addre
     imagesOffline64: fromKeys.glassen > 0,
     ...readQuery(address),
   };
+  for (const [name, { isLive, read }] of keys) {
+    const get = () => read(Reflect.get(orvella, name));
+    // Nobody but the host changes these, but all settings may be copied onto others.
+    if (isLive) Object.defineProperty(settings, name, { get, set() {} });
+  }
+  return settings;
 }
 
 /** `style` and `central` tune new maps, in any letter case; the last one counts. */

@@ -31,8 +31,10 @@ export function createSpace({ settings, errors, view, frames, isMobile, hands }:
         isAugmented: global_The3DAugmented === true,
       };
     },
-    offer(backdrop) {
-      orvella().dimension3 = backdrop;
+    backdropOr(own) {
+      const shared = orvella();
+      shared.dimension3 ??= own;
+      return shared.dimension3;
     },
     watch: (surface) => hands().input.watch(surface),
     page: {

@@ -1,6 +1,6 @@
 import { type Mesh, type MeshBasicMaterial, PerspectiveCamera, type PlaneGeometry, Scene } from 'three';
 import { afterEach, expect, test, vi } from 'vitest';
-import { Backdrop } from './backdrop.ts';
+import { CameraBackdrop } from './backdrop.ts';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -17,7 +17,7 @@ test('the picture of the device camera fills the view of any scene, until it is 
   const stream = openRoom();
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
   const warn = vi.fn();
-  const backdrop = new Backdrop({ isMobile: true, warn });
+  const backdrop = new CameraBackdrop({ isMobile: true, warn });
   const scene = new Scene();
   const camera = new PerspectiveCamera(90, 2);
   camera.position.set(0, 0, 800);
@@ -54,7 +54,7 @@ test('the page of a host may have elements of its own for the stream, its frames
   const stream = openRoom();
   const camera = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
   const warn = vi.fn();
-  const backdrop = new Backdrop({ isMobile: false, warn });
+  const backdrop = new CameraBackdrop({ isMobile: false, warn });
   backdrop.init1();
   backdrop.init2();
   await expect.poll(() => video.srcObject).toBe(stream);

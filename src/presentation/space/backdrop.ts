@@ -26,11 +26,15 @@ const NONE = 'No camera available.';
  */
 const ELEMENTS = { stream: 'monitor', frames: 'videoImage', problems: 'errorMessage' };
 
+/** A living picture behind the map in 3D. That of a host need not end with the scene. */
+export type Backdrop = Pick<CameraBackdrop, 'init1' | 'init2' | 'prepare' | 'update' | 'render'> &
+  Partial<Pick<CameraBackdrop, 'remove'>>;
+
 /**
  * Shows the room in front of the device's camera behind the map. Hosts find it as `dimension3` of the configuration object
- * once somebody has been in 3D, and may put it into scenes of their own.
+ * once somebody has been in 3D, and may put it into scenes of their own, or their own in its place.
  */
-export class Backdrop {
+export class CameraBackdrop {
   readonly #video: HTMLVideoElement;
   #frames: CanvasRenderingContext2D | null = null;
   #screen: Mesh<PlaneGeometry, MeshBasicMaterial> | undefined;

@@ -28,8 +28,8 @@ export interface SpaceParts {
   /** On phones the camera at the back shows the room. */
   readonly isMobile: boolean;
   flags(): SpaceFlags;
-  /** For hosts. */
-  offer(backdrop: Backdrop): void;
+  /** That of the host, which finds the editor's own there as long as it has none. */
+  backdropOr(own: Backdrop): Backdrop;
   /** Gestures on the surface of the scene reach the map's state from now on. */
   watch(surface: HTMLElement): void;
   readonly page: {

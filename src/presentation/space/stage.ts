@@ -11,7 +11,7 @@ import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
-import { Backdrop } from './backdrop.ts';
+import { type Backdrop, CameraBackdrop } from './backdrop.ts';
 import { START } from './cameras/camera.ts';
 import { flyThrough } from './flight.ts';
 import { Typesetter } from './letters/typesetter.ts';
@@ -47,8 +47,9 @@ export class Stage {
   /** The sky, the lights and the camera: they stay when the map changes. */
   #surroundings: Object3D[] = [];
   #forgetMap: (() => void) | undefined;
-  readonly #backdrop: Backdrop;
-  #isLive = false;
+  readonly #ownBackdrop: CameraBackdrop;
+  /** Only in scenes that show one. */
+  #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
   #tookOff = () => {};
 
@@ -72,17 +73,15 @@ export class Stage {
       clock: pageClock,
       draw: () => {
         showLetters(this.#scene, this.camera);
-        if (this.#isLive) {
-          this.#backdrop.update(this.camera);
-          this.#backdrop.render();
-        }
+        this.#backdrop?.update(this.camera);
+        this.#backdrop?.render();
         (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
       },
       report: parts.report,
       watcher: parts.settings,
     });
-    this.#backdrop = new Backdrop({ isMobile: parts.isMobile, warn: parts.page.warn });
-    parts.offer(this.#backdrop);
+    this.#ownBackdrop = new CameraBackdrop({ isMobile: parts.isMobile, warn: parts.page.warn });
+    parts.backdropOr(this.#ownBackdrop);
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
     canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
     parts.watch(canvas);
@@ -95,15 +94,13 @@ export class Stage {
 
   /** Builds the scene of the map as it is now, with the camera in front of it. */
   build(map: PMapDocument): void {
-    const { settings, flags } = this.#parts;
+    const { settings, flags, backdropOr } = this.#parts;
     const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
     this.#surroundings = [sky, ...lightsAt(this.camera)];
-    this.#isLive = flags().isAugmented;
-    if (this.#isLive) {
-      this.#backdrop.init1();
-      this.#backdrop.init2();
-    }
+    this.#backdrop = flags().isAugmented ? backdropOr(this.#ownBackdrop) : undefined;
+    this.#backdrop?.init1();
+    this.#backdrop?.init2();
     this.#scene = this.#sceneOf(description);
     this.#forgetMap = this.#follow(map);
     this.camera.position.copy(START.position);
@@ -113,7 +110,7 @@ export class Stage {
   /** What surrounds the map leaves the scene before. */
   #sceneOf(description: SceneDescription): Scene {
     const scene = buildScene(description).add(...this.#surroundings);
-    if (this.#isLive) this.#backdrop.prepare(scene);
+    this.#backdrop?.prepare(scene);
     return scene;
   }
 
@@ -166,8 +163,8 @@ export class Stage {
     frames.start();
     view.onGoingIn2D3D(false);
     page.show3Dmenus(false);
-    if (this.#isLive) this.#backdrop.remove();
-    this.#isLive = false;
+    this.#backdrop?.remove?.();
+    this.#backdrop = undefined;
     this.camera.clear();
     disposeScene(this.#scene);
     this.#scene = new Scene();
@@ -179,7 +176,7 @@ export class Stage {
 
   /** A live picture needs a new frame all the time. */
   get isLive(): boolean {
-    return this.#isLive;
+    return this.#backdrop !== undefined;
   }
 
   get isFlying(): boolean {

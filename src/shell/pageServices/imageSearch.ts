@@ -81,7 +81,8 @@ export function imageSearch(settings: SearchSettings) {
         if (!found) return undefined;
         const photos = asList(found.photo).flatMap((value) => {
           const record = asRecord(value) ?? {};
-          const address = baseUrl(record);
+          // A host may know another place for the pictures.
+          const address = flickr.baseUrl(record);
           return photo(`${address}_s.jpg`, `${address}_c.jpg`, record.title);
         });
         return { pages: pagesOf(found), photos };

@@ -91,6 +91,14 @@ test('what a host has put there before stays, beside the rest', () => {
   expect(services.research.start).toBeTypeOf('function');
 });
 
+test('a host that answers only a part is asked for that part', () => {
+  const { isMobile, research } = servicesOf(true, { isMobile: { Windows: () => true } });
+  expect([isMobile.any(), servicesOf(true).isMobile.any()]).toEqual([true, false]);
+  research.flickr.baseUrl = ({ id }) => `https://a.example/${id}`;
+  const found = research.flickr.model({ photos: { pages: 1, photo: [{ id: 7 }] } }, 1);
+  expect(found?.photos).toMatchObject([{ thumb: 'https://a.example/7_s.jpg' }]);
+});
+
 test('downloads hand on what is there, and nothing of an error page', async () => {
   const { downloadBuffer, downloadBlob, dataURItoBlob } = servicesOf(true);
   const answers = [new Response('map'), new Response(''), new Response('not found', { status: 404 })];

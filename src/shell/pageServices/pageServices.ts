@@ -30,7 +30,11 @@ function mobileTests(): MobileTests {
     () => word.test(navigator.userAgent),
   ]);
   // The names are those of the table.
-  return { ...Object.fromEntries(tests), any: () => readDevice(navigator).isMobile } as MobileTests;
+  const all = Object.fromEntries(tests) as MobileTests;
+  const kinds = Object.keys(MOBILE_DEVICES) as (keyof typeof MOBILE_DEVICES)[];
+  // A host may know the kind of its device better.
+  all.any = () => readDevice(navigator).isMobile || kinds.some((kind) => all[kind]());
+  return all;
 }
 
 /**
