@@ -59,8 +59,7 @@ const AROUND_ITEM = 80;
 const READING = 5000;
 
 interface PageHost {
-  /** Scripts of a host may change them until the page is built. */
-  readSettings(): Settings;
+  readonly settings: Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;
@@ -95,8 +94,7 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryReach): void {
 }
 
 export function createFrontEnd(host: PageHost): FrontEnd {
-  const { readSettings, device, focusMap, offerPhotoEditor, imageProvider } = host;
-  const settings = readSettings();
+  const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
@@ -205,7 +203,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     libFlags: { buttonsResolveMap: {} },
 
     create() {
-      Object.assign(settings, readSettings());
       // The first message of progress has taken its place, unless a host shows them.
       find('beginning')?.remove();
       letLayersKeepKeys();

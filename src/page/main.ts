@@ -24,15 +24,14 @@ const host = scope.orvella;
 
 const PROVIDERS: ReadonlySet<string> = new Set(['flickr', 'openclipart']);
 
+const settings = createSettings(host, location.href);
+if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
+
 const device = readDevice(navigator);
 
 setLook(document.documentElement);
 host.frontend = createFrontEnd({
-  readSettings() {
-    const settings = createSettings(host, location.href);
-    if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
-    return settings;
-  },
+  settings,
   device: {
     ...device,
     // A host may know better what it runs on, and say so until the page is built.

@@ -51,7 +51,7 @@ export function openPage({
   setLook(document.documentElement);
 
   const frontEnd = createFrontEnd({
-    readSettings: () => ({ ...createSettings(), ...settings }),
+    settings: { ...createSettings(), ...settings },
     device: { isApple: false, isMobile: false, takesTouches: false, ...device },
     offerPhotoEditor() {},
     imageProvider: () => imageProvider,
