@@ -293,7 +293,8 @@ test('drops, pastes and the question whether the device is a mobile one go to a 
       core.isMobile = { any: () => true };
     }),
   );
-  await openInHost(page, {}, ['Android onProgramReady']);
+  // Not every host knows of the page's services in its settings.
+  await openInHost(page, { core: null }, ['Android onProgramReady']);
   expect(await page.locator('body.mobile').count()).toBe(1);
   expect(await page.locator('#icon_presentation').count()).toBe(1);
   await dropAddress(await context.newCDPSession(page), 'https://a.example/', { x: 200, y: 500 });

@@ -2,6 +2,7 @@
  * The editor's settings. A page describes itself by a configuration object, `orvella`; at start it becomes
  * one typed object that is handed to whoever needs it.
  */
+import { emptyServices } from './emptyServices.ts';
 
 /** One key of the configuration object: how its value is read, and what the two shipped profiles say. */
 interface Key<T> {
@@ -180,8 +181,7 @@ export function createProfile(
   return {
     /** The hook for pointer events; the map view puts its own in place. */
     thor: () => {},
-    /** The page's services. What a host puts here before the document is ready stands in for the editor's own. */
-    core: { manipulator: {}, research: {}, simulate: {}, Aviary: {} },
+    core: emptyServices(),
     ...Object.fromEntries(values),
   };
 }

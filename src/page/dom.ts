@@ -1,8 +1,15 @@
-/** The page's element with this id; the markup holds every id that the code names. */
+/** In place of controls that the page of a host lacks. Nobody sees them. */
+const standIns = new Map<string, HTMLElement>();
+
+/** The page's element with this id; the editor's own markup holds every id that the code names. */
 export function byId(id: string): HTMLElement {
-  const element = document.getElementById(id);
-  if (!element) throw new Error(`The page has no element "${id}"`);
-  return element;
+  const element = document.getElementById(id) ?? standIns.get(id);
+  if (element) return element;
+  const standIn = make('input');
+  // A field for a colour stands beside a button.
+  make('span', '', make('button'), standIn);
+  standIns.set(id, standIn);
+  return standIn;
 }
 
 /** The element with this id, unless the host or the kind of user had it removed. */

@@ -72,6 +72,18 @@ test('the tools stand beside the small toolbar that some hosts have on the map',
   expect(byId('menu').offsetLeft).toBeGreaterThan(32);
 });
 
+test('the page of a host may lack controls', async () => {
+  const lacking = new Set(['icon_transform', 'colorPickerLineColor', 'theme_panel', 'userInput']);
+  const real = document.getElementById.bind(document);
+  const find = vi.spyOn(document, 'getElementById');
+  find.mockImplementation((id) => (lacking.has(id) ? null : real(id)));
+  const { core } = openPage();
+  core.select({ topics: 1 });
+  await click('icon_link');
+  expect(isOpen('link_panel')).toBe(true);
+  find.mockRestore();
+});
+
 test("marks on the map keep the pictures of a host's page", () => {
   openPage();
   const mark = byId('myInd_note') as HTMLImageElement;
