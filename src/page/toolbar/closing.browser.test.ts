@@ -144,10 +144,9 @@ test('errors cannot be dismissed and discard the map where they say so; unknown 
   // The page goes without the question that guards unsaved work.
   window.dispatchEvent(new Event('beforeunload'));
   expect(guard).toHaveBeenCalledOnce();
-});
 
-test('a page that has lost its map leaves for the place that its host has named', () => {
-  core.values.unsaved = '';
+  // Without a map, it leaves for the place that its host has named.
+  ({ core, frontEnd } = openPage());
   frontEnd.appnavigator = { location: { landing: '#login', userspace: '#maps', anon: '#site' } };
   frontEnd.showConstraintWarning({ error: 2 });
   vi.advanceTimersByTime(5000);
