@@ -97,8 +97,10 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
     if (isEmpty(behind)) behind.replaceChildren(make('br'));
     behind.prepend(cursor);
   } else {
-    addCursor(last, cursor);
-    join(last === first ? joined : last, behind);
+    // The words of a single block may have joined the line.
+    const end = last === first ? joined : last;
+    addCursor(end, cursor);
+    join(end, behind);
   }
   goTo(editor, cursor);
   editor.synchronizeValues();
