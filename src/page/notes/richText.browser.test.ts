@@ -369,6 +369,12 @@ test.each([
     ROW,
     `<table><tbody><tr><td>${PICTURE}<br>1!</td><td>2</td></tr></tbody></table>`,
   ],
+  [
+    'a cell, with a line below',
+    '<table><tbody><tr><td>1</td></tr></tbody></table>',
+    `${ROW}<p>a</p>`,
+    `<table><tbody><tr><td>1${ROW}<p>a!</p></td></tr></tbody></table>`,
+  ],
   ['a text, as a heading', '<p>One</p>', '<h1>a</h1>', '<p>Ona!e</p>'],
   ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
   ['a text, with a line below', '<p>One</p>', '<p>a</p><hr>', '<p>Ona</p><hr><p>!e</p>'],

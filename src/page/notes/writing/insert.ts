@@ -118,7 +118,9 @@ export function insert(editor: Editor, html: string): void {
   const place = elementAt(editor, `${LINES}, td, th, pre`);
   const isSingle = blocks.length === 1 && first?.tagName === 'P';
   const isOneItem = isSingle && !first.querySelector('br');
-  if (place instanceof HTMLTableCellElement && first instanceof HTMLTableElement) {
+  // What follows a table has no place among the cells of another one.
+  const isAlone = blocks.slice(1).every(isEmpty);
+  if (place instanceof HTMLTableCellElement && first instanceof HTMLTableElement && isAlone) {
     fillCells(place, first);
     s.setCursorIn(place);
     editor.synchronizeValues();
