@@ -102,6 +102,15 @@ test('who presses Undo once too often goes on writing', async () => {
   expect(text()).toBe('<p>One two</p>');
 });
 
+test.each([
+  ['code', '<pre>One</pre>'],
+  ['a table', '<table><tbody><tr><td>1</td></tr></tbody></table>'],
+])('undo leaves no empty line in an item that begins with %s', async (_, block) => {
+  write(`<ul><li>${block}</li></ul>`);
+  await userEvent.keyboard(`${TOP}x{Control>}z{/Control}`);
+  expect(text()).toBe(`<ul><li>${block}</li></ul>`);
+});
+
 test('undo shows what it changes', async () => {
   write('<p>One</p>'.repeat(99));
   const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
@@ -132,6 +141,7 @@ test.each([
   ['a paragraph and back', '<p>One</p>', `{Tab}${BACK}x`, '<p>Onex</p>'],
   ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
   ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
+  ['code in a list', '<ul><li><pre>One</pre></li></ul>', '{Backspace}x', '<ul><li><pre>Onx</pre></li></ul>'],
   [
     'an empty item alone in a quotation',
     '<p>One</p><blockquote><ul><li></li></ul></blockquote>',

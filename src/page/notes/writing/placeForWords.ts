@@ -19,7 +19,7 @@ function enterCell(editor: Editor): void {
 
 /** Enter leaves some lines without a place for the cursor. */
 function holdLine(editor: Editor): void {
-  const line = elementAt(editor, `td, th, ${LINES}`);
+  const line = elementAt(editor, `pre, td, th, ${LINES}`);
   if (line) holdOpen(line);
 }
 
@@ -48,7 +48,9 @@ export function givePlaceToWords(editor: Editor): void {
   const { e, editor: text } = editor;
   const enter = () => enterCell(editor);
   e.on('afterCommand', enter);
-  e.on('afterCommand afterEnter', () => holdLine(editor));
+  e.on('afterEnter', () => holdLine(editor));
+  // What undo brings back stays as it was: a change would be a step, and the next undo would take back only that.
+  e.on('afterCommand', (command: string) => /^(un|re)do$/.test(command) || holdLine(editor));
   e.on('afterEnter', () => holdLastLine(editor));
   for (const type of ['keydown', 'beforeinput', 'paste']) text.addEventListener(type, enter, true);
   for (const type of ['compositionstart', 'beforeinput', 'paste']) {
