@@ -1,4 +1,5 @@
 /** Between the note as a topic keeps it and what an editor shows: one line of HTML, as a whole document. */
+import { DOWNLOAD } from '../../foundation/uploadAddress.ts';
 import { PERSON } from '../links/linkRows.ts';
 
 const BLOCKS =
@@ -53,6 +54,14 @@ function completeLinks(body: HTMLElement): void {
   }
 }
 
+/** Browsers complete the address of a picture that is dragged, and the service may get another name. */
+function shortenPictures(body: HTMLElement): void {
+  const { origin } = location;
+  for (const picture of body.querySelectorAll(`img[src^="${origin}${DOWNLOAD}"]`)) {
+    picture.setAttribute('src', (picture.getAttribute('src') ?? '').slice(origin.length));
+  }
+}
+
 /** The note as a topic keeps it; empty when there is nothing to keep. */
 export function toStored(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
@@ -60,5 +69,6 @@ export function toStored(html: string): string {
   dropLastBreaks(body);
   joinLines(body);
   completeLinks(body);
+  shortenPictures(body);
   return `<html><body>${body.innerHTML.replace(/[\r\n]+/g, ' ')}</body></html>`;
 }

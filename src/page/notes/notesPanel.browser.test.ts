@@ -197,6 +197,12 @@ test.each([
   expect(toStored(html)).toBe(`<html><body>${stored}</body></html>`);
 });
 
+test('a picture whose address a browser has completed, as it was dragged, keeps none of the service that runs', () => {
+  const picture = '<img src="/Editor/DownloadImage?imageid=1">';
+  const dragged = picture.replace('/', `${location.origin}/`);
+  expect(toStored(dragged)).toBe(`<html><body>${picture}</body></html>`);
+});
+
 test.each(['', '<p><br></p>', '<p>&nbsp;</p>'])('%j is no note', (html) => {
   expect(toStored(html)).toBe('');
 });
