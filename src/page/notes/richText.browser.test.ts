@@ -450,13 +450,11 @@ test('what is typed over marked cells goes into the first of them, not to the be
 
 test('a search keeps the keyboard until Escape, and replaces what it shows', async () => {
   write('<p>red, b<em>lue</em>, Blue, blue</p>');
-  await userEvent.keyboard('{Control>}{Home}f{/Control}blue{Enter}{Enter}{Tab}');
+  await userEvent.keyboard(`{Control>}{Home}f{/Control}green{Tab}sky-blue${BACK}blue{Enter}{Enter}{Tab}`);
   expect([text(), document.querySelector('output')?.value]).toEqual([
     '<p>red, b<em>lue</em>, Blue, blue</p>',
     '3 of 3',
   ]);
-  const others = document.querySelector('[aria-label="Replace with"]') as HTMLInputElement;
-  await userEvent.fill(others, 'sky-blue');
   await userEvent.keyboard('{Enter}');
   await userEvent.click(document.querySelector('.jodit-wysiwyg') as Element);
   await userEvent.keyboard('{Escape}');

@@ -18,6 +18,8 @@ function button(name: string, action: () => void, image?: PanelIconName): HTMLBu
     element.innerHTML = panelIcon(image);
     element.ariaLabel = name;
     element.title = name;
+    // Keys of the field do the same, and Tab leads on to the other field.
+    element.tabIndex = -1;
   }
   element.addEventListener('click', action);
   return element;
