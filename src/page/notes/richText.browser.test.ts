@@ -141,6 +141,7 @@ test.each([
   ['a paragraph and back', '<p>One</p>', `{Tab}${BACK}x`, '<p>Onex</p>'],
   ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
   ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
+  ['code that is selected', '<pre>One</pre>', '{Shift>}{ArrowLeft}{/Shift}{Tab}x', '<pre>Onx</pre>'],
   ['code in a list', '<ul><li><pre>One</pre></li></ul>', '{Backspace}x', '<ul><li><pre>Onx</pre></li></ul>'],
   [
     'an empty item alone in a quotation',

@@ -8,7 +8,8 @@ const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
 /** Lists and tables have seen to it before, where they have a use for it. */
 function pressTab(editor: Editor, isBack: boolean): void {
   if (!elementAt(editor, 'pre')) editor.execCommand(isBack ? 'outdent' : 'indent');
-  else if (!isBack) editor.s.insertHTML('\t');
+  // It would take the place of what is selected.
+  else if (!isBack && editor.s.range.collapsed) editor.s.insertHTML('\t');
   dropEmptyTexts(editor);
 }
 
