@@ -111,6 +111,14 @@ test.each([
   expect(text()).toBe(`<ul><li>${block}</li></ul>`);
 });
 
+test('a ruler stands at once where it does when the note is opened again', async () => {
+  await press('hr');
+  const top = () => document.querySelector('hr')?.getBoundingClientRect().top;
+  const before = top();
+  write(editor.html);
+  expect(before).toBe(top());
+});
+
 test('undo shows what it changes', async () => {
   write('<p>One</p>'.repeat(99));
   const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;

@@ -177,9 +177,11 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
         content.value = cleanHtml(content.value);
       },
       afterCommand(command: string) {
-        const last = command === 'formatblock' && elementAt(editor, 'pre')?.lastChild;
-        // A mark that is left behind would show as an empty line at the end of code.
-        if (last && last.nodeValue === MARK && last !== editor.s.range.startContainer) last.remove();
+        const isRuler = command === 'inserthorizontalrule';
+        const around = isRuler ? editor.editor : command === 'formatblock' ? elementAt(editor, 'pre') : null;
+        // A mark that is left behind would show as an empty line, at the end of code or beside a ruler.
+        for (const node of [...(around?.childNodes ?? [])])
+          if (node.nodeValue === MARK && node !== editor.s.range.startContainer) node.remove();
       },
       beforeCommand(command: string) {
         return command === 'indent' && isFirstItem(editor) ? false : undefined;
