@@ -40,13 +40,16 @@ async function updateUnderWriter(page: Page): Promise<string> {
   return page.url();
 }
 
-/** The updated page. As a rule, it has come up in a frame over the old one. */
-async function updated(page: Page, address: string): Promise<Frame> {
-  await expect.poll(() => page.url()).not.toBe(address);
-  const next = page.frames().at(-1) as Frame;
+async function opened(next: Frame): Promise<Frame> {
   await next.waitForSelector('#beginning', { state: 'detached' });
   await ready(next);
   return next;
+}
+
+/** The updated page. As a rule, it has come up in a frame over the old one. */
+async function updated(page: Page, address: string): Promise<Frame> {
+  await expect.poll(() => page.url()).not.toBe(address);
+  return opened(page.frames().at(-1) as Frame);
 }
 
 test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
@@ -80,19 +83,17 @@ const DEVICES = [
   ['tablet', TABLET],
 ] as const;
 
-test.each(DEVICES)('on a %s, no letter is lost while the updated page takes over', async (_, device) => {
-  const context = await product.newContext(device);
-  const page = await context.newPage();
-  const address = await updateUnderWriter(page);
+/** Somebody types without a pause until the next page is there. Answers that page, and what was typed. */
+async function typeUntil(page: Page, isThere: Promise<Frame>): Promise<[Frame, string]> {
   // However little time passes between two letters, the hand seems to rest.
   await page.evaluate(() => {
     let now = performance.now();
     Object.assign(performance, { now: () => (now += 11_000) });
   });
   const letters = 'abcdefghijklmnopqrstuvwxyz';
-  let typed = 'half';
+  let typed = '';
   let isOver = false;
-  const over = updated(page, address).finally(() => {
+  const over = isThere.finally(() => {
     isOver = true;
   });
   while (!isOver) {
@@ -101,7 +102,32 @@ test.each(DEVICES)('on a %s, no letter is lost while the updated page takes over
   }
   const next = await over;
   await page.keyboard.press('Enter');
-  expect(await topicTexts(next)).toEqual(['Plan', typed]);
+  return [next, typed];
+}
+
+test.each(DEVICES)('on a %s, no letter is lost while the updated page takes over', async (_, device) => {
+  const context = await product.newContext(device);
+  const page = await context.newPage();
+  const address = await updateUnderWriter(page);
+  const [next, typed] = await typeUntil(page, updated(page, address));
+  expect(await topicTexts(next)).toEqual(['Plan', `half${typed}`]);
+});
+
+test('no letter is lost when the service is updated again before the updated page takes over', async () => {
+  const { page } = product;
+  await updateUnderWriter(page);
+  const last = () => page.frames().at(-1) as Frame;
+  await expect
+    .poll(() => last() !== page.mainFrame() && last().locator('body').getAttribute('data-ready'))
+    .toBe('true');
+  const waiting = last();
+  await waiting.evaluate(() => Object.assign(window, { isOutdated: true }));
+  const isOver = expect.poll(() => last() === waiting).toBe(false);
+  const [next, typed] = await typeUntil(
+    page,
+    isOver.then(() => opened(last())),
+  );
+  expect(await topicTexts(next)).toEqual(['Plan', `half${typed}`]);
 });
 
 test('where no page may stand in a frame, whoever goes on before the updated one is there stays until the next pause', async () => {

@@ -14,6 +14,9 @@ export interface PageOver {
   remove(): void;
 }
 
+/** With what `scripts/earlyKeys.ts` keeps there. */
+type Scope = Window & typeof globalThis & { earlyKeys?: KeyboardEvent[] };
+
 const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
 /** Nothing when there is no editor at this address, or a proxy lets no page stand in a frame. */
@@ -41,6 +44,9 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
       // A page that stands in a frame itself would take the keyboard back as it goes: an inert frame does not keep it from that.
       if (frameOfPage()) document.body.inert = true;
       contentWindow.focus();
+      // Those that this page has kept go along. The other one knows only its own kind of events.
+      const { earlyKeys, KeyboardEvent: Key } = contentWindow as Scope;
+      for (const key of (window as Scope).earlyKeys?.splice(0) ?? []) earlyKeys?.push(new Key(key.type, key));
       // It comes in sight when its map is open, or takes long to open.
       frame.style = `${PLACE}; transition: opacity 0s 2s`;
     },

@@ -148,7 +148,7 @@ export class WebMaps {
     if (reply.kind !== 'done') {
       // The page may go on to another one.
       if (left) leaveForNextPage(left);
-      return this.turnAway(reply);
+      return this.turnAway(reply, left !== undefined);
     }
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
@@ -205,10 +205,10 @@ export class WebMaps {
     if (session?.hasOwnWork) controller.noteUnsavedWork();
   }
 
-  /** The map does not open: the page leaves, or the user is told why. */
-  async turnAway(reply: Exclude<Reply, Done>): Promise<void> {
+  /** The map does not open: the page leaves, or the user is told why. Whoever was on the page before may be typing on. */
+  async turnAway(reply: Exclude<Reply, Done>, mayHoldKeys = false): Promise<void> {
     const { answers, controller, navigator } = this.parts;
-    if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen();
+    if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen(mayHoldKeys);
     // The list can bring a deleted map back.
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (isDeleted) navigator.goToAddress(`/UserSpace/Index?deleted=${controller.identity.mapKey}`);
@@ -227,7 +227,7 @@ export class WebMaps {
   }
 
   /** Only a window that has shown a map may take one back: it may be its own, from before it was reloaded. */
-  async #forceOpen(): Promise<void> {
+  async #forceOpen(mayHoldKeys: boolean): Promise<void> {
     const { answers, controller, navigator, page, service, settings } = this.parts;
     if (page.name === '') {
       navigator.goTo('userSpace');
@@ -237,7 +237,20 @@ export class WebMaps {
     const reply = await service.call('forceOpen', { mapKey, readOnly: settings.glassen === 1 });
     if (!answers.accept('forceOpen', 'loading', reply)) return;
     const { result } = reply.record;
-    if (typeof result === 'string' && navigator.goToAddress(result)) return;
+    if (typeof result === 'string') {
+      if (mayHoldKeys && (await this.#passOn(result))) return;
+      if (navigator.goToAddress(result)) return;
+    }
     answers.warn('loading', { message: [NOT_OPENED, NO_PLACE] });
+  }
+
+  /** The service was updated once more. What has been typed here goes along to a page in a frame, but not with the window. */
+  async #passOn(address: string): Promise<boolean> {
+    const next = await this.parts.loadPageOver(address);
+    if (!next) return false;
+    next.takeKeyboard();
+    this.parts.navigator.giveWindowTo(address);
+    next.begin();
+    return true;
   }
 }
