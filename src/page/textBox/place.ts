@@ -17,6 +17,8 @@ const GAP = 8;
  */
 export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?: RectF): void {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
+  // Where it stands, the edge of the window may break its lines.
+  box.style.left = '0';
   const { offsetWidth, offsetHeight } = box;
   const middle = x + edge - (Math.sign(edge) * offsetWidth) / 2;
   const left = clamp(middle - offsetWidth / 2, offsetLeft + GAP, offsetLeft + width - offsetWidth - GAP);

@@ -127,6 +127,13 @@ test('on a phone the keyboard of the screen goes with the box', async () => {
   expect(document.activeElement).not.toBe(area());
 });
 
+test('at the right edge of the window, the box has the room on its left as well', async () => {
+  frontEnd.triggerUserInputMenu(innerWidth, 200, 'matrix(1,0,0,1,0,0)', 'C');
+  const { offsetHeight } = area();
+  await userEvent.keyboard('Camping by the');
+  expect(area().offsetHeight).toBe(offsetHeight);
+});
+
 test('every other way out hands the text in first, and once', async () => {
   for (const [leave, then] of [
     [() => click('undo'), ['undo']],
