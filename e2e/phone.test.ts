@@ -36,6 +36,17 @@ test('what is typed before anything was touched stands above the screen keyboard
     expect(box && box.y + box.height).toBeLessThan(390 / 2);
   }));
 
+test('the line that one writes stays in sight in a text that is longer than its box when the phone is turned', () =>
+  onPhone(async (page) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await openNewMap(page);
+    await page.keyboard.type('A place to stay that has a garden and allows dogs. '.repeat(5));
+    await page.setViewportSize({ width: 844, height: 390 });
+    const unseen = () =>
+      page.locator('#userInput').evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop);
+    await expect.poll(unseen).toBeLessThan(5);
+  }));
+
 test('a long text at the edge of the window leaves in sight what it continues', () =>
   onPhone(async (page) => {
     await page.setViewportSize({ width: 390, height: 844 });

@@ -101,6 +101,9 @@ export class TextBox {
     if (!this.isOpen) return;
     const { left, top, width, height } = selectedBox();
     this.goTo({ x: left + width / 2, y: top + height / 2 });
+    // The box may be lower now, and browsers look for the cursor only with the next letter.
+    const { value, selectionEnd, scrollHeight, clientHeight } = this.area;
+    this.area.scrollTop = (scrollHeight * selectionEnd) / value.length - clientHeight / 2;
   }
 
   goTo(text: Place): void {
