@@ -1,12 +1,16 @@
 /** The way to the other people who edit the same map at this moment. */
+import type { GuidD } from '../foundation/guid.ts';
 import type { IMapItem } from '../model/live/item.ts';
-import type { TRAction, TRMain } from './changeRecords.ts';
+import type { TRAction, TRMain, TRMethod } from './changeRecords.ts';
+
+/** All that a step takes away. */
+export type Deletions = ReadonlyMap<GuidD | undefined, TRMethod>;
 
 export interface SharingChannel {
   /** Others are in the map: items show who changed them. */
   readonly isOngoing: boolean;
   /** Whether an undo or redo leaves this part of it out, since others have worked on the item after the step. */
-  leavesToOthers?(item: IMapItem, action: TRAction): boolean;
+  leavesToOthers?(item: IMapItem, action: TRAction, deletions: Deletions): boolean;
   /** One record, or a group that belongs together. */
   send(edit: TRMain | readonly TRMain[]): void;
   /** A saved map holds every edit: what was exchanged until now may go. */

@@ -10,7 +10,7 @@ import { invertKind, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { ETopicType } from '../model/properties/enums.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
-import type { SharingChannel } from './channel.ts';
+import type { Deletions, SharingChannel } from './channel.ts';
 import { exactText } from './exactPlaces.ts';
 import { inverseOf } from './inversion.ts';
 import { changeProperty } from './itemChanges.ts';
@@ -65,10 +65,11 @@ export class Materializer {
     const replay = new Replay(this.map);
     const touched: IMapItem[] = [];
     const isOwn = mode !== UndoRedoEnum.replay;
-    const staying = isOwn ? this.#stayingAfter(record) : undefined;
+    const deletions = deletionsIn(record);
+    const staying = isOwn ? this.#stayingAfter(deletions) : undefined;
     for (const action of record.actions) {
       if (staying && action.itemGuid === staying) continue;
-      if (isOwn && this.#isLeftToOthers(action)) continue;
+      if (isOwn && this.#isLeftToOthers(action, deletions)) continue;
       const item = this.#applyAction(action, replay);
       if (!item) continue;
       stampItem(item, record, action, this.channel());
@@ -85,17 +86,15 @@ export class Materializer {
   }
 
   /** The one item that the record would delete, had others not worked there. It stays whole, with the colour of its branch. */
-  #stayingAfter({ actions }: TRMain): GuidD | undefined {
-    const [deletion, ...more] = actions.filter(
-      (action) => isMethod(action) && DELETES.has(action.alias ?? 0),
-    );
-    const isStaying = deletion && more.length === 0 && this.#isLeftToOthers(deletion);
+  #stayingAfter(deletions: Deletions): GuidD | undefined {
+    const [deletion, ...more] = deletions.values();
+    const isStaying = deletion && more.length === 0 && this.#isLeftToOthers(deletion, deletions);
     return isStaying ? deletion.itemGuid : undefined;
   }
 
-  #isLeftToOthers(action: TRAction): boolean {
+  #isLeftToOthers(action: TRAction, deletions: Deletions): boolean {
     const item = this.#find(action.itemType, action.itemGuid ?? GuidD.empty);
-    return item !== null && this.channel().leavesToOthers?.(item, action) === true;
+    return item !== null && this.channel().leavesToOthers?.(item, action, deletions) === true;
   }
 
   /** Gives the item that the action touched. */
@@ -135,6 +134,11 @@ export class Materializer {
         return null;
     }
   }
+}
+
+function deletionsIn({ actions }: TRMain): Deletions {
+  const deletions = actions.filter(isMethod).filter(({ alias = 0 }) => DELETES.has(alias));
+  return new Map(deletions.map((deletion) => [deletion.itemGuid, deletion]));
 }
 
 /** An edit that was made in another copy of the map may bring a central topic: it floats where there is one. */

@@ -13,6 +13,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeFillColor, changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../../model/live/commands/mapFormats.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -268,6 +269,46 @@ test.each(Object.entries(WORK))(
     expect([a, below].map(({ guID }) => ada.map.getTopicByUID(guID) !== null)).toEqual([true, false]);
   },
 );
+
+test.each([
+  ['deleted again', deleteSelected, 'redo'],
+  ['cut again', cutSelected, 'redo'],
+  [
+    'pasted, and that is taken back',
+    (map: PMapDocument) => {
+      cutSelected(map);
+      select(map, 'B');
+      pasteSelected(map);
+    },
+    'undo',
+  ],
+] as const)('what somebody else has taken out of a branch stays when that is %s', (_, act, way) => {
+  const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n      A2\n    A3\n  B\n  D'));
+  select(ada.map, 'A');
+  act(ada.map);
+  const back = way === 'undo' ? 'redo' : 'undo';
+  if (way === 'redo') take(back, 1, party, ada);
+  party.settle();
+  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('D'));
+  const before = seen(party);
+  take(way, 1, party, ada);
+  expect(seen(party)).toEqual(['A1 on D', 'A2 on A1', 'B on C', 'C on the map', 'D on C']);
+  expect(ada.kept).toContain('A1');
+  take(back, 1, party, ada);
+  expect(seen(party)).toEqual(before);
+});
+
+test('a deletion is redone where somebody else has only arranged the branch otherwise', () => {
+  const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n    A2\n  B'));
+  select(ada.map, 'A');
+  deleteSelected(ada.map);
+  take('undo', 1, party, ada);
+  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('A2'));
+  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+  party.settle();
+  take('redo', 1, party, ada);
+  expect(seen(party)).toEqual(['B on C', 'C on the map']);
+});
 
 test('all that one has done oneself can be taken back, and made again', () => {
   const { party, ada, ben } = meet();

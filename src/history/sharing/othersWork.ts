@@ -26,12 +26,13 @@ import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
 import { isMethod, isProperty, type TRAction, type TRPropertyValue } from '../changeRecords.ts';
+import type { Deletions } from '../channel.ts';
 import { DELETES } from '../itemMethods.ts';
 import { cellByNumber } from '../propertyCells.ts';
 import { readStored } from '../readStored.ts';
 import { isList } from './lists.ts';
 import { NOTE } from './notes.ts';
-import { ASPECT, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
+import { ASPECT, hostsIn, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
 import { isChoice } from './work.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -124,12 +125,27 @@ function isReplaced(
   return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
 }
 
+interface Parts {
+  readonly values: SharedValues;
+  readonly page: string;
+  readonly deletions: Deletions;
+}
+
+/** Somebody else has taken it out of the branch that the step takes away, alone or with what it hangs on. */
+function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean {
+  if (!isTopic(item)) return false;
+  let top = item;
+  while (top.pTarent && deletions.has(top.pTarent.guID)) top = top.pTarent;
+  const hanging = { id: top.guID, aspect: ASPECT.parent };
+  const told = values.get(hanging);
+  if (!told || told.page === page) return false;
+  const before = readStored(topicSchema, deletions.get(top.guID)?.values[0])?.refId;
+  return deletions.has(before) && !hostsIn(hanging, told).some((host) => deletions.has(host));
+}
+
 /** Whether an undo or redo leaves out this part of its step. */
-export function isOthersWork(
-  item: IMapItem,
-  action: TRAction,
-  { values, page }: { readonly values: SharedValues; readonly page: string },
-): boolean {
+export function isOthersWork(item: IMapItem, action: TRAction, parts: Parts): boolean {
+  const { values, page } = parts;
   if (isProperty(action)) {
     const id = item.itemType === TRItemTypeEnum.map ? MAP_ID : item.guID;
     const thing = { id, aspect: String(action.value?.propertyName) };
@@ -147,5 +163,6 @@ export function isOthersWork(
   const told = values.get({ id: item.guID, aspect: ASPECT.is });
   // Where it has come back meanwhile, they were told all that is on it.
   const made = told?.page === page && told.kind !== UNCHOSEN ? told.text : undefined;
-  return carriesAny(item) || (isTouched(item, values) && hasMore(item, [action.values[0], made], values));
+  if (carriesAny(item) || isTakenOut(item, parts)) return true;
+  return isTouched(item, values) && hasMore(item, [action.values[0], made], values);
 }

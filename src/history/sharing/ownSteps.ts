@@ -11,6 +11,7 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from '../changeRecords.ts';
+import type { Deletions } from '../channel.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
 import { afterStep, isList } from './lists.ts';
@@ -76,8 +77,8 @@ export class OwnSteps {
   }
 
   /** As the history's channel asks. */
-  leavesToOthers(item: IMapItem, action: TRAction): boolean {
-    const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page });
+  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+    const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
     const kept = item instanceof PCustomProperty ? item.container.topic : item;
     if (isTheirs && isMethod(action) && isMapItem(kept)) this.#kept.push(kept);
     return isTheirs;

@@ -11,7 +11,7 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts, isMapItem, topicsAbove } from '../../model/live/walks.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRAction, TRMain } from '../changeRecords.ts';
-import type { SharingChannel } from '../channel.ts';
+import type { Deletions, SharingChannel } from '../channel.ts';
 import { MapBringer } from './bringMap.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { EarlierWork } from './earlierWork.ts';
@@ -84,8 +84,8 @@ export class SharedMap implements SharingChannel {
     return this.session.isOngoing;
   }
 
-  leavesToOthers(item: IMapItem, action: TRAction): boolean {
-    return this.#steps.leavesToOthers(item, action);
+  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+    return this.#steps.leavesToOthers(item, action, deletions);
   }
 
   /** The history has closed a step, or a group of steps. */

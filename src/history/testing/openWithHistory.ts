@@ -49,7 +49,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
   const open = (page: string) => {
     const opened = openWithHistory(stored, {
       isOngoing: true,
-      leavesToOthers: (item, action) => shared.leavesToOthers(item, action),
+      leavesToOthers: (...asked) => shared.leavesToOthers(...asked),
       send(edits) {
         sent.push(...('actions' in edits ? [edits] : edits));
         shared.send(edits);
