@@ -94,7 +94,9 @@ export class DeletedHere {
       // Nobody was working there when it comes back by an undo of somebody who had deleted it, too.
       if (!this.values.get(thing)?.isBack) this.#returned.add(this.values.get(thing)?.owner ?? id);
     }
-    for (const item of this.values.concernedBy(thing)) this.#touched.add(item);
+    // Whoever hangs a topic elsewhere means its branch, too.
+    const branch = aspect === ASPECT.parent ? this.#together.get(id) : undefined;
+    for (const item of [...this.values.concernedBy(thing), ...(branch ?? [])]) this.#touched.add(item);
   }
 
   takeReturned(): GuidD[] {

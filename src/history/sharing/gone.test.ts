@@ -113,6 +113,27 @@ test.each(['stays', 'closes the page'])(
   },
 );
 
+test.each([
+  ['A', 'is online again', ['A1', 'A2', 'B', 'C!']],
+  ['A', 'closes the page before that', ['A1', 'A2', 'B', 'C!']],
+  ['A1', 'is online again', ['A', 'B', 'C!']],
+])(
+  'what somebody offline takes out of a branch is not deleted with that, but by itself: %s, and who took it %s',
+  (name, what, left) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
+    const [ada, ben] = [party.join(), party.join()];
+    ben.breakLine();
+    full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+    remove(ada, name);
+    ada.comeBack();
+    if (what.startsWith('closes')) comeAgain(party, close(party, ben));
+    expect(texts(party)).toEqual([left]);
+    expect(ada.map.topics.filter(({ pTarent }) => pTarent?.text.getValue() === 'B')).toHaveLength(
+      name === 'A' ? 1 : 0,
+    );
+  },
+);
+
 test('a topic that one has moved and deleted is not hung again on what went with it', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {

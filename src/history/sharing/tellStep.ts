@@ -11,7 +11,7 @@ import type { Parting } from './parting.ts';
 import { idsOf, placedBy } from './placed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import type { Hand, Session } from './thisPage.ts';
-import { ASPECT, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { ASPECT, MAP_ID, type SharedValues, type Thing, UNCHOSEN } from './values.ts';
 import { TEXTS, unreadWords, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -28,7 +28,7 @@ export interface TellingParts {
 export function tellStep(step: OwnStep, parts: TellingParts): void {
   const { bringer, deleted, outgoing, parting, session } = parts;
   const { kind, changes, moved, returning } = step;
-  const own = step.fresh.map((draft) => overUnseen(draft, parts));
+  const own = step.fresh.map((draft) => withHost(overUnseen(draft, parts), bringer));
   const fresh = [...own, ...deleted.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
   // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
@@ -71,6 +71,12 @@ function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingPar
   if (!unseen) return draft;
   session.news.onReplaced(unseen);
   return { ...draft, content: { ...draft.content, isBlind: true } };
+}
+
+/** Others may just be taking it out of the branch that goes. */
+function withHost(draft: Draft, bringer: MapBringer): Draft {
+  const host = isDeletion(draft) ? bringer.hostOf(draft.id) : MAP_ID;
+  return bringer.find(host) ? draft : { ...draft, content: { ...draft.content, goneWith: host } };
 }
 
 /** Whoever wrote something just now and has left cannot be told that it is gone. */

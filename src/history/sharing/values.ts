@@ -26,6 +26,8 @@ export interface SharedValue {
   knownWords?: string | undefined;
   /** An undo or redo has taken the item away, which is to take no work of others along. Earlier versions have not said so. */
   isCareful?: boolean | undefined;
+  /** Of a topic that is gone: what it hung on, if that has gone with it. */
+  goneWith?: GuidD | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
   /** An undo or redo has brought it back: it gives way to what somebody has chosen without knowing of that. */
@@ -57,6 +59,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   made: wholeNumber,
   knownWords: text,
   isCareful: flag,
+  goneWith: guid,
   isBlind: flag,
   isBack: flag,
   changed: text,

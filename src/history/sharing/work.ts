@@ -8,6 +8,7 @@ import type { Draft } from './readStep.ts';
 import {
   ASPECT,
   hostsIn,
+  MAP_ID,
   type SharedValue,
   type SharedValues,
   type Thing,
@@ -75,13 +76,34 @@ export const timesOfWork = (values: SharedValues, id: GuidD): string =>
 export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
   `${knownWords},${timesOfWork(values, id)}`;
 
+/** Where somebody has hung it, alone or with its branch, who did not know that what it had hung on was to go. */
+function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
+  const passed = new Set<GuidD>();
+  let [item, before] = [id, deletion.goneWith];
+  while (before && !passed.has(item)) {
+    passed.add(item);
+    const thing = { id: item, aspect: ASPECT.parent };
+    const hung = values.get(thing);
+    const [host = MAP_ID] = hung ? hostsIn(thing, hung) : [before];
+    const told = values.get({ id: host, aspect: ASPECT.is });
+    if (!told || told.text !== undefined) {
+      // What has come back since was gone, too, when others heard of this.
+      const isSaved = hung && host !== before && hung.time > (told?.time ?? 0);
+      return isSaved ? [hung] : [];
+    }
+    [item, before] = [host, told.goneWith];
+  }
+  return [];
+}
+
 /** What is missed on an item, since whoever has deleted it did not know of it. The last comes first. */
 export function missedOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
   if (deletion.text !== undefined) return [];
-  return workOn(values, id)
+  const unknown = workOn(values, id)
     .filter((work) => deletion.isCareful || (work.id === id && isWords(work)))
     .map(({ value }) => value)
     .filter(({ time }) => !wereKnown(deletion, time));
+  return [...unknown, ...savedBy(values, id, deletion)];
 }
 
 /** Somebody else has deleted an item that was deleted here, too: nobody misses what either of the two knew. */
