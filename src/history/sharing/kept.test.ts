@@ -148,6 +148,19 @@ test('a new topic that is made again after somebody else has deleted its parent 
   expect(seen(party)).toContain('by Ada on A');
 });
 
+test('what one takes back and makes again while its branch is deleted has its words when that is back', () => {
+  const { party, ada, ben } = meet();
+  make(ben, 'A', 'by Ben');
+  party.settle();
+  select(ada.map, 'A');
+  deleteSelected(ada.map);
+  party.settle();
+  take('undo', 2, party, ben);
+  take('redo', 2, party, ben);
+  take('undo', 1, party, ada);
+  expect(seen(party)).toContain('by Ben on A');
+});
+
 test('a new topic goes when it is taken back after somebody else has deleted it and taken that back', () => {
   const { party, ada, ben } = meet();
   const id = make(ada, 'A', 'new');

@@ -32,7 +32,7 @@ import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import type { Exchange, StepPlaces, WayBack } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
-import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
+import { ASPECT, keyOf, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -119,7 +119,8 @@ export class OwnSteps {
 
     const before = valuesBefore(wayBack ? records : []);
     const isMade = new Set(made.map(({ guID }) => guID));
-    const isStaying = (draft: Draft) => this.#isThere(draft, isMade) || this.#isKept(draft, before, isMade);
+    const isStaying = (draft: Draft) =>
+      this.#isThere(draft, isMade) || this.#goesAgain(draft, isMade) || this.#isKept(draft, before, isMade);
     const staying = new Set(wayBack ? all.filter(isStaying) : []);
     // The undo has made these of its own record, and others have told another one.
     for (const { id, aspect } of staying)
@@ -210,7 +211,17 @@ export class OwnSteps {
     const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
-    return value.page !== this.session.page || value.kind === UNCHOSEN;
+    return this.#isOthers(value);
+  }
+
+  #isOthers({ page, kind }: SharedValue): boolean {
+    return page !== this.session.page || kind === UNCHOSEN;
+  }
+
+  /** Others have deleted it, so it only comes for a moment: its record must not replace the words with which it may be back later. */
+  #goesAgain({ id }: Draft, made: ReadonlySet<GuidD>): boolean {
+    const told = this.values.get({ id, aspect: ASPECT.is });
+    return told !== undefined && told.text === undefined && made.has(id) && this.#isOthers(told);
   }
 
   /** An undo or redo makes nothing anew that others have kept. */
