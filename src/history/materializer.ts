@@ -9,7 +9,14 @@ import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { invertKind, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { ETopicType } from '../model/properties/enums.ts';
 import { NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
-import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
+import {
+  isMethod,
+  isProperty,
+  type TRAction,
+  type TRMain,
+  type TRProperty,
+  type TRPropertyValue,
+} from './changeRecords.ts';
 import type { Deletions, SharingChannel } from './channel.ts';
 import { exactText } from './exactPlaces.ts';
 import { inverseOf } from './inversion.ts';
@@ -17,6 +24,7 @@ import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
 import { applyMethod, DELETES } from './itemMethods.ts';
 import { applyMapMethod, changeMap } from './mapChanges.ts';
+import { cellByNumber } from './propertyCells.ts';
 import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
 import { stampItem, UndoRedoEnum } from './undoRedoStack.ts';
@@ -36,8 +44,17 @@ const PLACES: ReadonlySet<number> = new Set([
 const tellsPlace = (action: TRAction) =>
   isProperty(action) && PLACES.has(action.value?.propertyName ?? NO_PROPERTY_ID);
 
+/** Others may have changed some of what a step has written there. */
+const LISTS: ReadonlySet<number> = new Set([
+  TRPropertyNameEnum.property_Change_Topic_link,
+  TRPropertyNameEnum.property_Change_Topic_note_html,
+]);
+
 /** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing itself. */
 export class Materializer {
+  /** How undo has found lists, and left them, by its actions. */
+  readonly #undone = new Map<GuidD | undefined, Pick<TRPropertyValue, 'value' | 'oldValue'>>();
+
   constructor(
     private readonly map: PMapDocument,
     private readonly order: SiblingOrder,
@@ -62,7 +79,7 @@ export class Materializer {
 
   /** Gives the items that were created, moved or deleted, or have got other icons. */
   #applyActions(record: TRMain, mode: UndoRedoEnum): IMapItem[] {
-    const replay = new Replay(this.map);
+    const replay = new Replay(this.map, mode);
     const touched: IMapItem[] = [];
     const isOwn = mode !== UndoRedoEnum.replay;
     const deletions = deletionsIn(record);
@@ -113,9 +130,21 @@ export class Materializer {
       }
     } else if (isProperty(action) && action.value && item) {
       if (item === this.map) changeMap(this.map, action.value, replay);
+      else if (LISTS.has(action.value.propertyName ?? 0))
+        this.#changeList(item, action, action.value, replay);
       else changeProperty(item, action.value, replay);
     }
     return item;
+  }
+
+  /** Redo brings back what undo has taken away, and nothing that others had changed before. */
+  #changeList(item: IMapItem, { guid: id }: TRProperty, change: TRPropertyValue, replay: Replay): void {
+    const cell = cellByNumber(item, change.propertyName ?? 0);
+    const found = String(cell?.getValue());
+    const undone = replay.mode === UndoRedoEnum.redo ? this.#undone.get(id) : undefined;
+    changeProperty(item, { ...change, ...undone }, replay);
+    if (replay.mode === UndoRedoEnum.undo)
+      this.#undone.set(id, { value: found, oldValue: String(cell?.getValue()) });
   }
 
   #find(type: number | undefined, id: GuidD): IMapItem | null {

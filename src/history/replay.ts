@@ -1,10 +1,14 @@
 import type { PMapDocument } from '../model/live/map.ts';
+import type { UndoRedoEnum } from './undoRedoStack.ts';
 
 /** One record on its way into the map. */
 export class Replay {
   #settlings: (() => void)[] = [];
 
-  constructor(readonly map: PMapDocument) {}
+  constructor(
+    readonly map: PMapDocument,
+    readonly mode: UndoRedoEnum,
+  ) {}
 
   /** Work that needs all values of the record in place, such as computing automatic ones. */
   settle(work: () => void): void {

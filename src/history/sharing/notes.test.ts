@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { noteOf } from '../../foundation/noteLines.ts';
-import { writeNote } from '../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { listOfParts } from '../../model/records/links.ts';
 import { Draw } from '../testing/draw.ts';
 import { playRandomly } from '../testing/randomGame.ts';
 import { type Guest, Party } from './testing/party.ts';
@@ -90,6 +91,30 @@ test('whoever changes a line that somebody else has just changed, which does not
   write(ada, 'Cake', 'Water');
   expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
   expect([ada.twice, ben.twice]).toEqual([['A'], []]);
+});
+
+test('a line or link that somebody else has changed stands there once when its writer takes it back and makes it again', () => {
+  const [party, ada, ben] = meet();
+  const link = (guest: Guest, ...links: string[]) =>
+    changeLinks(guest.map, listOfParts(links), [guest.opened.topic('A')]);
+  const read = () => `${readBy(party)} ${ada.opened.topic('A').link.getValue()}`.trim();
+  const [{ stack }, theirs] = [ada.opened, ben.opened];
+  write(ada, 'Cake', 'Tea');
+  link(ada, 'a.example', 'b.example');
+  party.settle();
+  write(ben, 'Cakes', 'Tea');
+  link(ben, 'a.example/more', 'b.example');
+  party.settle();
+  for (let time = 0; time < 2; time++) {
+    for (let step = 0; step < 2; step++) stack.undo();
+    expect(read()).toBe('Cakes a.example/more;');
+    for (let step = 0; step < 2; step++) stack.redo();
+    expect(read()).toBe('Cakes Tea a.example/more;b.example;');
+  }
+  for (let step = 0; step < 2; step++) theirs.stack.undo();
+  party.settle();
+  for (let step = 0; step < 2; step++) stack.undo();
+  expect(read()).toBe('');
 });
 
 test('two people who write in other cells of the same row have one row, and go on there', () => {
