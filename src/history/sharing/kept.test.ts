@@ -121,7 +121,7 @@ test.each([
     if (how === 'heard of it') party.settle();
     for (let i = 0; i < 2; i++) ada.opened.stack.undo();
     const after = seen(party);
-    expect([...ada.kept, ...ada.returned]).toHaveLength(1);
+    expect(new Set([...ada.kept, ...ada.returned]).size).toBe(1);
     // It has not even gone for a moment, on the page where the work was done.
     expect(topicOf(ben, id)).toBe(theirs);
     take('redo', 2, party, ada);
@@ -340,6 +340,7 @@ test('all that one has done oneself can be taken back, and made again', () => {
     take('redo', steps, party, ada);
     expect(seen(party)).toEqual(after);
   }
+  expect(ada.kept).toEqual([]);
 });
 
 /** Values of custom properties are stored like this. */
@@ -377,6 +378,8 @@ test('a text stays that somebody else has written between two of one’s own, wh
   write(ada, 'second');
   take('undo', 2, party, ada);
   expect(seen(party)).toContain('by Ben on A');
+  // Nothing has shown that this was an undo.
+  expect(ada.kept).toEqual(['by Ben']);
   take('redo', 2, party, ada);
   expect(seen(party)).toContain('second on A');
 });

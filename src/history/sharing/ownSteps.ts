@@ -33,6 +33,7 @@ import type { ToldPlace } from './shownPlaces.ts';
 import type { Exchange, StepPlaces, WayBack } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
 import { ASPECT, keyOf, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
+import { TEXTS } from './words.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -48,14 +49,14 @@ export interface OwnStep {
   readonly hung: readonly PTopic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
   readonly returning: readonly GuidD[];
-  /** Items that an undo or redo would have taken away, had others not worked there since. */
+  /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
   readonly kept: readonly MapItem[];
 }
 
 export class OwnSteps {
   #changes: NotedChanges[] = [];
   #records: TRMain[] = [];
-  #kept: MapItem[] = [];
+  #kept = new Set<MapItem>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -80,7 +81,8 @@ export class OwnSteps {
   leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
     const kept = item instanceof PCustomProperty ? item.container.topic : item;
-    if (isTheirs && isMethod(action) && isMapItem(kept)) this.#kept.push(kept);
+    const isNews = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
+    if (isTheirs && isNews && isMapItem(kept)) this.#kept.add(kept);
     return isTheirs;
   }
 
@@ -89,8 +91,8 @@ export class OwnSteps {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
-    const kept = this.#kept;
-    this.#kept = [];
+    const kept = [...this.#kept];
+    this.#kept.clear();
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;

@@ -38,7 +38,7 @@ export interface News {
   onTwice(lines: readonly TwoVersions[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
-  /** One has taken back here what had made these, or deleted them again, but others have worked there since. */
+  /** One has taken back here what had made or written these, or deleted them again, but others have worked there since. */
   onKept(items: readonly MapItem[]): void;
   /** One has undone here what had deleted these. */
   onUndeleted(items: readonly GuidD[]): void;
