@@ -515,11 +515,12 @@ test('words are told that others delete before they can have read them', () => {
   party.letTimePass(5000);
   changeText(ada.opened.topic('A'), 'by Ada');
   writeNote(ada.map, '<p>Her note</p>', ada.opened.topic('A'));
+  changeLinks(ada.map, 'https://ada.example;', [ada.opened.topic('A')]);
   select(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
   for (const name of ['A', 'B']) remove(ben, name);
   party.settle();
-  expect(ada.deletedUnread).toEqual([expect.stringContaining('Her note'), 'by Ada']);
+  expect(ada.deletedUnread).toEqual(['https://ada.example', expect.stringContaining('Her note'), 'by Ada']);
   expect(ada.takenAway).toEqual([idOf('B')]);
   expect(ben.deletedUnread).toEqual([]);
 });

@@ -1,6 +1,7 @@
 /** What people write on topics and relationships: the work that hurts most when it is lost. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { splitLinks } from '../../model/records/links.ts';
 import { bothLists, isList, type Said } from './lists.ts';
 import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
@@ -114,11 +115,13 @@ function unreadOn(values: SharedValues, company: Company, id: GuidD): string[] {
   if (!deletion || deletion.text !== undefined) return [];
   const isToldHere = (writer: string) =>
     deletion.page === page ? personOn(writer) !== personOn(page) && !company.whoIs(writer) : writer === page;
+  const links = values.get({ id, aspect: LINKS })?.text;
   return (
     wordsOn(values, id)
       .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
       // Nobody has written the name that a topic has by itself.
       .flatMap(({ text, isAuto }) => (isAuto ? [] : text || []))
+      .flatMap((text) => (text === links ? splitLinks(text).map(({ address }) => address) : text))
   );
 }
 
