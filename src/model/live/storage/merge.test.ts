@@ -10,6 +10,7 @@ import { newRecord } from '../../records/schema.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { theirAdds } from './merge.ts';
+import { getDB } from './saveMap.ts';
 
 const outlineOf = ({ map }: ReturnType<typeof openTestMap>) =>
   map.topics.map((topic) => `${topic.pTarent?.text.getValue() ?? ''}>${topic.text.getValue()}`).join(' ');
@@ -20,6 +21,12 @@ test('a map takes from another one what it lacks', () => {
   expect(outlineOf(mine)).toBe('>C C>A C>B B>B1 B1>B2 C>D');
   theirAdds(mine.map, mapOf('C\n  B\n  A'));
   expect(mine.map.topics.length).toBe(6);
+});
+
+test('what a map notes of its topics for the next time that it is opened stays behind', () => {
+  const mine = openTestMap('C\n  A');
+  theirAdds(mine.map, getDB(openTestMap('C\n  A\n  D').map));
+  expect(mine.topic('D').message.getNullableValue()).toBeUndefined();
 });
 
 test('topics bring their pictures along', () => {

@@ -3,6 +3,7 @@ import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
 import type { DMapDocument } from '../../records/mapDocument.ts';
+import { noteOfOthers } from '../../records/storedWidth.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
 import { pictureKeeper, picturesOf } from '../clipboard/pastedPictures.ts';
 import { recordArrival } from '../commands/itemRecords.ts';
@@ -36,6 +37,7 @@ export function theirAdds(map: PMapDocument, other: DMapDocument): void {
               ...keepPictures(item.record),
               refId,
               topicType: typeHere(map, item.record),
+              message: noteOfOthers(item.record.message),
             })
           : createItemFromData(map, item);
       if (!made) continue;

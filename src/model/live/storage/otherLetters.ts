@@ -1,10 +1,10 @@
 /** Letters are wider on some computers than where a map was stored. Its columns stay even there, and as far from each other. */
 import { Point } from '../../../foundation/point.ts';
-import { storedWidth } from '../../records/storedWidth.ts';
+import { noteOfOthers, storedWidth } from '../../records/storedWidth.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { drawnWidth } from '../measures/drawnWidth.ts';
+import { drawnWidth, signOfContent } from '../measures/drawnWidth.ts';
 import { hangsOn, isMapItem } from '../walks.ts';
 
 /** Where a topic's edges were stored, and how much further to the right each of them belongs here. */
@@ -20,14 +20,15 @@ interface Edges {
 export function fitToLetters({ topics }: PMapDocument): void {
   const placed = new Map<unknown, Edges>();
   // Other programs and earlier versions have stored no widths.
-  if (!topics.some(({ message }) => storedWidth(message.getValue()) !== undefined)) return;
+  if (topics.every(({ message }) => noteOfOthers(message.getValue()) !== undefined)) return;
   // Each comes after what it hangs on.
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
     const { x: left, y } = box.position;
-    const stored = storedWidth(message.getValue());
+    const note = message.getNullableValue();
+    const stored = storedWidth(note, signOfContent(topic));
     // It is written anew with each record.
-    if (stored !== undefined) message.setNullableValue(undefined);
+    message.setNullableValue(noteOfOthers(note));
     const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
     const right = left + (stored ?? here);
     const grown = here - (stored ?? here);

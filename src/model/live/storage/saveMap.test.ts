@@ -6,6 +6,7 @@ import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
+import type { DTopic } from '../../records/topicRecord.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { putInOrder } from '../commands/followHeights.ts';
@@ -79,6 +80,26 @@ test('where letters are wider, columns are as even and as far from each other as
   // Whoever stores it there leaves it here as it was.
   const places = ({ topics }: DMapDocument) => topics.map(({ posReal }) => posReal);
   expect(places(getDB(openTestMap(getDB(elsewhere)).map))).toEqual(places(stored));
+});
+
+test.each<[string, (topic: DTopic) => Partial<DTopic>]>([
+  ['its text', () => ({ text: 'A text that is much longer' })],
+  ['its font', ({ font }) => ({ font: { ...font, size: 40 } })],
+  ['its link', () => ({ link: 'https://a.example/' })],
+  ['nothing, and the note is an earlier one', () => ({ message: 'drawnWidth = 10' })],
+])('where another program has changed a topic, all stand where it has put them: %s', (_, change) => {
+  const stored = getDB(openTestMap('C\n  A\n    A1').map);
+  const changed = stored.topics.map((topic) => {
+    if (topic.text === 'A') return { ...topic, ...change(topic) };
+    return topic.text === 'A1' ? { ...topic, posReal: '500,120' } : topic;
+  });
+  const { map, topic } = openTestMap({ ...stored, topics: changed });
+  expect(topic('A1').box.position.x).toBe(500);
+  // The next note is about what the topic is now.
+  const anew = getDB(map);
+  expect(
+    openMap({ ...fakePorts().ports, measurer: lettersOf(16) }, anew).topics.at(-1)?.box.position.x,
+  ).toBeGreaterThan(500);
 });
 
 test('topics are written from the roots down, kind by kind', () => {

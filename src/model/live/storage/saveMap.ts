@@ -6,7 +6,7 @@ import { newRecord } from '../../records/schema.ts';
 import { withStoredWidth } from '../../records/storedWidth.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { drawnWidth } from '../measures/drawnWidth.ts';
+import { drawnWidth, signOfContent } from '../measures/drawnWidth.ts';
 import type { DataOf } from '../pictures/resources.ts';
 import { foldedForAll } from '../visibility.ts';
 
@@ -39,7 +39,7 @@ function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapD
       boundaries: map.boundaries.map((boundary) => boundary.getDB()),
       relationships: map.relationships.map((relationship) => relationship.getDB()),
       topics: withSiblingsInOrder(map.topics.toSorted(byDepth)).map((topic) =>
-        withStoredWidth(topic.getDB(), drawnWidth(topic)),
+        withStoredWidth(topic.getDB(), drawnWidth(topic), signOfContent(topic)),
       ),
     }),
   );
