@@ -76,12 +76,13 @@ class MapIndex {
     const hosts = new Set(topics.map(({ refId }) => refId));
     // A map without a central topic is stored with a hidden one, for programs that need it.
     let dropCentral = hasCentral === false;
-    for (const topic of withIds('topic', topics)) {
+    for (let topic of withIds('topic', topics)) {
       if (this.topics.has(topic.guid)) continue;
       if (topic.topicType === ETopicType.centralElement && dropCentral) {
         dropCentral = false;
         const isHidden = topic.visible === false || !topic.text;
         if (isHidden && !hosts.has(topic.guid)) continue;
+        topic = asShown(topic);
       }
       this.topics.set(topic.guid, topic);
       this.addTopic(topic);
@@ -159,8 +160,11 @@ export function loadOrder(map: DMapDocument): LoadOrder {
   return { items, centralHasPosReal: !index.central || Boolean(index.central.posReal) };
 }
 
+/** What has nothing above it would stay hidden for good, with all that hangs on it. */
+const asShown = (topic: DTopic): DTopic => ({ ...topic, visible: undefined });
+
 const asFloating = (topic: DTopic): DTopic => ({
-  ...topic,
+  ...asShown(topic),
   topicType: ETopicType.floatingElement,
   refId: undefined,
 });

@@ -74,6 +74,16 @@ describe('what is visible when a map opens', () => {
     expect(['A', 'K', 'A-B', 'around A'].map(shown)).toEqual([true, true, true, true]);
     expect(['A1', 'A2', 'A1-B', 'around A1'].map(shown)).toEqual([false, false, false, false]);
   });
+
+  test.each([
+    ['what hung on a collapsed topic that is lost', 'A'],
+    ['what hangs on the hidden central topic of a map without one', ''],
+  ])('%s', (_, lost) => {
+    const stored = mapOf('C\n  A\n    A1\n      A2', { hasCentral: lost !== '' });
+    const topics = stored.topics.map((topic) => ({ ...topic, visible: false }));
+    const { topic } = openTestMap({ ...stored, topics: topics.filter(({ text }) => text !== lost) });
+    expect(['A1', 'A2'].map((name) => topic(name).isVisible)).toEqual([true, true]);
+  });
 });
 
 describe('places', () => {
