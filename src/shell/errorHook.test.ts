@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ErrorHook } from './errorHook.ts';
 
 function pageWith(send: () => void) {
@@ -25,6 +25,21 @@ test('an error is told to the host and the user, also when the host is not there
   });
   alone.fail();
   expect(alone.alerts).toEqual([text]);
+});
+
+test('an error is told again when it has not come for a while, however long the message about it was read', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const send = vi.fn(() => void vi.advanceTimersByTime(60_000));
+  const { fail } = pageWith(send);
+  const failEvery = (pause: number, times: number) => {
+    for (let i = 0; i < times; i++) {
+      vi.advanceTimersByTime(pause);
+      fail();
+    }
+    return send.mock.calls.length;
+  };
+  expect([failEvery(100, 100), failEvery(5000, 1), failEvery(100, 100)]).toEqual([1, 2, 2]);
 });
 
 test('failed promises count too; nothing is told while another editor runs in the page', () => {

@@ -7,12 +7,15 @@ interface Fault {
   readonly line: number;
 }
 
+/** An error that has not come for so long, in milliseconds, is told again: the same button may have failed once more. */
+const QUIET = 3000;
+
 export class ErrorHook {
   /** Off while an editor of another maker runs in the page. */
   errorIsAlert = true;
 
-  /** An error that comes with every move of the pointer would leave no way to save the map. */
-  readonly #told = new Set<string>();
+  /** When each came last. One that comes with every move of the pointer would leave no way to save the map. */
+  readonly #came = new Map<string, number>();
 
   constructor(
     private readonly host: Pick<ExternalNotifier, 'send'>,
@@ -35,14 +38,18 @@ export class ErrorHook {
 
   private tell({ message, url, line }: Fault): void {
     const text = `Error occured: ${message}\n${line}\n${url}`;
-    if (!this.errorIsAlert || this.#told.has(text)) return;
-    this.#told.add(text);
+    if (!this.errorIsAlert) return;
+    const before = this.#came.get(text) ?? Number.NEGATIVE_INFINITY;
+    this.#came.set(text, performance.now());
+    if (performance.now() - before < QUIET) return;
     try {
       this.host.send('onError', message, url, line, text);
     } catch {
       // The user is told in any case.
     }
     this.alert(text);
+    // Nothing else comes while the message is read.
+    this.#came.set(text, performance.now());
   }
 }
 
