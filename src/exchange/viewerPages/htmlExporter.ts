@@ -39,8 +39,11 @@ export class HTMLExporter {
     return mode === HTMLExporterModeEnum.social ? settings.tessalySocialUrl : settings.glassenUrl;
   }
 
-  /** A host may hand in the template itself, as Base64. */
-  async createHtml(html64 = '', addresses = NOT_SHARED): Promise<ExportedPage> {
+  /** A host may hand in the template itself, as Base64. It fills in where it shares the page. */
+  async createHtml(
+    html64 = '',
+    addresses: Partial<ShareAddresses> = html64 ? {} : NOT_SHARED,
+  ): Promise<ExportedPage> {
     const template = html64 ? base64.decode(html64) : await this.#download();
     if (!template) throw new Error('There is no template for the page');
     const pictures = await collectPictures(this.map, this.downloadOfHost);

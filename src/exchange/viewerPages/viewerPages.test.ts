@@ -47,3 +47,9 @@ test('a host brings the pictures of notes that its page may not fetch', async ()
   const sources = base64.decode(page)?.match(/src=&quot;.+?&quot;/g);
   expect(sources).toEqual(['src=&quot;data:image/png;base64,iVBORw&quot;', 'src=&quot;lost.png&quot;']);
 });
+
+test('a host that brings the template fills in itself where the page is shared', async () => {
+  const exporter = new HTMLExporter(openTestMap('C').map, HTMLExporterModeEnum.free, () => '');
+  const { page } = await exporter.createHtml(base64.encode('!~title~! !~htmlUrl~! !~pngProxyUrl~!'));
+  expect(page).toBe('C !~htmlUrl~! !~pngProxyUrl~!');
+});
