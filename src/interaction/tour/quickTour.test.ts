@@ -4,7 +4,7 @@ import { RectF } from '../../foundation/rect.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import { KEY_TABLE, type Shortcut } from '../keyTable.ts';
-import { ShortcutArgs } from '../machine/events.ts';
+import { KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
 import type { QTOneStateModel } from './step.ts';
@@ -157,6 +157,26 @@ test.each([
   expect(step()).toBe('type');
   machina.process('shortcut', pressed(key, keys));
   expect(step()).toBe('end');
+});
+
+test('Escape does a step that asks for it, and leaves the tour at the next one', () => {
+  const { click, held, machina, selected, step, tour } = begin([
+    SELECT,
+    { commandName: 'kb_esc', description: 'let go' },
+    END,
+  ]);
+  const press = pressed('Escape', 'Esc');
+  const letGo = () => machina.process('kb_esc', new KeyArgs(press.original));
+  click('C');
+  expect([step(), selected()]).toEqual(['let go', ['C']]);
+  held.add('esc');
+  machina.process('shortcut', press);
+  letGo();
+  expect([step(), selected()]).toEqual(['end', []]);
+  letGo();
+  expect(tour.isON).toBe(true);
+  letGo();
+  expect(tour.isON).toBe(false);
 });
 
 test('after a step with Ctrl held, a click selects one topic again', () => {

@@ -51,6 +51,8 @@ export class QTDynamicState extends AState implements Gate {
   #isDone = false;
   /** The press has rested for too long to be a tap, and has not moved since. */
   #isHeld = false;
+  /** The press of Escape that has done the step before is not over. */
+  #isEscapeHeld = false;
   /** For which window the step was brought into sight. */
   #window: Size | undefined;
 
@@ -64,6 +66,7 @@ export class QTDynamicState extends AState implements Gate {
   override onEntry(): void {
     const { step, guide, mapVC } = this;
     const { commandName, commandPass, commandSelector, description = null, direction = 'up' } = step;
+    this.#isEscapeHeld = this.keys.isHeld('esc');
     guide.veil.qT_SetText(description, direction, FONT_SIZE);
     guide.page.tell(description?.replaceAll(';', ' ') ?? '');
     // They would cover what the step frames.
@@ -155,8 +158,12 @@ export class QTDynamicState extends AState implements Gate {
     if (isAmong(namesIn(commandName), args.original)) this.#act(args);
   }
 
-  kb_esc(): void {
-    this.guide.stopNow(true);
+  /** Leaves the tour, unless the step asks for just that key. */
+  kb_esc({ original }: KeyArgs): void {
+    const { commandName, commandPass } = this.step;
+    const isAsked = isAmong(namesIn(`${commandName},${commandPass}`), original);
+    if (!isAsked && !this.#isEscapeHeld) this.guide.stopNow(true);
+    this.#isEscapeHeld = false;
   }
 
   /** The map must not go on as if they were held: a step may have begun with them. */
