@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { createSettings } from '../../../foundation/settings.ts';
+import { laterPictures } from '../../properties/library/laterPictures.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { getImageDataUrl } from './loadPicture.ts';
-import { noImage, PImage } from './resources.ts';
+import { GlobalLibrary } from './library.ts';
+import { getImageDataUrl, pictureOf } from './loadPicture.ts';
+import { noImage, PBackgroundImage, PForegroundImage, PImage } from './resources.ts';
 
 test('a picture is told as the map carries it, else as it is shown, if it can be had', async () => {
   const { map, pictures } = openTestMap();
@@ -14,4 +18,18 @@ test('a picture is told as the map carries it, else as it is shown, if it can be
   expect(pictures.asked).toEqual([]);
   expect(shown && (await getImageDataUrl(shown))).toBe(pictures.dataUrl());
   expect(await getImageDataUrl(noImage(map))).toBeUndefined();
+});
+
+test.each([
+  ['behind the map', PBackgroundImage],
+  ['before its background', PForegroundImage],
+  ['on a topic', PImage],
+])('a built-in background is also shown %s where the page loads them late', async (_, Kind) => {
+  const { map, pictures } = openTestMap();
+  const library = new GlobalLibrary({}, createSettings(), async () => laterPictures());
+  Object.assign(map, { ports: { ...map.ports, library } });
+  // Nobody has uploaded anything.
+  pictures.load = async (address) => (address.startsWith('/global/') ? pictures.picture : undefined);
+  const guid = GuidD.from(laterPictures().ovglobal_BackgroundImagesLibrary.images[0]?.guid ?? '');
+  expect(await pictureOf(new Kind(map, { guid }))).toBe(pictures.picture);
 });

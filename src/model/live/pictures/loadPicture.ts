@@ -1,6 +1,7 @@
+import { GuidD } from '../../../foundation/guid.ts';
 import type { IImage } from '../item.ts';
 import type { Picture } from '../ports.ts';
-import { PBackgroundImage, PIcon } from './resources.ts';
+import { PImage } from './resources.ts';
 
 /** The same picture is loaded once, however many items ask for it. Nothing comes when it cannot be had. */
 export async function pictureOf(
@@ -8,12 +9,18 @@ export async function pictureOf(
   type: 'image' | 'icon' = 'image',
 ): Promise<Picture | undefined> {
   const { library, pictures } = image.map.ports;
-  const isOfLateSet = image instanceof PIcon || (image instanceof PBackgroundImage && image.hasImage);
-  const mayComeLater = isOfLateSet && !image.base64.getValue() && !library.addressOf(image.guID);
+  const load = async () => {
+    const source = image.base64.getValue() || image.getUrlForResource();
+    return source ? pictures.load(source, type) : undefined;
+  };
+  const isKnown = library.isComplete || image.base64.getValue() || library.addressOf(image.guID);
+  const mayComeLater = !isKnown && !GuidD.isEmpty(image.guID);
+  // Topics show people's own pictures much more often than one of a late set.
+  const picture = mayComeLater && !(image instanceof PImage) ? undefined : await load();
+  if (picture || !mayComeLater) return picture;
   // Without its set it is looked for among the uploads, as any picture that nobody knows.
-  if (mayComeLater && !library.isComplete) await library.complete().catch(console.error);
-  const source = image.base64.getValue() || image.getUrlForResource();
-  return source ? pictures.load(source, type) : undefined;
+  await library.complete().catch(console.error);
+  return load();
 }
 
 export async function loadPicture(image: IImage, type?: 'icon'): Promise<void> {
