@@ -101,7 +101,9 @@ test.each([
 test('a dragged control point stays where it is put, measured from the outline', () => {
   const { A, B, relate } = threeTopics();
   const line = relate(A, B);
+  const ends = [line.bezier.getSoEP(1), line.bezier.getSoEP(2)];
   expect(line.setCP(3, new Point(1, 1))).toBe(false);
+  expect([line.bezier.getSoEP(1), line.bezier.getSoEP(2)]).toEqual(ends);
   expect(line.setCP(1, new Point(0, -300))).toBe(true);
   line.reCalc();
   expectNear(line.bezier.controlPoint1, 0, -300, 8);

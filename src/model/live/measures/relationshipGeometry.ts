@@ -169,14 +169,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Moves a control point to a place on the map; false when there is no such control point. */
   setCP(cp: number, point: MapPoint): boolean {
+    if (cp !== 1 && cp !== 2) return false;
     const { bezier } = this;
     this.noteOffsets();
     this.placeAtCenters();
     const center = bezier.getSoEP(cp);
     const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
-    const angle = bezier.setCP(cp, point, !isOrthogonal);
-    if (angle === null) return false;
-    this.follows[cp === 1 ? 1 : 2] = false;
+    const angle = bezier.setCP(cp, point, !isOrthogonal) ?? 0;
+    this.follows[cp] = false;
     if (this.endOf(cp).useAdditionalRelCalc()) {
       placeAtOutlines(bezier, this, angle);
       bezier.setCP_A(cp, center);
