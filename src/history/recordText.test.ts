@@ -35,6 +35,7 @@ test('a record that was read carries only what its text holds', () => {
   expect(writeJson(read(12))).toBe('{}');
   expect(read({ trType: 4, value: { value: 'x' } })).toEqual({ trType: 4 });
   expect(read({ trType: 6, isAuto: 'no', oldIsAuto: null })).toEqual({ trType: 6, isAuto: true });
+  expect(read({ trType: 5, values: ['1,2', 0] })).toEqual({ trType: 5, values: ['1,2', '0'] });
   const actions = [{ trType: 2, dateCreated: 1 }, { trType: 6 }, 'x', null, { trType: 5 }, { trType: 3 }];
   expect(read({ ...edit, actions })).toMatchObject({ actions: [{ trType: 5 }, { trType: 3 }] });
   expect(TRParser.fromJsonArray([edit, ...actions], isMain)).toHaveLength(2);

@@ -168,8 +168,8 @@ export function listOf<T>(schema: Schema<T>): Member<T[]> {
   };
 }
 
-/** Only in JSON. */
-export const textList: Member<string[]> = { initial: () => [], json: jsonList((v) => v, readText) };
+/** Only in JSON. Other programs also write numbers there. */
+export const textList: Member<string[]> = { initial: () => [], json: jsonList((v) => v, String) };
 
 export const guidList: Member<GuidD[]> = {
   initial: () => [],
