@@ -32,7 +32,7 @@ export function readDevice({
   return { isApple, isMobile, takesTouches: isMobile || maxTouchPoints > 0 };
 }
 
-/** The major version of an engine of former days, else 0; the core starts its text input empty there. */
+/** For hosts and other programs: the major version of an engine of former days, else 0. */
 export function legacyVersion(userAgent: string): number {
   if (userAgent.indexOf('MSIE ') > 0) return Number.parseInt(userAgent.split('MSIE ')[1] ?? '', 10) || 0;
   if (userAgent.indexOf('Trident/') > 0) return Number.parseInt(userAgent.split('rv:')[1] ?? '', 10) || 0;

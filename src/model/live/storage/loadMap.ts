@@ -23,7 +23,7 @@ import { settleVisibility } from '../visibility.ts';
 import { createItemFromData } from './itemsFromData.ts';
 import { fitToLetters } from './otherLetters.ts';
 
-/** Leaves out what cannot be reached from the central topic or a floating one. */
+/** Topics that hang on nothing float; lines whose ends are missing, and boundaries without topics, are left out. */
 export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   const record = fixBadValuesFromDesktop(stored);
   const { items, centralHasPosReal } = loadOrder(record);
