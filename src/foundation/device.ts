@@ -32,6 +32,22 @@ export function readDevice({
   return { isApple, isMobile, takesTouches: isMobile || maxTouchPoints > 0 };
 }
 
+export type MobileTests = Record<keyof typeof MOBILE_DEVICES | 'any', () => boolean>;
+
+/** For hosts and the page: each kind of mobile device by its name, or any of them. */
+export function mobileTests(): MobileTests {
+  const tests = Object.entries(MOBILE_DEVICES).map(([name, word]) => [
+    name,
+    () => word.test(navigator.userAgent),
+  ]);
+  // The names are those of the table.
+  const all = Object.fromEntries(tests) as MobileTests;
+  const kinds = Object.keys(MOBILE_DEVICES) as (keyof typeof MOBILE_DEVICES)[];
+  // A host may know the kind of its device better.
+  all.any = () => readDevice(navigator).isMobile || kinds.some((kind) => all[kind]());
+  return all;
+}
+
 /** For hosts and other programs: the major version of an engine of former days, else 0. */
 export function legacyVersion(userAgent: string): number {
   if (userAgent.indexOf('MSIE ') > 0) return Number.parseInt(userAgent.split('MSIE ')[1] ?? '', 10) || 0;

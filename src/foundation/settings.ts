@@ -2,6 +2,7 @@
  * The editor's settings. A page describes itself by a configuration object, `orvella`; at start it becomes
  * one typed object that is handed to whoever needs it.
  */
+import { mobileTests } from './device.ts';
 import { emptyServices } from './emptyServices.ts';
 
 /** One key of the configuration object: how its value is read, and what the two shipped profiles say. */
@@ -181,7 +182,8 @@ export function createProfile(
   return {
     /** The hook for pointer events; the map view puts its own in place. */
     thor: () => {},
-    core: emptyServices(),
+    /** Scripts of the page may ask for the kind of device at once. */
+    core: { ...emptyServices(), isMobile: mobileTests() },
     ...Object.fromEntries(values),
   };
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createSettings } from '../../foundation/settings.ts';
+import type { MobileTests } from '../../foundation/device.ts';
+import { createProfile, createSettings } from '../../foundation/settings.ts';
 import type { Manipulator } from './clipboard.ts';
 import { createPageServices } from './pageServices.ts';
 
@@ -97,6 +98,13 @@ test('a host that answers only a part is asked for that part', () => {
   research.flickr.baseUrl = ({ id }) => `https://a.example/${id}`;
   const found = research.flickr.model({ photos: { pages: 1, photo: [{ id: 7 }] } }, 1);
   expect(found?.photos).toMatchObject([{ thumb: 'https://a.example/7_s.jpg' }]);
+});
+
+test('a host may ask for the kind of device while the page loads, and say it better', () => {
+  const { core } = createProfile('browser') as { core: { isMobile: MobileTests } };
+  expect([core.isMobile.any(), servicesOf(true, core).isMobile.any()]).toEqual([false, false]);
+  core.isMobile.Windows = () => true;
+  expect([core.isMobile.any(), servicesOf(true, core).isMobile.any()]).toEqual([true, true]);
 });
 
 test('downloads hand on what is there, and nothing of an error page', async () => {

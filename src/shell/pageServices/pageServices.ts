@@ -1,14 +1,12 @@
 /** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
-import { MOBILE_DEVICES, readDevice } from '../../foundation/device.ts';
+import { type MobileTests, mobileTests } from '../../foundation/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { Manipulator } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
 import { imageSearch } from './imageSearch.ts';
 import { type DragSurroundings, Research } from './research.ts';
 import { dispatchEvent } from './simulate.ts';
-
-type MobileTests = Record<keyof typeof MOBILE_DEVICES | 'any', () => boolean>;
 
 export interface PageServices {
   readonly manipulator: Manipulator;
@@ -22,19 +20,6 @@ export interface PageServices {
   readonly research: Research & ReturnType<typeof imageSearch>;
   /** The photo editor: the page puts its own here, unless a host has. */
   readonly Aviary: { launchEditor?: LaunchEditor };
-}
-
-function mobileTests(): MobileTests {
-  const tests = Object.entries(MOBILE_DEVICES).map(([name, word]) => [
-    name,
-    () => word.test(navigator.userAgent),
-  ]);
-  // The names are those of the table.
-  const all = Object.fromEntries(tests) as MobileTests;
-  const kinds = Object.keys(MOBILE_DEVICES) as (keyof typeof MOBILE_DEVICES)[];
-  // A host may know the kind of its device better.
-  all.any = () => readDevice(navigator).isMobile || kinds.some((kind) => all[kind]());
-  return all;
 }
 
 /**
