@@ -60,7 +60,7 @@ it.each([
   expect(hitTestQuickMenu(map, around(new Point(50, 50), 22.1, degrees))).toBe(none);
 });
 
-it('prefers the central tree and the right corner, and offers menus on lines only when told', () => {
+it('takes the nearest corner, the central topic first and the right side, and offers menus on lines only when told', () => {
   const { map, topic, settings } = openTestMap('C\nF');
   topic('F').box.setPosition(topic('C').box.position);
   const corner = topic('C').getQMenuPoint(true);
@@ -68,6 +68,10 @@ it('prefers the central tree and the right corner, and offers menus on lines onl
   expect([found?.item === topic('C'), found?.right]).toEqual([true, true]);
   expect(findInQuickMenuZone(map, topic('C').box.center, 1, false)).toBeNull();
   expect(findInQuickMenuZone(map, topic('C').box.center, 1, true)?.item === topic('C')).toBe(true);
+  const below = new Point(0, 12);
+  topic('F').box.setPosition(topic('C').box.position.plus(below));
+  expect(findInQuickMenuZone(map, corner, 30, false)?.item === topic('C')).toBe(true);
+  expect(findInQuickMenuZone(map, corner.plus(below), 30, false)?.item === topic('F')).toBe(true);
 
   topic('F').box.setPosition(new Point(900, 0));
   const line = new PRelationship(map, topic('C'), topic('F'));

@@ -4,9 +4,8 @@ import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { IBalloonable } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { leadingTo, rootsOf, topicsFromTop } from '../../model/live/walks.ts';
+import { topicsFromTop } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen, squareAround } from './menuScale.ts';
@@ -162,29 +161,28 @@ export function findInQuickMenuZone(
   return null;
 }
 
-/** Asked at every move of the pointer: only the topics around it are looked at closely. */
+/**
+ * Asked at every move of the pointer: only the topics around it are looked at closely. On a map that is seen small, many
+ * corners lie within reach, and the nearest one is meant.
+ */
 function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea: boolean): MenuPlace | null {
-  const hits = new Map<PTopic, MenuPlace>();
+  let nearest: MenuPlace | null = null;
+  let shortest = Number.POSITIVE_INFINITY;
   for (const topic of map.topics) {
     const { rect } = topic.box;
     // Both corners lie on the rectangle or inside it.
     if (point.x < rect.left - radius || point.x > rect.right + radius) continue;
-    if (point.y < rect.top - radius || point.y > rect.bottom) continue;
+    if (point.y < rect.top - radius || point.y > rect.bottom || !topic.isVisible) continue;
     const right = topic.isInQuickMenuZone(point, radius, true);
     const left = !right && topic.isInQuickMenuZone(point, radius, false);
-    if (right || left || (extraArea && rect.contains(point))) {
-      hits.set(topic, { item: topic, right: !left });
-    }
+    const isAtCorner = right || left;
+    if (!isAtCorner && !(extraArea && rect.contains(point))) continue;
+    const distance = isAtCorner ? topic.getQMenuPoint(right).distanceTo(point) : Number.POSITIVE_INFINITY;
+    if (nearest && distance >= shortest) continue;
+    nearest = { item: topic, right: !left };
+    shortest = distance;
   }
-  if (hits.size === 0) return null;
-  const topics = topicsFromTop(map, new Set(hits.keys()));
-  const paths = topics.map((topic) => leadingTo([topic]));
-  // The central tree comes first, then the others in their order, however they are drawn.
-  for (const root of rootsOf(map)) {
-    const topic = topics[paths.findIndex((path) => path.has(root))];
-    if (topic) return hits.get(topic) ?? null;
-  }
-  return null;
+  return nearest;
 }
 
 const isInSquare = (point: Point, center: Point, half: number) =>
