@@ -54,6 +54,10 @@ function ringOf(path: BBPath): Ring {
   return made;
 }
 
+/** Whether the outline of a figure passes nearer than that. */
+export const isNearOutline = (path: BBPath, point: Point, distance: number): boolean =>
+  closestPoint(ringOf(path).corners, point, distance) !== null;
+
 /** Whether a figure covers a point, drawn with a line that reaches that far out. */
 export function isOnFigure(path: BBPath, point: Point, lineThick: number): boolean {
   const { corners, area } = ringOf(path);

@@ -20,6 +20,7 @@ import {
   getIntersectedRelationshipCP,
   getMeantPTopic,
   isOnLabel,
+  isOnLine,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
@@ -50,6 +51,7 @@ const AT_POINT = {
   getCollapseTopic: getIntersectedCollapsedElement,
   getIntersectedRelationshipCP,
   isOnLabel,
+  isOnLine,
   hitTestAlternateMenu,
   hitTestTieMenu,
   hitTestReParentMenu,

@@ -311,6 +311,40 @@ it('a label beside the corner of a topic is clicked, not covered by the menu', (
   expect(selected()).toEqual(['relationship']);
 });
 
+it('a sign for folding beside the corner of another topic is pressed, not covered by the menu', () => {
+  const hands = open();
+  const { hover, click, map, topic, viewport, comeToRest } = hands;
+  selectOnly(map, topic('A'));
+  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  topic('F').box.setPosition(sign.plus(new Point(8, 8)));
+  const { x, y } = viewport.transform(sign);
+  hover(x, y);
+  expect(isMenuShown(hands)).toBe(false);
+  click(new Point(x, y));
+  comeToRest();
+  expect(topic('A').isFolded).toBe(true);
+});
+
+it.each([
+  ['the line, as long as nobody can have seen the menu', 50, false, ['boundary']],
+  ['the menu after a while', 400, false, ['']],
+  ['the menu of the selected topic', 50, true, ['']],
+])('a click on a boundary beside a corner means %s', (_, rest, isSelected, result) => {
+  vi.useFakeTimers();
+  const { hover, click, selected, map, topic, viewport } = open();
+  createBoundary(map, [topic('F')]);
+  if (isSelected) selectOnly(map, topic('F'));
+  const corner = topic('F').getQMenuPoint(true);
+  const above = viewport.transform(corner.minus(new Point(5, 3)));
+  hover(above.x, above.y);
+  vi.advanceTimersByTime(rest);
+  const { x, y } = viewport.transform(corner.plus(new Point(10, 2)));
+  hover(x, y);
+  click(new Point(x, y));
+  expect(selected()).toEqual(result);
+  vi.useRealTimers();
+});
+
 describe('a map that was opened for reading', () => {
   const openReader = () => open(() => new ReaderIdleState());
 

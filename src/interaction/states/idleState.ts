@@ -100,7 +100,11 @@ export class IdleState extends IdleBaseState {
     const searchAction = mapVC.hitTestAlternateMenu(place);
     // The menu has just come up under a finger that taps its topic twice.
     const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getMeantTopic(place) === this.#menuItem;
-    this.#quickAction = isOnTopic ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
+    // Or it has just come up beside a line that is clicked. Only that of the selected topic is expected there.
+    const isOnLine =
+      this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && mapVC.isOnLine(place);
+    this.#quickAction =
+      isOnTopic || isOnLine ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
     // The dot has just come up under a double click beside the tie. To a finger, it may cover topics.
     const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
     this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
@@ -225,8 +229,7 @@ export class IdleState extends IdleBaseState {
     mapVC.hitTestAlternateMenu(args.center);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      const isInTheWay = mapVC.getIntersectedRelationshipCP(args.center) || this.#isPassing(args.center);
-      if (isInTheWay) this.#hideQuickMenu();
+      if (mapVC.getIntersectedRelationshipCP(args.center)) this.#hideQuickMenu();
       else this.#hoverQuickMenu(args.center);
       if (this.#menuItem) this.#hideTieMenu();
     }
@@ -239,16 +242,19 @@ export class IdleState extends IdleBaseState {
     const before = this.#menuItem;
     this.#menuItem = this.mapVC.maybeQuickMenuByHover(place, before);
     if (!before) this.#menuTime = pageClock.now();
+    if (this.#menuItem && this.#isMenuNew && this.#isCovering(place)) this.#hideQuickMenu();
+  }
+
+  get #isMenuNew(): boolean {
+    return pageClock.now() - this.#menuTime < NOTICING;
   }
 
   /**
-   * On its way to a topic or a label, the pointer has crossed a place where the menu comes up: a click is meant for the
-   * text. A label may itself lie in such a place.
+   * On its way to a topic, a label or a sign for folding, the pointer has crossed a place where the menu comes up: a click
+   * is meant for what is seen there. Labels and signs may themselves lie in such a place.
    */
-  #isPassing(place: SurfacePoint): boolean {
+  #isCovering(place: SurfacePoint): boolean {
     const { mapVC } = this;
-    if (this.#menuItem === null) return mapVC.isOnLabel(place);
-    const isNew = pageClock.now() - this.#menuTime < NOTICING;
-    return isNew && (mapVC.getTopic(place) !== null || mapVC.isOnLabel(place));
+    return mapVC.getTopic(place) !== null || mapVC.isOnLabel(place) || mapVC.getCollapseTopic(place) !== null;
   }
 }

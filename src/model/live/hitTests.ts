@@ -55,6 +55,14 @@ export function getMeantPTopic(map: PMapDocument, point: MapPoint): PTopic | nul
 export const isOnLabel = (map: PMapDocument, point: MapPoint): boolean =>
   map.relationships.some((line) => line.isVisible && line.label.isHit(point));
 
+/** By how much a mouse may miss the line of a boundary, in page pixels. */
+const LINE_REACH = 3;
+
+/** Whether there is the line of a relationship, or the one around a boundary. */
+export const isOnLine = (map: PMapDocument, point: MapPoint): boolean =>
+  getIntersectedPRelationship(map, point) !== null ||
+  map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scaleXY));
+
 function nearestTopic(map: PMapDocument, point: MapPoint, reach: number): PTopic | undefined {
   let nearest: PTopic | undefined;
   let shortest = reach;

@@ -1,5 +1,5 @@
 import { type BoundaryOutline, boundaryPath } from '../../../foundation/boundaryOutlines.ts';
-import { isOnFigure } from '../../../foundation/figureHit.ts';
+import { isNearOutline, isOnFigure } from '../../../foundation/figureHit.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { findClosestPoint } from '../../../foundation/hull.ts';
 import type { BBPath } from '../../../foundation/outlinePath.ts';
@@ -107,6 +107,11 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   isIntersected(point: MapPoint): boolean {
     const figure = this.isVisible ? this.figure : null;
     return figure !== null && isOnFigure(figure, point, this.lineThick);
+  }
+
+  isLineHit(point: MapPoint, reach: number): boolean {
+    const figure = this.isVisible ? this.figure : null;
+    return figure !== null && isNearOutline(figure, point, reach);
   }
 
   /** The point of the outline in a direction from its centre. */
