@@ -8,6 +8,7 @@ import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import {
   createCentralU,
   createFloatingInMiddle,
+  createFloatingNear,
   createFloatingU,
   createTopicByUser,
 } from '../model/live/commands/createTopics.ts';
@@ -143,6 +144,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       setPlaceHolder(map, null);
       return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
     },
+    createFloatingNear: (point: SurfacePoint): PTopic => createFloatingNear(shownMap(), onMap(point)),
     /** In a map without topics: at the mark, or in the middle. */
     createCentral(): PTopic {
       const map = shownMap();

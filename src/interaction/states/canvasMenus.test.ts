@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
+import { Math2 } from '../../foundation/numbers.ts';
 import { Point } from '../../foundation/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
+import { isOnOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { PAlternateMenuActionEnum, PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
@@ -55,6 +57,18 @@ describe('a button of the quick menu', () => {
     click(hands);
     expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
     expect(hands.steps).toEqual([[101, 102]]);
+  });
+
+  it('makes that topic beside others, not on them', () => {
+    const hands = createHands({}, `${OUTLINE}\nF`);
+    const { machina, map, topic } = hands;
+    vi.spyOn(Math2, 'randomishPointOnCircle').mockReturnValueOnce(topic('F').box.center);
+    selectOnly(map, topic('A'));
+    machina.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
+    click(hands);
+    const end = map.lastSelectedTopic;
+    expect([end?.isFloat, end && isOnOthers(end)]).toEqual([true, false]);
+    expect(end?.box.center.distanceTo(topic('F').box.center)).toBeLessThan(100);
   });
 
   it('opens the notes in a page, and the text in a native host', () => {

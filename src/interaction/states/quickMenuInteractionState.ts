@@ -83,7 +83,7 @@ export class QuickMenuInteractionState extends AState {
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = this.mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
+        const floating = this.mapVC.createFloatingNear(Math2.randomishPointOnCircle(this.press, ASIDE));
         createRelation(this.map, item, floating);
         return floating;
       });

@@ -70,6 +70,11 @@ export function createFloatingInMiddle(map: PMapDocument, guid?: GuidD): PTopic 
   return create(map, floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
 }
 
+/** Where somebody wants one, but not in this very place: it goes aside when something stands there. */
+export function createFloatingNear(map: PMapDocument, point: MapPoint): PTopic {
+  return create(map, floating, { type: floatingElement, parent: null }, ({ box }) => box.setCenter(point));
+}
+
 /** For a map that has no central topic. */
 export function createCentralU(map: PMapDocument, point?: MapPoint | null): PTopic {
   return create(map, floating, { type: centralElement, parent: null }, (topic) =>
