@@ -196,6 +196,19 @@ it('turns a branch round on the other side of its parent, as part of the same un
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
+it('moves nobody on the other side of its parent who is not in its way', () => {
+  const { press, drop, centerOf, topic } = open('C\n  L\n    l\n    m\n  A\n    a\n    b\n  B\n    d\n    e');
+  const heights = { A: -60, a: -80, b: -40, B: 60, d: 40, e: 80 };
+  for (const [name, y] of Object.entries(heights))
+    topic(name).box.setCenter(new Point(name < 'a' ? 200 : 320, y));
+  topic('L').box.setCenter(new Point(-130, -60));
+  topic('l').box.setCenter(new Point(-480, -80));
+  topic('m').box.setCenter(new Point(-480, 40));
+  press('L');
+  drop(new Point(205, -70));
+  expect(Object.keys(heights).map((name) => [name, centerOf(name).y])).toEqual(Object.entries(heights));
+});
+
 describe('a topic that leaves its place in a column', () => {
   const names = ['a', 'b', 'c', 'd', 'e'];
   const openColumn = () => {

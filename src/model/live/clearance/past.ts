@@ -51,11 +51,14 @@ export class Past implements Look {
   }
 
   /** A hand has taken the topic away from there with all that hangs on it, before any edit could note it. */
-  noteTaken(topic: PTopic, center: MapPoint): void {
-    const way = topic.box.center.minus(center);
+  noteTaken(topic: PTopic, before: ReadonlyMap<PTopic, MapPoint>): void {
+    const { center } = topic.box;
+    const way = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
       const box = boxOf(each);
-      box.setPosition(box.LT.minus(way));
+      // On the other side of its parent a branch has turned round. Nobody has noted what was hung on it on the way.
+      const from = before.get(each) ?? each.box.center.minus(way);
+      box.setPosition(box.LT.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);
     }
     this.addNew(topic);

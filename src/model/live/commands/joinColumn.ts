@@ -37,7 +37,7 @@ export function joinColumn(
     if (!held.pTarent || !arrived.some(isCovered)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();
-    for (const topic of arrived) past.noteTaken(topic, before.get(topic) ?? topic.box.center);
+    for (const topic of arrived) past.noteTaken(topic, before);
     shiftAll(step, makeRoom(held.map, past));
   }
 }

@@ -41,8 +41,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     bringCallouts(step, map, before);
     // The column has its order already, but may take more or less room among others than before.
     const past = new Past();
-    for (const topic of new Set(moving.flatMap(sideOf)))
-      past.noteTaken(topic, before.get(topic) ?? topic.box.center);
+    for (const topic of new Set(moving.flatMap(sideOf))) past.noteTaken(topic, before);
     shiftAll(step, makeRoom(map, past));
   });
   return true;

@@ -57,7 +57,7 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
     const startedBefore = startsSpectrum(topic);
-    topic.map.clearance.past.noteTaken(topic, oldPoint);
+    topic.map.clearance.past.noteTaken(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
     positionUnderNewParent(topic, deltas, formerBoxes);
