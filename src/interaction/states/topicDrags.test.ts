@@ -7,7 +7,7 @@ import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { crowdedBranches } from '../../model/live/testing/tidiness.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
@@ -246,16 +246,22 @@ describe('a topic that leaves its place in a column', () => {
     expect(places()).toEqual(before);
   });
 
-  it('finds room with all that hangs on it', () => {
+  it.each([
+    ['with all that hangs on it', { A: -29, a: -82, b: -33, c: 23, B: 124, d: 72, e: 121, f: 176 }, -18],
+    [
+      'though its rows would fit between theirs',
+      { A: -250, a: -306, b: -250, c: -194, B: 0, d: -56, e: 0, f: 56 },
+      84,
+    ],
+  ])('finds room %s', (_, heights, down) => {
     const { map, press, drop, topic, centerOf } = open(
       'C\n  A\n    a\n    b\n    c\n  B\n    d\n    e\n    f',
     );
-    const heights = { A: -29, a: -82, b: -33, c: 23, B: 124, d: 72, e: 121, f: 176 };
     for (const [name, y] of Object.entries(heights))
       topic(name).box.setCenter(new Point(name < 'a' ? 155 : 258, y));
     press('A');
-    drop(centerOf('B').plus(new Point(5, -18)));
-    expect(coveredTopics(map)).toEqual([]);
+    drop(centerOf('B').plus(new Point(5, down)));
+    expect(crowdedBranches(map)).toEqual([]);
   });
 
   it('stays where it is let go when its branch has stayed behind', () => {

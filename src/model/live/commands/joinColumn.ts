@@ -33,8 +33,9 @@ export function joinColumn(
     const arrived = side.filter((topic) => waiting.delete(topic));
     const branches = new Branches(TEXTS);
     const others = side.filter((topic) => !arrived.includes(topic)).map(branches.of);
-    const isCovered = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other, 0));
-    if (!held.pTarent || !arrived.some(isCovered)) continue;
+    // The rows of a branch may just fit between theirs.
+    const isInTheWay = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other));
+    if (!held.pTarent || !arrived.some(isInTheWay)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();
     for (const topic of arrived) past.noteTaken(topic, before);
