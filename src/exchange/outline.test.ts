@@ -12,6 +12,7 @@ test.each([
   ['a level that was left is found again', 'A\n\tB\n\t\tC\nD\n\t\tE', ['A', 'A/B', 'A/B/C', 'D', 'A/B/E']],
   ['skipped levels close up', 'A\n\t\t\tB\n\tC', ['A', 'A/B', 'A/C']],
   ['the first line is at the top', '\t\tA\n\tB', ['A', 'A/B']],
+  ['a part of a longer outline keeps its tree', '\t\tA\n\t\t\tB\n\n\t\tC\n\t\t\tD', ['A', 'A/B', 'C', 'C/D']],
   ['bars count as tabs', 'A\n|B\n\t|C', ['A', 'A/B', 'A/B/C']],
   ['any line ends', 'A\r\n\tB\rC\n\n\tD', ['A', 'A/B', 'C', 'C/D']],
   ['blanks around a text don’t matter', '  A \n   \n\t B  ', ['A', 'A/B']],

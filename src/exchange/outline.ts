@@ -29,9 +29,9 @@ export function readOutline(text: string): Idea[] {
   const last: Idea[] = [];
   /** How many blanks stand before the levels that the last line is in. */
   const widths: number[] = [];
-  for (const line of withoutListMarks(text).split(/[\r\n]/)) {
+  const lines = withoutListMarks(text).split(/[\r\n]/);
+  for (const line of fromTop(lines.filter((each) => /[^ ]/.test(each)))) {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
-    if (marks === 0 && rest === '') continue;
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();
     widths.push(blanks);
     // Lines that skip levels close up.
@@ -51,6 +51,13 @@ export function readOutline(text: string): Idea[] {
   }
   checkAmount(ideas);
   return numbered(withoutEmptyEnds(ideas));
+}
+
+/** What is copied out of a longer outline brings the levels above it along. */
+function fromTop(lines: readonly string[]): readonly string[] {
+  const [above = ''] = /^[\t|]*/.exec(lines[0] ?? '') ?? [];
+  const start = lines.every((line) => line.startsWith(above)) ? above.length : 0;
+  return lines.map((line) => line.slice(start));
 }
 
 function numbered(ideas: Idea[]): Idea[] {
