@@ -59,6 +59,13 @@ test("a host's own search for pictures, text box and list of links hear of what 
   expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
 });
 
+test("what is being written in a host's own text box goes on in a resized window", () => {
+  const { frontEnd } = openPage({ extra: '<input id="ownBox" />' });
+  byId('ownBox').focus();
+  frontEnd.closeAllPanelsColorpickers(false);
+  expect(document.activeElement?.id).toBe('ownBox');
+});
+
 test('the map gets no turn of the wheel that a host takes without a word', () => {
   const { frontEnd } = openPage();
   const turn = new WheelEvent('wheel');

@@ -14,6 +14,7 @@ import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
 import { noteChange, showLinks, showOwnLink } from './files/sharing.ts';
 import type { ConstraintWarning, FrontEnd, MapInputHooks, PageEvents } from './hooks.ts';
+import { fieldOfHost } from './keys/focus.ts';
 import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
@@ -248,7 +249,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       return hasClosed;
     },
     closeAllPanelsColorpickers(unconditional) {
-      const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
+      const isWriting =
+        fieldOfHost() !== null ||
+        ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
       if (unconditional || !isWriting) closeEverything();
     },
     /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */

@@ -7,6 +7,13 @@ const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), texta
 /** What arrows and Tab stay in. */
 export const FRAMES = '.panel, .colour-panel, .jodit-popup, [role=toolbar], dialog';
 
+/** What is being written in of the host's own page, which may have a text box for the map. */
+export function fieldOfHost(): HTMLElement | null {
+  const focused = document.activeElement;
+  const isItsOwn = focused?.matches(TEXT) && !focused.matches(`${MAP_INPUTS}, .controls *`);
+  return isItsOwn && focused instanceof HTMLElement ? focused : null;
+}
+
 export const isSeen = (element: Element): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
 
