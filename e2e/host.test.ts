@@ -209,6 +209,41 @@ test("a page's own text box gets that letter too, however late it opens", async 
   expect(await box.inputValue()).toBe('Kiosk');
 });
 
+test.each([
+  ['mouse', { hasTouch: false }],
+  ['finger', { userAgent: 'Android', hasTouch: true, isMobile: true }],
+])(
+  "what is typed in a page's own text box arrives after a press of the %s, also a moment later",
+  async (_, device) => {
+    const context = await product.newContext({ ...device, reducedMotion: 'reduce' });
+    const page = await context.newPage();
+    await openNewMap(page);
+    await page.evaluate(() => {
+      const box = document.body.appendChild(document.createElement('input'));
+      const submit = (text: string) => Reflect.get(globalThis, 'orvella_backend_submitText')(text);
+      box.addEventListener('blur', () => setTimeout(submit, 50, box.value));
+      Reflect.get(globalThis, 'orvella').frontend.triggerUserInputMenu = (...sent: unknown[]) => {
+        box.value = String(sent[3]);
+        box.select();
+      };
+    });
+    const press = (selector: string, x = 15, y = 15) =>
+      page[device.hasTouch ? 'tap' : 'click'](selector, { position: { x, y } });
+    const write = async (text: string) => {
+      await call(page, 'enterUserInputMenuState');
+      await page.keyboard.type(text);
+    };
+    await write('Garden');
+    await press('#myCanvas', 300, 100);
+    await expect.poll(() => topicTexts(page)).toEqual(['Garden']);
+    await call(page, 'function', 'selectCentralTopic', '');
+    await write('Orchard');
+    await press('#icon_submenu_topic');
+    await press('#sub-topic');
+    await expect.poll(() => topicTexts(page)).toEqual(['Orchard', undefined]);
+  },
+);
+
 /** As native hosts do: what is typed stands in a field of theirs, and comes a moment after the editor has ended the input. */
 function answerLate(): void {
   let field: unknown = '';

@@ -49,7 +49,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
 
   const controls = byId('controls');
   drawIcons(controls);
-  keepPresses(controls);
+  keepPresses(controls, mapGetsKeys);
   ignoreSecondClicks(controls);
   showTips(controls);
   shareKeyboard({

@@ -47,6 +47,10 @@ export class MapInput {
     // A browser may only be kept from scrolling or zooming by listeners that are not passive.
     window.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
     document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
+    document.addEventListener('focusout', ({ target }) => {
+      const isMap = target instanceof Element && target.matches(MAP_INPUTS);
+      if (!isMap && !machina.parts.page.writesLetters()) machina.lateTexts.leaveBox();
+    });
     keys.listen(window, {
       key: (name, args) => machina.process(name, args),
       shortcut: (args) => machina.process('shortcut', args),

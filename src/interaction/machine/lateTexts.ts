@@ -1,16 +1,33 @@
+import { pageClock } from '../../foundation/timers.ts';
+
 /** Milliseconds in which nobody types a text and hands it in. */
 const TOO_SOON = 500;
+
+/** Milliseconds in which the press that takes the keyboard from a text box also ends the input. */
+const PRESS = 1000;
 
 /** Takes the text, or hears that there is none. */
 type Taker = (text?: string) => void;
 
 /**
  * Native hosts let people type in a field of their own. When the editor ends the input, by one of its tools say, the text
- * still stands there, and comes only then: perhaps when the next input is open already.
+ * still stands there, and comes only then: perhaps when the next input is open already. The text box of a host's page hands
+ * its text in as it loses the keyboard, or a moment later.
  */
 export class LateTexts {
   /** In the order in which their inputs have ended, which is also that of the texts. */
   #takers: readonly Taker[] = [];
+  #boxLeft = Number.NEGATIVE_INFINITY;
+
+  /** The text box of a host's page has lost the keyboard. */
+  leaveBox(): void {
+    this.#boxLeft = pageClock.now();
+  }
+
+  /** Its text may be on its way. An input that ends otherwise has been given up. */
+  get isBoxLeft(): boolean {
+    return pageClock.now() - this.#boxLeft < PRESS;
+  }
 
   /** An input has ended before its text came. */
   expect(taker: Taker): void {
@@ -19,6 +36,7 @@ export class LateTexts {
 
   /** Another input opens. From the moment when somebody can have typed there, the texts are its own. */
   stopSoon(): void {
+    this.#boxLeft = Number.NEGATIVE_INFINITY;
     const earlier = this.#takers;
     if (earlier.length === 0) return;
     setTimeout(() => {

@@ -114,6 +114,19 @@ describe('text input', () => {
     vi.useRealTimers();
   });
 
+  it("of a page's own box may come later only if that has lost the keyboard; else what was made for it goes", () => {
+    const { type, machina, map } = openIdle(OUTLINE);
+    for (const isLeft of [false, true]) {
+      selectOnly(map, null);
+      type('Character');
+      if (isLeft) machina.lateTexts.leaveBox();
+      machina.quit();
+      expect(map.topics).toHaveLength(isLeft ? 5 : 4);
+      machina.submitText('Kiosk');
+    }
+    expect(map.topics.at(-1)?.text.getValue()).toBe('Kiosk');
+  });
+
   it('ends with a press on another topic, which is selected by it, or dragged', () => {
     const { press, gesture, click, type, machina, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.

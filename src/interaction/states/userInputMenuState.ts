@@ -55,8 +55,8 @@ export class UserInputMenuState extends AState {
     const center = item.getRefCenter();
     const text = this.letters ?? textOf(item).getValue();
     const selectsAll = this.caret === 'all' && this.letters === undefined;
+    this.machina.lateTexts.stopSoon();
     if (settings.isInWebView) {
-      this.machina.lateTexts.stopSoon();
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
       const { x, y } = mapVC.panMapAtText(corner, center);
@@ -102,10 +102,11 @@ export class UserInputMenuState extends AState {
     else change();
   }
 
-  /** Native hosts answer with what stands in their field. */
+  /** Native hosts answer with what stands in their field, and so do text boxes of pages that a press has left. */
   #dismiss(): void {
     const { lateTexts, parts } = this.machina;
-    if (this.settings.isInWebView) lateTexts.expect((text) => this.#takeLate(text));
+    const isToCome = this.settings.isInWebView || lateTexts.isBoxLeft;
+    if (isToCome) lateTexts.expect((text) => this.#takeLate(text));
     else this.#giveUp();
     parts.host.onInputTextDismissed();
   }
