@@ -34,14 +34,18 @@ export class LateTexts {
     this.#takers = [...this.#takers, taker];
   }
 
-  /** Another input opens. From the moment when somebody can have typed there, the texts are its own. */
-  stopSoon(): void {
+  /**
+   * Another input opens. From the moment when somebody can have typed there, the texts are its own. Answers whether
+   * earlier ones are still to come.
+   */
+  stopSoon(): boolean {
     this.#boxLeft = Number.NEGATIVE_INFINITY;
     const earlier = this.#takers;
-    if (earlier.length === 0) return;
+    if (earlier.length === 0) return false;
     setTimeout(() => {
       this.#takers = this.#takers.filter((taker) => !earlier.includes(taker));
     }, TOO_SOON);
+    return true;
   }
 
   /** False for a text that belongs to the input that is open. */

@@ -114,6 +114,18 @@ describe('text input', () => {
     vi.useRealTimers();
   });
 
+  it('of a native host arrives also when it had to open twice, and answers the first time too late', () => {
+    vi.useFakeTimers();
+    const { machina, topic, settings } = openIdle(OUTLINE);
+    settings.isInWebView = true;
+    for (let times = 0; times < 2; times++) machina.go('UserInputMenuState', topic('A'));
+    vi.advanceTimersByTime(500);
+    machina.submitText('A');
+    machina.submitText('Alpha');
+    expect(topic('A').text.getValue()).toBe('Alpha');
+    vi.useRealTimers();
+  });
+
   it("of a page's own box may come later only if that has lost the keyboard; else what was made for it goes", () => {
     const { type, machina, map } = openIdle(OUTLINE);
     for (const isLeft of [false, true]) {
