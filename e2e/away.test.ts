@@ -87,7 +87,7 @@ class Person extends Writer {
       handover: {
         isTyping: false,
         restingFor: Number.POSITIVE_INFINITY,
-        hasTyped: false,
+        typed: undefined,
         isFree: () => true,
         putDown: () => {
           this.finish();

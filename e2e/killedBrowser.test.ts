@@ -1,8 +1,10 @@
 import { mkdtemp, readlink, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, chromium } from 'playwright-core';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { changeText } from '../src/model/live/commands/changeText.ts';
+import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
 import { findBrowser, TEST_SWITCHES } from '../tools/lib/browser.ts';
 import { keptTexts, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { ServiceProcess } from './testing/service.ts';
@@ -33,6 +35,17 @@ async function kill(context: BrowserContext): Promise<void> {
   await isGone;
 }
 
+/** Kills the browser, and opens the map in the next one. */
+async function comeBack(before: BrowserContext, address: string): Promise<Page> {
+  await kill(before);
+  const page = await (await openBrowser()).newPage();
+  await page.goto(address);
+  await ready(page);
+  return page;
+}
+
+const allKept = async (page: Page) => (await keptTexts(page)).join();
+
 test('what was written without a line is there again after the browser was killed', async () => {
   const before = await openBrowser();
   const page = await before.newPage();
@@ -44,12 +57,47 @@ test('what was written without a line is there again after the browser was kille
     await page.keyboard.type(text);
     await page.keyboard.press('Enter');
   }
-  await expect.poll(async () => (await keptTexts(page)).join()).toContain('two');
-  await kill(before);
-  const after = await openBrowser();
-  const next = await after.newPage();
-  await next.goto(address);
-  await ready(next);
+  await expect.poll(() => allKept(page)).toContain('two');
+  const next = await comeBack(before, address);
   expect(await topicTexts(next)).toEqual(['Plan', 'one', 'two']);
-  await after.close();
+  await next.context().close();
+});
+
+test('what stands in the text box outlives a killed browser, until it is given up', async () => {
+  const before = await openBrowser();
+  const page = await before.newPage();
+  await openNewMap(page);
+  const address = page.url();
+  await page.keyboard.press('F2');
+  await page.keyboard.type(' given up');
+  await expect.poll(() => allKept(page)).toContain('Plan given up');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => allKept(page)).not.toContain('given up');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('half a thought');
+  await expect.poll(() => allKept(page)).toContain('half a thought');
+  const next = await comeBack(before, address);
+  expect(await topicTexts(next)).toEqual(['Plan', 'half a thought']);
+  await next.context().close();
+});
+
+test('where somebody else has changed what was being typed on, theirs stays, and one reads the own words', async () => {
+  const before = await openBrowser();
+  const page = await before.newPage();
+  await openNewMap(page);
+  const address = page.url();
+  await page.keyboard.press('F2');
+  await page.keyboard.type(' of mine');
+  const [, key = ''] = /Edit\/([^/]+)/.exec(address) ?? [];
+  const { controller, sharing, web } = new BrowserOfPages(service).open('ben', key);
+  await web.beginFromQuery();
+  if (controller.activeMap?.central) changeText(controller.activeMap.central, 'theirs');
+  await expect.poll(() => topicTexts(page)).toEqual(['theirs']);
+  sharing.leave();
+  await page.keyboard.type(' and more');
+  await expect.poll(() => allKept(page)).toContain('Plan of mine and more');
+  const next = await comeBack(before, address);
+  expect(await next.locator('#map_news').textContent()).toContain('Plan of mine and more');
+  expect(await topicTexts(next)).toEqual(['theirs']);
+  await next.context().close();
 });

@@ -244,6 +244,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     frontEnd.onBackendEvent('doHandIn', null);
     handover.settle();
   };
+  const keepTyped = () => sharing.sessionOf(controller.activeMap)?.keepTyped(handover.typed);
+  document.addEventListener('input', keepTyped);
+  // The text may have been given up.
+  handNotice.follow(keepTyped);
   // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
   document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
   view.beforePrint = bringTypedToMap;

@@ -23,13 +23,23 @@ import { OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
 import { idsOf, placedBy } from './placed.ts';
 import type { Draft } from './readStep.ts';
+import { readPresent, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
 import { StepPlaces } from './stepPlaces.ts';
 import { type TellingParts, tellStep } from './tellStep.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
-import { ASPECT, isPlace, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
-import { unreadWords } from './words.ts';
+import {
+  ASPECT,
+  isPlace,
+  keyOf,
+  readValue,
+  SharedValues,
+  type Thing,
+  textOfValue,
+  UNCHOSEN,
+} from './values.ts';
+import { LABEL, TEXT, unreadWords, unseenText } from './words.ts';
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
@@ -102,6 +112,19 @@ export class SharedMap implements SharingChannel {
     this.#outgoing.asOne(() => tellStep(this.#steps.take(back), this.#telling));
     // What others have deleted while one was working on it has gone with the step.
     this.#tellTakenAway();
+  }
+
+  /** What is being typed on an item, as others would be told of it now. Nothing when the map has it. */
+  readTyped(item: IMapItem, text: string): ReadonlyMap<string, Written> {
+    const thing = { id: item.guID, aspect: isTopic(item) ? TEXT : LABEL };
+    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
+    if (seen === undefined || text === present) return new Map();
+    const { page } = this.session;
+    const value = { time: this.#values.nextTime(this.session.now()), page, kind: Number(thing.aspect), text };
+    // What others have written there meanwhile must not give way to this unread.
+    const unseen = unseenText(this.#values, page, { ...thing, content: { text } }, seen);
+    const replaced = unseen === undefined ? present : seen;
+    return new Map([[keyOf(thing), { text: textOfValue(value), replaced }]]);
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */

@@ -2,7 +2,7 @@
 import { MatrixF } from '../../foundation/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import type { Machina } from '../../interaction/machine/machina.ts';
-import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { openWhereOneWorks } from '../../model/live/visibility.ts';
@@ -25,8 +25,8 @@ export interface InHand {
 export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
-  /** It has changed, and the map does not know that yet. */
-  readonly hasTyped: boolean;
+  /** That text and its item, once there are new words that the map may not know yet. */
+  readonly typed: { readonly item: IMapItem; readonly text: string } | undefined;
   /**
    * Nothing is dragged or presented. Texts of items can be taken over at any moment; what is written in a panel waits,
    * unless it is urgent.
@@ -138,8 +138,11 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     get isTyping() {
       return isTyping();
     },
-    get hasTyped() {
-      return hasTyped();
+    get typed() {
+      const item = view.p?.lastSelected;
+      const box = document.activeElement;
+      const text = hasTyped() && box instanceof HTMLTextAreaElement ? box.value : '';
+      return item && text ? { item, text } : undefined;
     },
     isFree(isUrgent) {
       const { machina } = hands();

@@ -48,7 +48,7 @@ export class Returning {
     for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
       frontEnd.onBackendEvent('doHandIn', null);
       // Whatever the service has got was deleted by somebody who could see it.
-      const hasWork = session.unsent.size > 0 || handover.hasTyped;
+      const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
       const reply = await this.maps.ask(hasWork, session);
       if (isSettled(life.asks)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;

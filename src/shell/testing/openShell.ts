@@ -52,7 +52,7 @@ export const NO_USER: User = {
   hand: { isBusy: () => false, holds: () => false },
   handover: {
     isTyping: false,
-    hasTyped: false,
+    typed: undefined,
     restingFor: Number.POSITIVE_INFINITY,
     isFree: () => true,
     putDown: () => undefined,

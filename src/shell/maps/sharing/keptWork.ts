@@ -31,7 +31,7 @@ export class KeptWork {
   constructor(
     private readonly stores: Stores,
     private readonly name: string,
-    private readonly work: Work,
+    private readonly workNow: () => Work,
   ) {}
 
   /** Answers whether everything would outlive the page. With it goes what is known to be out of date in the database. */
@@ -53,9 +53,10 @@ export class KeptWork {
   }
 
   async #bringToDisk(outdated: readonly string[]): Promise<void> {
-    const isCurrent = ([key, written]: readonly [string, Written]) => this.work.get(key) === written;
+    const work = this.workNow();
+    const isCurrent = ([key, written]: readonly [string, Written]) => work.get(key) === written;
     const old = [...this.#pieces].filter(([, piece]) => ![...piece].every(isCurrent)).map(([name]) => name);
-    const missing = new Map(this.work);
+    const missing = new Map(work);
     for (const [name, piece] of this.#pieces)
       if (!old.includes(name)) for (const key of piece.keys()) missing.delete(key);
     const entries = [...missing];
@@ -78,9 +79,10 @@ export class KeptWork {
 
   /** By what the database differs from the work. */
   get #missing(): Entry[] {
+    const work = this.workNow();
     const onDisk = new Map([...this.#pieces.values()].flatMap((piece) => [...piece]));
-    const missing: Entry[] = [...this.work].filter(([key, written]) => onDisk.get(key) !== written);
-    for (const [key, { text }] of onDisk) if (!this.work.has(key)) missing.push([key, timeOf(text)]);
+    const missing: Entry[] = [...work].filter(([key, written]) => onDisk.get(key) !== written);
+    for (const [key, { text }] of onDisk) if (!work.has(key)) missing.push([key, timeOf(text)]);
     return missing;
   }
 

@@ -91,6 +91,20 @@ test('a page that is killed while it takes up what another one has left leaves i
   expect(await takeUp()).toEqual({ text: at(1, 'text') });
 });
 
+test('what is being typed is left behind until it has come onto the map', async () => {
+  const { open, takeUp, hide } = openBrowser();
+  const [killed, closed] = [open('killed'), open('closed')];
+  for (const page of [killed, closed]) {
+    page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
+    await page.write();
+  }
+  expect(await takeUp()).toEqual({ text: at(1, 'half a') });
+  closed.note(new Map([['text', at(2, 'half a thought')]]));
+  closed.confirm(new Map(closed.unsent));
+  hide();
+  expect(await takeUp()).toEqual({});
+});
+
 test('thousands of values are kept, and each change writes little', async () => {
   const disk = new FakeDisk();
   const { open, takeUp } = openBrowser({ disk, storage: new Memory() });

@@ -2,7 +2,7 @@
  * What a page has written is kept in the browser until the room has it, since the page may go at any moment. Whoever
  * opens the map there next brings it along.
  */
-import type { Replaced } from '../../../history/sharing/replaced.ts';
+import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { type Browser, startOfUnsent } from './browser.ts';
@@ -19,6 +19,8 @@ const lastTimeIn = (work: Work) => Math.max(...Array.from(work.values(), ({ text
 /** One page's own. */
 export class LeftBehind {
   readonly #unsent = new Unsent();
+  /** What stands in the text box, and not on the map yet. */
+  #typed = new Map<string, Written>();
   readonly #start: string;
   readonly #name: string;
   readonly #kept: KeptWork;
@@ -35,7 +37,7 @@ export class LeftBehind {
   ) {
     this.#start = startOfUnsent(mapKey);
     this.#name = this.#start + page;
-    this.#kept = new KeptWork(browser, this.#name, this.unsent);
+    this.#kept = new KeptWork(browser, this.#name, () => new Map([...this.unsent, ...this.#typed]));
     // As long as the page lives, the lock tells others to leave its work alone.
     const held = new Promise<void>((resolve) => {
       this.#giveUp = resolve;
@@ -58,7 +60,15 @@ export class LeftBehind {
     replaced: ReadonlyMap<string, Replaced> = new Map(),
     room?: KnownRoom,
   ): void {
+    for (const key of values.keys()) this.#typed.delete(key);
     this.#unsent.note(values, replaced, room);
+    this.#soon.in(PAUSE);
+  }
+
+  /** The browser may end before the text box closes. */
+  keepTyped(typed: Work): void {
+    if (typed.size + this.#typed.size === 0) return;
+    this.#typed = new Map(typed);
     this.#soon.in(PAUSE);
   }
 
@@ -88,6 +98,7 @@ export class LeftBehind {
   /** The page leaves the map. */
   async close(): Promise<void> {
     this.#soon.rest();
+    this.#typed.clear();
     await this.#kept.write();
     this.#soon.close();
     this.#giveUp();

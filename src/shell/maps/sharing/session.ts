@@ -16,6 +16,7 @@ import { personOn } from '../../../history/sharing/words.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
+import type { Handover } from '../handover.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import type { Work } from './keptWork.ts';
 import { LeftBehind } from './leftBehind.ts';
@@ -266,6 +267,11 @@ export class SharingSession implements Session {
     }
     this.#early.note(values, replaced);
     this.parts.onUnknown();
+  }
+
+  /** What is being typed is not on the map yet, but the browser may end at any moment. */
+  keepTyped(typed: Handover['typed']): void {
+    this.#leftBehind?.keepTyped(typed ? this.#shared.readTyped(typed.item, typed.text) : new Map());
   }
 
   /** The stored map holds this much of the values. */
