@@ -99,7 +99,9 @@ export async function firstSave(call: Call): Promise<unknown> {
   const attempt = readId(call.query('attempt')) ?? randomUUID();
   const map = readMapText(call.text, (name) => givenName(name) || givenName(page.title));
   const wanted = [page.key, attempt].filter((key) => key !== undefined);
-  const key = await turns.take(`first save ${attempt}`, () => storeNew(service, { ...map, attempt }, wanted));
+  // Somebody else may have begun another map at the same address, and so with the same attempt.
+  const tried = { ...map, attempt: `${attempt} ${call.person.id}` };
+  const key = await turns.take(`first save ${attempt}`, () => storeNew(service, tried, wanted));
   const id = randomUUID();
   const meta = metaFor(call.person, key, id, map.name);
   if (call.query('close') === 'true') return meta;

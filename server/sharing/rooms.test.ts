@@ -126,9 +126,10 @@ class Visitor {
   }
 }
 
-async function create(text = 'first', attempt = ''): Promise<Ids> {
+async function create(text = 'first', attempt = '', person = ADA): Promise<Ids> {
   const query = `close=false&share=true&attempt=${attempt}`;
-  const reply = await service.call(`/Editor/FirstSave?${query}`, someMap(text));
+  const cookie = `person=${person}.x`;
+  const reply = await service.call(`/Editor/FirstSave?${query}`, someMap(text), { cookie });
   const { id } = reply._room_ as { id: string };
   return { mapKey: String(reply.mapKey), room: id };
 }
@@ -178,7 +179,8 @@ test('a new map that a page stores once more, having heard no answer, replaces t
   expect((await create('second', ADA)).mapKey).toBe(ids.mapKey);
   const { text, room } = await opened(ids);
   expect(text).toBe('second');
-  expect((await create('of somebody else', BEN)).mapKey).not.toBe(ids.mapKey);
+  expect((await create('another one', BEN)).mapKey).not.toBe(ids.mapKey);
+  expect((await create('begun by Ben at the same address', ADA, BEN)).mapKey).not.toBe(ids.mapKey);
 
   const ben = new Visitor({ ...ids, room });
   await ben.write(KEY, 'by Ben');

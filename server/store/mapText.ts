@@ -12,7 +12,7 @@ export interface MapText {
   thumb64: string;
   /** From before the map got another name. */
   oldNames?: readonly string[] | undefined;
-  /** By which the page that made the map knows it, as long as nobody has saved it again. */
+  /** By which the page that made the map knows it, and whose that is, as long as nobody has saved it again. */
   attempt?: string;
   /** The rooms whose work the map holds, the latest last; earlier versions have kept that one alone. */
   shared?: SavedRoom | readonly SavedRoom[] | undefined;
