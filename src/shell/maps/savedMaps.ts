@@ -36,6 +36,9 @@ interface SavedMapsParts {
   readonly sharing: Sharing;
 }
 
+type Fault = Extract<Reply, { kind: 'failed' }>;
+const UNREACHED: Fault = { kind: 'failed' };
+
 /** Nothing keeps a save from succeeding, as far as the page knows. */
 const isReached = ({ saving, told }: Life['asks']) =>
   saving !== 'wait' && (told === false || told === 'slow');
@@ -199,9 +202,11 @@ export class SavedMaps {
   async #saveAgain(map: PMapDocument, close: boolean): Promise<void> {
     const { answers, controller, sharing } = this.parts;
     this.#waiting = controller.identity.mapKey;
-    if (await this.#replaceStored(map, close)) return;
+    const fault = await this.#replaceStored(map, close);
+    if (!fault) return;
     const isKept = await sharing.sessionOf(map)?.keepUnsent();
-    answers.warn('saving', { noconnection: true, ...(isKept && { isKept }) });
+    if (isKept) answers.warn('saving', { noconnection: true, isKept });
+    else answers.refuse('save', 'saving', fault);
     void this.#saveLater();
   }
 
@@ -218,8 +223,8 @@ export class SavedMaps {
     }
   }
 
-  /** Answers whether that is done, or the user knows why not; false when the service could not be reached. */
-  async #replaceStored(map: PMapDocument, close: boolean): Promise<boolean> {
+  /** Answers why that may only go well later; nothing when it is done, or the user knows why it is not. */
+  async #replaceStored(map: PMapDocument, close: boolean): Promise<Fault | undefined> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     await sharing.returning?.reopening;
@@ -230,29 +235,29 @@ export class SavedMaps {
         // The map may have to be opened anew, and is saved then.
         if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) {
           await this.#save(close);
-          return true;
+          return undefined;
         }
-        if (saving !== 'offer') return false;
+        if (saving !== 'offer') return UNREACHED;
         this.#waiting = undefined;
         frontEnd.onProgressFinishing('saving', false);
         void sharing.returning?.onRefused(session);
-        return true;
+        return undefined;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
       const noteStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
-      if (reply.kind === 'failed' && !reply.reason) return false;
+      if (reply.kind === 'failed' && !(reply.isFinal && reply.reason)) return reply;
       // Somebody has just stored changes that have not come here yet.
       if (reply.kind === 'done' && reply.record.again) continue;
       this.#waiting = undefined;
-      if (!answers.accept('save', 'saving', reply)) return true;
+      if (!answers.accept('save', 'saving', reply)) return undefined;
       noteStored();
       session?.noteSaved(state);
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
-      return true;
+      return undefined;
     }
-    return false;
+    return UNREACHED;
   }
 
   /** What the user wanted to be saved is. */

@@ -237,15 +237,18 @@ test.each([
   expect(shell.controller.activeMap).not.toBeNull();
 });
 
-test('a save that finds no connection follows by itself, once', async () => {
+test.each([
+  ['connection', 'lost', { noconnection: true }],
+  ['room on the disk', 507, notSaved('No room left.')],
+] as const)('a save that finds no %s follows by itself, once', async (_, Save, warning) => {
   vi.useFakeTimers();
-  const replies: Record<string, 'lost' | object> = { Load: stored('Plan'), Save: 'lost' };
+  const replies: Record<string, 'lost' | number | object> = { Load: stored('Plan'), Save };
   const shell = openShell(EDIT, replies);
   await shell.web.beginFromQuery();
   shell.controller.noteUnsavedWork();
   await shell.saved.webSaveMap(false);
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(shell.warnings).toEqual([{ noconnection: true }]);
+  expect(shell.warnings).toEqual([warning]);
   replies.Save = {};
   await vi.advanceTimersByTimeAsync(11_000);
   expect([shell.controller.hasChanges, shell.warnings]).toEqual([false, []]);
