@@ -4,7 +4,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { siblingsOf } from '../../model/live/placeInTree.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
-import { iconsInWords } from '../../model/records/pictureWords.ts';
+import type { iconsInWords } from '../../model/records/pictureWords.ts';
 import { isShared } from '../../view2d/items/notice.ts';
 import { WITHOUT_TEXT } from '../../view2d/pageTwins.ts';
 
@@ -44,19 +44,22 @@ function placeOf(topic: PTopic): string {
   return `${host}, ${siblings.indexOf(topic) + 1} of ${siblings.length}`;
 }
 
-function iconsOf({ icons, map }: PTopic): string[] {
+/** Puts the built-in icons in words. */
+export type IconWords = typeof iconsInWords;
+
+function iconsOf({ icons, map }: PTopic, inWords: IconWords = () => []): string[] {
   if (icons.length === 0) return [];
-  const all = iconsInWords(map.ports.library.getGroupedIcons()).flatMap(({ items }) => items);
+  const all = inWords(map.ports.library.getGroupedIcons()).flatMap(({ items }) => items);
   return icons.map(({ guID }) => all.find(({ value }) => value === guID)?.name ?? 'icon');
 }
 
 /** What the pictures and marks on a topic tell those who see them. */
-function marksOf(topic: PTopic): string[] {
+function marksOf(topic: PTopic, inWords?: IconWords): string[] {
   const { map, isFolded, children, box, lastUser, lastUserAction, showsNotice } = topic;
   // Whoever has done it knows.
   const isByOthers = showsNotice && isShared() && lastUser !== map.ports.user().name;
   return [
-    ...iconsOf(topic),
+    ...iconsOf(topic, inWords),
     ...(box.getImageRectInMap() ? ['with a picture'] : []),
     ...(isFolded && children.length > 0 ? ['folded'] : []),
     ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
@@ -64,11 +67,11 @@ function marksOf(topic: PTopic): string[] {
   ];
 }
 
-/** "Soil, under Garden, 1 of 3" */
-export function selectionWords({ selectedItems, lastSelected }: PMapDocument): string {
+/** "Soil, under Garden, 1 of 3". Without the words for icons, each is an "icon". */
+export function selectionWords({ selectedItems, lastSelected }: PMapDocument, inWords?: IconWords): string {
   if (!lastSelected) return 'Nothing selected';
   const name = isTopic(lastSelected)
-    ? [nameOf(lastSelected), placeOf(lastSelected), ...marksOf(lastSelected)].join(', ')
+    ? [nameOf(lastSelected), placeOf(lastSelected), ...marksOf(lastSelected, inWords)].join(', ')
     : nameOf(lastSelected);
   return selectedItems.length > 1 ? `${selectedItems.length} selected, the last one: ${name}` : name;
 }

@@ -58,15 +58,24 @@ it('tells of the next topic also when the same can be said of it', () => {
     expect(after(() => selectOnly(map, topic(name)))).toEqual(['Idea, under Soil, 1 of 1']);
 });
 
-it('tells what the icons of a topic show', () => {
+it('tells what the icons of a topic show, or that there are some if their words cannot be loaded', async () => {
   const { map, topic, after } = listen('Garden\n  Soil');
   const yellowFlag = GuidD.from(map.ports.library.getGroupedIcons()[1]?.items[3]?.value ?? '');
-  expect(
-    after(() => {
-      selectOnly(map, topic('Soil'));
-      addIcon(map, yellowFlag);
-    }).at(-1),
-  ).toMatch(/Soil, under Garden, 1 of 1, yellow flag$/);
+  const toldAfter = async (work: () => void) => {
+    const said = after(work);
+    await vi.dynamicImportSettled();
+    return said.at(-1);
+  };
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  vi.doMock('../../model/records/pictureWords.ts', () => Promise.reject(new Error('No line')));
+  const withIcon = await toldAfter(() => {
+    selectOnly(map, topic('Soil'));
+    addIcon(map, yellowFlag);
+  });
+  expect(withIcon).toMatch(/Soil, under Garden, 1 of 1, icon$/);
+  vi.doUnmock('../../model/records/pictureWords.ts');
+  after(() => selectOnly(map, null));
+  expect(await toldAfter(() => selectOnly(map, topic('Soil')))).toMatch(/1 of 1, yellow flag$/);
 });
 
 it('tells what a command did, and what undo has brought back', () => {

@@ -2,7 +2,7 @@ import { TimeStuff } from '../../foundation/timers.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { additionWords, changeWords } from './changeWords.ts';
-import { selectionWords } from './itemWords.ts';
+import { type IconWords, selectionWords } from './itemWords.ts';
 
 /** Commands change the map and then the selection, which clears it first: all of it is one message. In milliseconds. */
 const PAUSE = 100;
@@ -10,6 +10,16 @@ const PAUSE = 100;
 const PAUSE_OF_OTHERS = 5000;
 /** Of a topic among its siblings. */
 const NUMBER = /, \d+ of \d+/;
+
+/** Many words, of which most maps need none: they come with the panels that show icons, or with the first topic that has one. */
+async function loadIconWords(): Promise<IconWords | undefined> {
+  try {
+    return (await import('../../model/records/pictureWords.ts')).iconsInWords;
+  } catch (error) {
+    console.error(error);
+    return undefined;
+  }
+}
 
 /** Tells people who don't see the map what a command did, and what is selected now. */
 export class Speaker {
@@ -53,12 +63,15 @@ export class Speaker {
   #tellSoon(map: PMapDocument): void {
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    TimeStuff.later(PAUSE, () => this.#tell(map));
+    TimeStuff.later(PAUSE, async () => {
+      const hasIcons = map.lastSelectedTopic?.icons.length;
+      this.#tell(map, hasIcons ? await loadIconWords() : undefined);
+    });
   }
 
-  #tell(map: PMapDocument): void {
+  #tell(map: PMapDocument, inWords?: IconWords): void {
     this.#isWaiting = false;
-    const [item, words] = [map.lastSelected, selectionWords(map)];
+    const [item, words] = [map.lastSelected, selectionWords(map, inWords)];
     // While others add topics, only the number changes, and whoever is writing would hear it each time.
     const essence = (text: string) => (this.#changes.length > 0 ? text : text.replace(NUMBER, ''));
     const isNew = item !== this.#told.item || essence(words) !== essence(this.#told.words);
