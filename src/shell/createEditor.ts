@@ -37,7 +37,6 @@ import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
-import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
 import { sayingFirst } from './sayingFirst.ts';
 import { Speaker } from './spoken/speaker.ts';
@@ -172,13 +171,16 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const uploads = settings.standsAlone ? carried : inHost;
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
-  const photos = new PhotoEditor({
-    errors,
-    tell,
-    services,
-    block: () => hands().machina.block(),
-    unblock: () => hands().machina.unblock(),
-  });
+  const photos = later(async () => {
+    const { PhotoEditor } = await import('./photoEditor.ts');
+    return new PhotoEditor({
+      errors,
+      tell,
+      services,
+      block: () => hands().machina.block(),
+      unblock: () => hands().machina.unblock(),
+    });
+  }, tell);
   const viewerPages = later(async () => {
     const { ViewerPages } = await import('./viewerPages.ts');
     return new ViewerPages({
@@ -202,7 +204,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
       endProgress,
       tell,
-      launch: (source, save) => void photos.open(source, save),
+      launch: (source, save) => void photos((editor) => editor.open(source, save)),
     });
   }, tell);
   const drops = dropHandlers({

@@ -31,7 +31,7 @@ export interface Editor {
   readonly view: MindMapView;
   readonly space: Space;
   readonly png: PngExporter;
-  readonly photos: PhotoEditor;
+  readonly photos: Later<PhotoEditor>;
   readonly viewerPages: Later<ViewerPages>;
   readonly imageEditor: Later<ImageEditor>;
   readonly services: PageServices;

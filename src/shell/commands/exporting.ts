@@ -74,7 +74,8 @@ export const exportCommands = (editor: Editor) => {
         return { closes: false };
       };
       const bytes = picture && base64.decodeToBytes(picture);
-      if (bytes && type === 'aviary') void photos.open(`data:image/png;base64,${picture}`, save, false);
+      if (bytes && type === 'aviary')
+        void photos((editor) => editor.open(`data:image/png;base64,${picture}`, save, false));
       else if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
       if (picture === '')
         alert(
