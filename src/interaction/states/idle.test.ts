@@ -4,6 +4,7 @@ import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
@@ -140,6 +141,15 @@ it('a double tap names a topic, also where the menu has come up under the finger
   expect(hands.map.lastSelectedTopic?.box.center.distanceTo(NOWHERE)).toBeLessThan(1);
   expect(map.topics).toHaveLength(OUTLINE.split('\n').length);
   expect(topic('A').isSelected).toBe(true);
+});
+
+it('a double click just beside a topic makes one that does not stand on it', () => {
+  const { click, press, map, topic, placeOf } = open();
+  const beside = placeOf('B').plus(new Point(0, topic('B').box.size.height));
+  click(beside);
+  press(['touch', 'doubletap', 'release'], beside);
+  expect(map.lastSelectedTopic?.isFloat).toBe(true);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {

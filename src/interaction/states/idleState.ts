@@ -199,7 +199,7 @@ export class IdleState extends IdleBaseState {
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {
-    selectOnly(this.map, this.mapVC.createFloating(center));
+    selectOnly(this.map, this.mapVC.createFloatingNear(center));
     this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
