@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, stopTime, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -78,6 +78,8 @@ test('all of the map is printed during a replay, too, and in 3D', async () => {
   const alone = await print(page);
   expect(alone).toBeTruthy();
   await page.click('#icon_presentation');
+  // Nothing has come back yet, however slow the machine. Later, a tie may end a hair beside its place: only the file tells.
+  await stopTime(page);
   await call(page, 'creationEnter');
   expect((await print(page)) === alone).toBe(true);
   await page.click('#icon_3d_presentation');
