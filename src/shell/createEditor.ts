@@ -227,6 +227,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
   });
   Object.assign(services.research, drops, ofHost.research);
+  const handover = createHandover({ settings, view, frontEnd, hands });
   const savedMaps = new SavedMaps({
     browser,
     controller,
@@ -236,12 +237,12 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     navigator,
     frontEnd,
     settings,
+    handover,
   });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   // Whoever opens the map next finds what its room keeps.
   navigator.hasUnsavedWork = () =>
     controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.isInRoom;
-  const handover = createHandover({ settings, view, frontEnd, hands });
   const bringTypedToMap = () => {
     frontEnd.onBackendEvent('doHandIn', null);
     handover.settle();

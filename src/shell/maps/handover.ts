@@ -63,8 +63,8 @@ function openerOf(name: string): HTMLElement | null | undefined {
   return named instanceof HTMLInputElement ? named.parentElement?.querySelector('button') : named;
 }
 
-/** Some keyboards tell no keys, and some controls tell nothing before they change. */
-const TOUCHES = ['keydown', 'beforeinput', 'input', 'pointerdown', 'wheel'];
+/** Some keyboards tell no keys, some controls nothing before they change, and a drop or a paste may come without a press. */
+const TOUCHES = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
 
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>

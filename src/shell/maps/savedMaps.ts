@@ -5,6 +5,7 @@ import { TimeStuff } from '../../foundation/timers.ts';
 import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
+import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
@@ -34,6 +35,7 @@ interface SavedMapsParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
+  readonly handover: Pick<Handover, 'restingFor'>;
 }
 
 type Fault = Extract<Reply, { kind: 'failed' }>;
@@ -53,6 +55,9 @@ export class SavedMaps {
   /** The key of the map of which a save is wanted that has not succeeded yet. */
   #waiting: string | undefined;
 
+  /** When the last save was asked for, by `performance.now()`, if the map was to be closed with it. */
+  #closedAt = Number.NaN;
+
   constructor(private readonly parts: SavedMapsParts) {}
 
   /** The user has asked to save the open map, and the service could not be reached yet. */
@@ -62,6 +67,7 @@ export class SavedMaps {
 
   /** Stores the open map; `close` then leaves for the list of maps. */
   webSaveMap(close: boolean): Promise<void> {
+    this.#closedAt = close ? performance.now() : Number.NaN;
     return this.#inTurn(() => this.#save(close));
   }
 
@@ -99,7 +105,11 @@ export class SavedMaps {
       if (map === controller.activeMap && !controller.identity.isStored) return this.#storeNew(map, false);
       return undefined;
     });
-    if (!reply || reply.kind === 'done' || mayPass(reply)) return;
+    if (!reply || mayPass(reply)) return;
+    if (reply.kind === 'done') {
+      this.#maybeClose();
+      return;
+    }
     // The service has answered: nobody is told any more that there is no connection.
     if (sharing.sessionOf(map)) sharing.leave();
     answers.refuse('firstSave', 'creating', reply);
@@ -218,9 +228,18 @@ export class SavedMaps {
       await sharing.sessionOf(controller.activeMap)?.life.until(isReached);
       await this.#inTurn(async () => {
         const map = controller.activeMap;
-        if (map && this.isSaveWaiting) await this.#replaceStored(map, false);
+        if (!map || !this.isSaveWaiting) return;
+        await this.#replaceStored(map, false);
+        this.#maybeClose();
       });
     }
+  }
+
+  /** After a save that had to wait: whoever has closed the map, and has touched nothing since, need not close it again. */
+  #maybeClose(): void {
+    const { controller, handover, navigator } = this.parts;
+    const isUntouched = handover.restingFor >= performance.now() - this.#closedAt;
+    if (isUntouched && !this.isSaveWaiting && !controller.hasChanges) navigator.goTo('userSpace');
   }
 
   /** Answers why that may only go well later; nothing when it is done, or the user knows why it is not. */

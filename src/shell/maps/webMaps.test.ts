@@ -8,7 +8,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { Memory } from '../testing/browserOfPages.ts';
-import { NO_BROWSER, openShell } from '../testing/openShell.ts';
+import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
 import type { Browser } from './sharing/browser.ts';
 
@@ -257,6 +257,32 @@ test.each([
   vi.useRealTimers();
   expect(shell.requests).toEqual([]);
 });
+
+test.each([
+  [EDIT, 'Save', 'lost', 60_000, [LIST]],
+  [EDIT, 'Save', 507, 60_000, [LIST]],
+  ['/', 'FirstSave', 'lost', 60_000, [LIST]],
+  [EDIT, 'Save', 'lost', 20_000, []],
+  ['/', 'FirstSave', 'lost', 20_000, []],
+] as const)(
+  'a map at %s is closed, and %s answered by %o until later: it is left if nothing was touched for %i ms',
+  async (path, call, reply, restingFor, places) => {
+    vi.useFakeTimers();
+    const replies: Record<string, 'lost' | number | object> = { Load: stored('Plan'), [call]: reply };
+    const user = { ...NO_USER, handover: { ...NO_USER.handover, restingFor } };
+    const shell = openShell(path, replies, undefined, { person: 'ada', browser: NO_BROWSER, user });
+    await shell.web.beginFromQuery();
+    shell.controller.noteUnsavedWork();
+    await shell.saved.webSaveMap(true);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(shell.visited).toEqual([]);
+    replies[call] = { mapKey: 'k1', mapInstanceId: 'i1' };
+    await vi.advanceTimersByTimeAsync(11_000);
+    vi.useRealTimers();
+    expect([shell.controller.hasChanges, shell.visited]).toEqual([false, places]);
+    shell.sharing.leave();
+  },
+);
 
 test('who has no account stores nothing: one saves files, the other is led to the product', async () => {
   const anonymous = openShell('/Editor/AnonymousCreate/k9');

@@ -173,6 +173,7 @@ export function openShell(
     page,
     ports,
     sharing,
+    handover,
   };
   const importing = new Importing({
     ...parts,
@@ -193,7 +194,6 @@ export function openShell(
       ...parts,
       importing,
       saved,
-      handover,
       handNotice,
       loadPageOver: async () => undefined,
       showWhole() {},
