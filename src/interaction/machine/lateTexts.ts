@@ -18,6 +18,8 @@ export class LateTexts {
   /** In the order in which their inputs have ended, which is also that of the texts. */
   #takers: readonly Taker[] = [];
   #boxLeft = Number.NEGATIVE_INFINITY;
+  /** Since the last input opened, the host has taken too long for an earlier text, which may still come. */
+  isHostBehind = false;
 
   /** The text box of a host's page has lost the keyboard. */
   leaveBox(): void {
@@ -34,18 +36,16 @@ export class LateTexts {
     this.#takers = [...this.#takers, taker];
   }
 
-  /**
-   * Another input opens. From the moment when somebody can have typed there, the texts are its own. Answers whether
-   * earlier ones are still to come.
-   */
-  stopSoon(): boolean {
+  /** Another input opens. From the moment when somebody can have typed there, the texts are its own. */
+  stopSoon(): void {
     this.#boxLeft = Number.NEGATIVE_INFINITY;
+    this.isHostBehind = false;
     const earlier = this.#takers;
-    if (earlier.length === 0) return false;
+    if (earlier.length === 0) return;
     setTimeout(() => {
+      this.isHostBehind ||= this.#takers.some((taker) => earlier.includes(taker));
       this.#takers = this.#takers.filter((taker) => !earlier.includes(taker));
     }, TOO_SOON);
-    return true;
   }
 
   /** False for a text that belongs to the input that is open. */

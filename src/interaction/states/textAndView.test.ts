@@ -126,6 +126,19 @@ describe('text input', () => {
     vi.useRealTimers();
   });
 
+  it('of a native host that answers in time is never taken for that of the topic before', () => {
+    const { machina, topic, settings } = openIdle(OUTLINE);
+    settings.isInWebView = true;
+    const [a, b, f] = [topic('A'), topic('B'), topic('F')];
+    machina.go('UserInputMenuState', a);
+    machina.go('UserInputMenuState', b);
+    machina.submitText('Alpha');
+    machina.submitText('B');
+    machina.go('UserInputMenuState', f);
+    machina.submitText('Final');
+    expect([a, b, f].map(({ text }) => text.getValue())).toEqual(['Alpha', 'B', 'Final']);
+  });
+
   it("of a page's own box may come later only if that has lost the keyboard; else what was made for it goes", () => {
     const { type, machina, map } = openIdle(OUTLINE);
     for (const isLeft of [false, true]) {

@@ -30,8 +30,6 @@ export class UserInputMenuState extends AState {
   #text: string | undefined;
   /** The press that ended the text is still under way. */
   #isPressed = false;
-  /** As this input opened, the host still owed the text of the one before. */
-  #isHostBehind = false;
 
   readonly #before: string;
 
@@ -57,7 +55,7 @@ export class UserInputMenuState extends AState {
     const center = item.getRefCenter();
     const text = this.letters ?? textOf(item).getValue();
     const selectsAll = this.caret === 'all' && this.letters === undefined;
-    this.#isHostBehind = this.machina.lateTexts.stopSoon();
+    this.machina.lateTexts.stopSoon();
     if (settings.isInWebView) {
       // The view glides there, and the host's text field waits for it.
       const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
@@ -151,8 +149,9 @@ export class UserInputMenuState extends AState {
   doChangeTopicText({ text }: CommandArgs): void {
     this.#text = text;
     // It may answer the input before, and somebody is still typing in this one.
-    if (this.#isHostBehind && isSameText(text, this.#before)) {
-      this.machina.lateTexts.expect((late) => this.#takeLate(late));
+    const { lateTexts } = this.machina;
+    if (lateTexts.isHostBehind && isSameText(text, this.#before)) {
+      lateTexts.expect((late) => this.#takeLate(late));
     }
     this.goIdle();
   }
