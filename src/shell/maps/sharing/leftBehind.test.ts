@@ -21,8 +21,17 @@ class SmallMemory extends Memory {
   }
 }
 
+/** They tell of no page that it is still there. */
+const LOCKS = {
+  request: (_: string, work: () => Promise<void>) => work(),
+  query: async () => ({ held: [] }),
+};
+
 function openBrowser(
-  parts: { disk?: FakeDisk; storage?: Memory } = { disk: new FakeDisk(), storage: new Memory() },
+  parts: { disk?: FakeDisk; storage?: Memory; locks?: typeof LOCKS } = {
+    disk: new FakeDisk(),
+    storage: new Memory(),
+  },
 ) {
   const events = new EventTarget();
   const browser = { ...parts, events } as unknown as Browser;
@@ -92,7 +101,7 @@ test('a page that is killed while it takes up what another one has left leaves i
 });
 
 test('what is being typed is left behind until it has come onto the map', async () => {
-  const { open, takeUp, hide } = openBrowser();
+  const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage: new Memory(), locks: LOCKS });
   const [killed, closed] = [open('killed'), open('closed')];
   for (const page of [killed, closed]) {
     page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
@@ -102,6 +111,18 @@ test('what is being typed is left behind until it has come onto the map', async 
   closed.note(new Map([['text', at(2, 'half a thought')]]));
   closed.confirm(new Map(closed.unsent));
   hide();
+  expect(await takeUp()).toEqual({});
+});
+
+test.each([
+  ['lets pages keep nothing', {}],
+  ['has no locks, so that another window would take it', { disk: new FakeDisk(), storage: new Memory() }],
+])('what is being typed stays with its page in a browser that %s', async (_, parts) => {
+  const { open, takeUp } = openBrowser(parts);
+  const page = open('living');
+  page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
+  // Else people are told that they lose something.
+  expect(await page.write()).toBe(true);
   expect(await takeUp()).toEqual({});
 });
 

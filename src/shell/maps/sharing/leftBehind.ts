@@ -67,7 +67,8 @@ export class LeftBehind {
 
   /** The browser may end before the text box closes. */
   keepTyped(typed: Work): void {
-    if (typed.size + this.#typed.size === 0) return;
+    // Without locks, another window would take it for that of a page that is gone.
+    if (!this.browser.locks || typed.size + this.#typed.size === 0) return;
     this.#typed = new Map(typed);
     this.#soon.in(PAUSE);
   }
