@@ -54,6 +54,7 @@ export class SavedMaps {
 
   /** The key of the map of which a save is wanted that has not succeeded yet. */
   #waiting: string | undefined;
+  #savingLater: Promise<void> | undefined;
 
   /** When the last save was asked for, by `performance.now()`, if the map was to be closed with it. */
   #closedAt = Number.NaN;
@@ -217,7 +218,10 @@ export class SavedMaps {
     const isKept = await sharing.sessionOf(map)?.keepUnsent();
     if (isKept) answers.warn('saving', { noconnection: true, isKept });
     else answers.refuse('save', 'saving', fault);
-    void this.#saveLater();
+    // Each save sends the whole map.
+    this.#savingLater ??= this.#saveLater().finally(() => {
+      this.#savingLater = undefined;
+    });
   }
 
   /** As soon as the service can be reached again. */

@@ -284,6 +284,21 @@ test.each([
   },
 );
 
+test('a save that has to wait is tried again as often as before when somebody saves once more', async () => {
+  vi.useFakeTimers();
+  const shell = openShell(EDIT, { Load: stored('Plan'), Save: 507 });
+  await shell.web.beginFromQuery();
+  const triesIn20Seconds = async () => {
+    await shell.saved.webSaveMap(false);
+    await vi.advanceTimersByTimeAsync(5000);
+    shell.requests.length = 0;
+    await vi.advanceTimersByTimeAsync(20_000);
+    return shell.requests.length;
+  };
+  expect([await triesIn20Seconds(), await triesIn20Seconds(), await triesIn20Seconds()]).toEqual([2, 2, 2]);
+  vi.useRealTimers();
+});
+
 test('who has no account stores nothing: one saves files, the other is led to the product', async () => {
   const anonymous = openShell('/Editor/AnonymousCreate/k9');
   await anonymous.web.beginFromQuery();
