@@ -1,5 +1,5 @@
 /** What becomes of the work of others when somebody takes back a step of their own, or makes it again. */
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
@@ -321,6 +321,24 @@ test('a deletion is redone where somebody else has only arranged the branch othe
   party.settle();
   take('redo', 1, party, ada);
   expect(seen(party)).toEqual(['B on C', 'C on the map']);
+});
+
+test('a long note on a branch is not read again for each topic that is deleted with it once more', () => {
+  const timesRead = (...below: readonly string[]) => {
+    const { party, ada, ben } = meet(mapOf(`C\n  B\n  A\n    ${below.join('\n    ')}`));
+    full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+    writeNote(ben.map, '<p>long</p>', ben.opened.topic('A'));
+    party.settle();
+    select(ada.map, 'A');
+    deleteSelected(ada.map);
+    ada.opened.stack.undo();
+    const parse = vi.spyOn(JSON, 'parse');
+    ada.opened.stack.redo();
+    const texts = parse.mock.calls.map(([text]) => text);
+    parse.mockRestore();
+    return texts.filter((text) => text.includes('<p>long</p>')).length;
+  };
+  expect(timesRead('A1', 'A2', 'A3')).toBe(timesRead('A1'));
 });
 
 test('all that one has done oneself can be taken back, and made again', () => {

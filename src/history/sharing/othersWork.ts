@@ -25,7 +25,13 @@ import { boundarySchema, relationshipSchema } from '../../model/records/lineReco
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
-import { isMethod, isProperty, type TRAction, type TRPropertyValue } from '../changeRecords.ts';
+import {
+  isMethod,
+  isProperty,
+  type TRAction,
+  type TRMethod,
+  type TRPropertyValue,
+} from '../changeRecords.ts';
 import type { Deletions } from '../channel.ts';
 import { DELETES } from '../itemMethods.ts';
 import { cellByNumber } from '../propertyCells.ts';
@@ -131,6 +137,15 @@ interface Parts {
   readonly deletions: Deletions;
 }
 
+const hostsBefore = new WeakMap<TRMethod, GuidD | undefined>();
+
+/** What a deleted topic hung on. All that hangs on it asks for that, and its record may hold a long note. */
+function hostBefore(deletion: TRMethod): GuidD | undefined {
+  if (!hostsBefore.has(deletion))
+    hostsBefore.set(deletion, readStored(topicSchema, deletion.values[0])?.refId);
+  return hostsBefore.get(deletion);
+}
+
 /** Somebody else has taken it out of the branch that the step takes away, alone or with what it hangs on. */
 function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean {
   if (!isTopic(item)) return false;
@@ -139,8 +154,9 @@ function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean 
   const hanging = { id: top.guID, aspect: ASPECT.parent };
   const told = values.get(hanging);
   if (!told || told.page === page) return false;
-  const before = readStored(topicSchema, deletions.get(top.guID)?.values[0])?.refId;
-  return deletions.has(before) && !hostsIn(hanging, told).some((host) => deletions.has(host));
+  const deletion = deletions.get(top.guID);
+  const isOfBranch = deletion !== undefined && deletions.has(hostBefore(deletion));
+  return isOfBranch && !hostsIn(hanging, told).some((host) => deletions.has(host));
 }
 
 /** Whether an undo or redo leaves out this part of its step. */
