@@ -63,8 +63,13 @@ test('what was written without a line is there again after the browser was kille
   await next.context().close();
 });
 
-test('what stands in the text box outlives a killed browser, until it is given up', async () => {
+// The same browser may still keep what was typed before.
+test.each([
+  ['has', 'half a thought'],
+  ['has not got yet', 'half an idea'],
+])('what is typed on a map that the service %s outlives a kill, until given up', async (has, typed) => {
   const before = await openBrowser();
+  if (has !== 'has') await before.route('**/Editor/FirstSave*', (route) => route.abort());
   const page = await before.newPage();
   await openNewMap(page);
   const address = page.url();
@@ -74,10 +79,10 @@ test('what stands in the text box outlives a killed browser, until it is given u
   await page.keyboard.press('Escape');
   await expect.poll(() => allKept(page)).not.toContain('given up');
   await page.keyboard.press('Enter');
-  await page.keyboard.type('half a thought');
-  await expect.poll(() => allKept(page)).toContain('half a thought');
+  await page.keyboard.type(typed);
+  await expect.poll(() => allKept(page)).toContain(typed);
   const next = await comeBack(before, address);
-  expect(await topicTexts(next)).toEqual(['Plan', 'half a thought']);
+  expect(await topicTexts(next)).toEqual(['Plan', typed]);
   await next.context().close();
 });
 

@@ -247,7 +247,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     frontEnd.onBackendEvent('doHandIn', null);
     handover.settle();
   };
-  const keepTyped = () => sharing.sessionOf(controller.activeMap)?.keepTyped(handover.typed);
+  const keepTyped = () => controller.activeMap && savedMaps.keepTyped(handover.typed);
   document.addEventListener('input', keepTyped);
   // The text may have been given up.
   handNotice.follow(keepTyped);

@@ -4,6 +4,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../model/records/schema.ts';
+import type { Handover } from './handover.ts';
 import { type Browser, nameOfNew } from './sharing/browser.ts';
 import { Soon } from './sharing/soon.ts';
 
@@ -22,6 +23,8 @@ export class NewMap {
   /** How often the map has changed, and how often before it was written into the browser's database. */
   #changes = 0;
   #changesOnDisk = 0;
+  /** What stands in the text box, and not on the map yet. */
+  typed: Handover['typed'];
 
   constructor(
     private readonly browser: Pick<Browser, 'disk' | 'storage' | 'events'>,
@@ -40,12 +43,33 @@ export class NewMap {
   /** The browser does not have the map as it is now. */
   change(): void {
     this.#changes++;
+    this.#writeSoon();
+  }
+
+  /** The browser may end before the text box closes. */
+  keepTyped(typed: Handover['typed']): void {
+    if (typed?.text === this.typed?.text) return;
+    this.typed = typed;
+    // To write a large map would hold up the hands: it waits until they rest, unless there are other changes.
+    if (this.#changes === this.#changesOnDisk) this.#soon.rest();
+    this.#writeSoon();
+  }
+
+  #writeSoon(): void {
     this.#soon.in(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
   }
 
   /** It may stand in both stores: the time tells which is newer. */
   get #text(): string {
-    return `${Date.now()} ${toJsonText(mapSchema, getDB(this.map))}`;
+    const record = getDB(this.map);
+    if (this.typed) {
+      const { item, text } = this.typed;
+      const topic = record.topics.find(({ guid }) => guid === item.guID);
+      if (topic) topic.text = text;
+      const line = record.relationships.find(({ guid }) => guid === item.guID);
+      if (line) line.textNode = { ...line.textNode, text };
+    }
+    return `${Date.now()} ${toJsonText(mapSchema, record)}`;
   }
 
   /** Answers whether the map would outlive the page. */

@@ -99,6 +99,12 @@ export class SavedMaps {
     return this.#new;
   }
 
+  /** What is being typed is not on the map yet, but the browser may end at any moment. */
+  keepTyped(typed: Handover['typed']): void {
+    this.#new?.keepTyped(typed);
+    this.parts.sharing.sessionOf(this.parts.controller.activeMap)?.keepTyped(typed);
+  }
+
   /** Nobody waits for it. */
   async #storeSilently(map: PMapDocument): Promise<void> {
     const { answers, controller, sharing } = this.parts;
@@ -205,6 +211,7 @@ export class SavedMaps {
     if (session) {
       session.takeOver(text);
       session.enter(room, text);
+      session.keepTyped(newMap.typed);
     }
     void service.call('mapCreated', {});
     return reply;

@@ -183,20 +183,25 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
 test('what is written while a new map is on its way to the service outlives the page from then on', async () => {
   const storage = new Memory();
   const events = new EventTarget();
-  const browser = { ...NO_BROWSER, events, storage } as unknown as Browser;
+  const locks = { request: async () => {}, query: async () => ({}) };
+  const browser = { ...NO_BROWSER, events, storage, locks } as unknown as Browser;
   const room = new SharedDocument();
   const [values, saved] = [room.since(), room.state].map(toBase64);
   const replies = {
     get FirstSave() {
       const { activeMap } = shell.controller;
-      if (activeMap?.central) changeText(createSubtopic(activeMap.central), 'meanwhile');
+      if (activeMap?.central) {
+        changeText(createSubtopic(activeMap.central), 'meanwhile');
+        shell.saved.keepTyped({ item: activeMap.central, text: 'half a thought' });
+      }
       return { mapKey: 'k2', mapInstanceId: 'i2', _room_: { id: 'room', values, saved, now: 1 } };
     },
   };
-  const shell = openShell(CREATE, replies, undefined, { person: 'ada', browser });
+  const user = { ...NO_USER, hand: { ...NO_USER.hand, seenText: () => 'Plan' } };
+  const shell = openShell(CREATE, replies, undefined, { person: 'ada', browser, user });
   await shell.web.beginFromQuery();
   events.dispatchEvent(new Event('pagehide'));
-  expect(JSON.stringify(storage)).toContain('meanwhile');
+  expect(JSON.stringify(storage)).toMatch(/meanwhile.*half a thought/);
   shell.sharing.leave();
 });
 
