@@ -138,7 +138,7 @@ export class SavedMaps {
       try {
         return await save();
       } catch (error) {
-        // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
+        // Elsewhere an error that comes again soon is not told, but each time the user must know that nothing was saved.
         this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
         throw error;
       }
