@@ -555,6 +555,18 @@ test('whoever deletes words that can hardly be read yet is told of them when the
   expect(cara.deletedUnread).toEqual([]);
 });
 
+test('whoever takes back words that somebody else has deleted at once has not deleted them', () => {
+  const { party, ada, ben } = meet();
+  const made = createSubtopic(ada.opened.topic('A'));
+  changeText(made, 'by Ada');
+  party.settle();
+  select(ben.map, ben.opened.topic(made.guID));
+  deleteSelected(ben.map);
+  party.settle();
+  for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+  expect(ada.deletedUnread).toEqual(['by Ada']);
+});
+
 test.each(['paste', 'undo'])(
   'a subtopic whose deletion is undone hangs on its topic again, which somebody else brings back by %s',
   (way) => {

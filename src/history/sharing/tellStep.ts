@@ -81,7 +81,9 @@ function withHost(draft: Draft, bringer: MapBringer): Draft {
 
 /** Whoever wrote something just now and has left cannot be told that it is gone. */
 function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
-  const deleted = fresh.filter(isDeletion).map(({ id }) => id);
+  // An undo also names what others had deleted before.
+  const isDeletedHere = (draft: Draft) => isDeletion(draft) && values.get(draft)?.page === session.page;
+  const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
