@@ -90,6 +90,7 @@ export function openShell(
   const progress: string[] = [];
   const warnings: ConstraintWarning[] = [];
   const mapNews: string[] = [];
+  const newsOver: unknown[] = [];
   let timesStored = 0;
   const released: ServiceIds[] = [];
   let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
@@ -118,6 +119,7 @@ export function openShell(
         timesStored++;
       }
       if (name === 'onMapNews') mapNews.push(String(news));
+      if (name === 'onNewsOver') newsOver.push(news);
       return true;
     },
     onCollaborators: () => {},
@@ -212,6 +214,8 @@ export function openShell(
     warnings,
     /** What the page tells beside the map. */
     mapNews,
+    /** What of it the page has taken away again. */
+    newsOver,
     handNotice,
     released,
     /** Whether the browser asks before the page is left. */

@@ -9,6 +9,7 @@ import { type RunningService, runService } from '../../../../server/testing/serv
 import { pasteText } from '../../../exchange/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
@@ -292,6 +293,26 @@ test.concurrent('whoever saves while others paste a thousand topics saves them, 
   await scene.settle();
   const file = await readFile(join(scene.mapFolder, 'map.jsonl'), 'utf8');
   expect(pasted.filter((text) => !file.includes(`"${text}"`))).toEqual([]);
+  await scene.end();
+});
+
+test.concurrent('whoever undoes and redoes words that others have deleted at once still reads of them', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  const [ada, ben] = [scene.pages.get('ada') as Page, scene.pages.get('ben') as Page];
+  scene.writeBy('ada');
+  await scene.settle();
+  const map = ben.controller.activeMap as PMapDocument;
+  const text = scene.written.pop();
+  selectOnly(map, map.topics.find((topic) => topic.text.getValue() === text) ?? null);
+  // However long a busy machine takes.
+  vi.spyOn(sessionOn(ben), 'now').mockReturnValue(0);
+  deleteSelected(map);
+  await scene.settle();
+  const stack = ada.controller.activeMap?.stack;
+  for (const way of ['undo', 'undo', 'redo', 'redo'] as const) stack?.[way]();
+  expect(ada.mapNews).toEqual([`Somebody else has deleted what you had just written: “${text}”`]);
+  expect(ada.newsOver).toEqual([]);
   await scene.end();
 });
 

@@ -85,7 +85,6 @@ export class SharingSession implements Session {
   ) {
     this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
     this.readOnly = parts.isReading();
-    this.news = new MapNews(parts.frontEnd, map);
     this.#people = new People(
       this.#document.doc,
       { page: this.page, name: '' },
@@ -102,6 +101,8 @@ export class SharingSession implements Session {
     );
     const isBusy = () => this.#hasMuchToShow || parts.hand.isBusy();
     this.#shared = new SharedMap(map, this, { ...parts.hand, isBusy });
+    // It hears of a step when the map is as the others have it: a redo may bring back for a moment what they have deleted.
+    this.news = new MapNews(parts.frontEnd, map);
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a drag, and deletions for that of typing.
     this.#forgetHand = parts.handNotice.follow(() => {
