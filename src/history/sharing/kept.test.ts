@@ -122,6 +122,8 @@ test.each([
     for (let i = 0; i < 2; i++) ada.opened.stack.undo();
     const after = seen(party);
     expect(new Set([...ada.kept, ...ada.returned]).size).toBe(1);
+    // It was never gone, so a message that it stays is still true.
+    expect(ada.undeleted).not.toContain(id);
     // It has not even gone for a moment, on the page where the work was done.
     expect(topicOf(ben, id)).toBe(theirs);
     take('redo', 2, party, ada);

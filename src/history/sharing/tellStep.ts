@@ -38,9 +38,10 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
 
   outgoing.write(fresh, kind, changes);
   tellUnread(fresh, parts);
+  const kept = new Set(step.kept.map(({ guID }) => guID));
   // What others had brought back before is as they have it.
   const present = [...fresh, ...step.stale].filter(
-    ({ aspect, content }) => aspect === ASPECT.is && content.text,
+    ({ id, aspect, content }) => aspect === ASPECT.is && content.text && !kept.has(id),
   );
   if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
   // New items have their age only now, and an order is told only where it differs from that.

@@ -24,6 +24,14 @@ test('what a step has done can be read for eight seconds, also when an earlier o
   expect(shown()).toBeUndefined();
 });
 
+test('two steps of which the same is told show one message', () => {
+  document.body.innerHTML = '<div id="map_news"></div>';
+  showForNow('It stays');
+  const note = document.querySelector('.note');
+  showForNow('It stays');
+  expect(document.querySelector('.note')).toBe(note);
+});
+
 test('the last of many messages can be read at once', () => {
   document.body.innerHTML = '<div class="notes_beside"><div id="map_news"></div></div>';
   for (let i = 0; i < 20; i++) showNews(`Two people have changed the same text at once, ${i}`);

@@ -51,7 +51,8 @@ let isOver: ReturnType<typeof setTimeout> | undefined;
 
 /** The next step makes it old, and so do a while and slides that begin. */
 export function showForNow(text: string): void {
-  takeBackNews(lastForNow);
+  // What still stands there would be shown and read out a second time.
+  if (text !== lastForNow) takeBackNews(lastForNow);
   lastForNow = text;
   showNews(text);
   // Some steps are told in the same words as an earlier one.
