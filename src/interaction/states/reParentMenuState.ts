@@ -74,6 +74,11 @@ export class ReParentMenuState extends TopicMoveState {
     super.record();
   }
 
+  /** Slow hands, and those on a busy machine, press for longer than a tap. */
+  hold(args: GestureArgs): void {
+    this.tap(args);
+  }
+
   override quit(): void {
     this.finish();
   }

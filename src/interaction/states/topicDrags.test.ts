@@ -318,6 +318,16 @@ describe('a topic that is dropped on another one', () => {
     }
   });
 
+  it('takes a long press on the rings as well', () => {
+    const { press, drop, centerOf, gesture, steps, topic, machina } = open();
+    press('F');
+    const { x, y } = centerOf('B');
+    drop(centerOf('B'));
+    for (const name of ['touch', 'hold', 'release'] as const) gesture(name, x + 30, y);
+    expect([topic('F').parent, steps]).toEqual([topic('B'), [[191]]]);
+    expect(machina.isIt('ReParentMenuState')).toBe(false);
+  });
+
   it('is seen where it hangs then, also beside a topic at the edge', () => {
     const { press, drop, centerOf, tap, topic, viewport, comeToRest } = open();
     const { box } = topic('B');
