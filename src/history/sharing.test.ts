@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
+import { createHands } from '../interaction/machine/testing/hands.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected } from '../model/live/clipboard/copyTree.ts';
 import { applyPaste } from '../model/live/clipboard/paste.ts';
@@ -558,4 +559,27 @@ test('one takes back a step although somebody else has changed the same since, a
   theirs.stack.undo();
   mine.stack.redo();
   expect(texts()).toEqual(['mine', 'mine']);
+});
+
+test('rings that nobody answers keep a dropped topic from the others, and their work from this page, only for a while', () => {
+  vi.useFakeTimers();
+  try {
+    const hands = createHands({}, mapOf(OUTLINE));
+    const party = new Party(mapOf(OUTLINE), hands);
+    const { machina, gesture, topic } = hands;
+    const ben = party.join().opened;
+    const placeOf = (name: string): Point => topic(name).box.center;
+    machina.go('DragTopicState', topic('B'), placeOf('B'), 0, hands.keys);
+    const { x, y } = placeOf('F');
+    for (const name of ['drag', 'dragend'] as const) gesture(name, x, y);
+    changeText(ben.topic('C'), 'Plan');
+    party.settle();
+    expect(topic('C').text.getValue()).toBe('C');
+    vi.runAllTimers();
+    party.settle();
+    expect(topic('C').text.getValue()).toBe('Plan');
+    expect(ben.topic('B').box.center.distanceTo(placeOf('B'))).toBeLessThan(1);
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -4,6 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
 import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -40,6 +41,9 @@ import {
   UNCHOSEN,
 } from './values.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './words.ts';
+
+/** So long, in milliseconds, the rings ask where a dropped topic belongs while others are there. */
+const TIME_TO_ANSWER = 30_000;
 
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
@@ -194,7 +198,18 @@ export class SharedMap implements SharingChannel {
 
   /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
+    if (this.session.isOngoing) this.#limitQuestion();
     if (!this.#hasToWait && this.isWaiting) this.#outgoing.asOne(() => this.#showArrived());
+  }
+
+  /** Until the rings are answered, others don't hear of the drop, and all that they do may have to wait here. */
+  #limitQuestion(): void {
+    const { settleHand } = this.map;
+    // A drag ends with its press.
+    if (!settleHand || this.hand.isBusy()) return;
+    TimeStuff.later(TIME_TO_ANSWER, () => {
+      if (this.map.settleHand === settleHand) settleHand();
+    });
   }
 
   #showArrived(isUrgent = false): void {
