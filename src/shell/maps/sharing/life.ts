@@ -24,6 +24,8 @@ const LINE = {
   /** The line is being laid. */
   opening: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: false },
   together: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: false },
+  /** A new line is open after one that has broken, but the room has not answered there yet. */
+  back: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: true },
   /** The line is broken, and calls have not come through either. */
   alone: { typing: 'byCalls', laying: 'soon', saving: 'catchUp', told: true },
   /** Calls come through again. A moment tells whether the line does, too. */
@@ -51,8 +53,9 @@ const NEXT_LINE = {
   unstored: { enter: 'opening', leave: 'left' },
   opening: { ...TRYING, break: 'alone' },
   together: { ...TRYING, break: 'alone' },
-  alone: { ...TRYING, reach: 'reached', limit: 'limited' },
-  reached: { ...TRYING, reach: 'slow', miss: 'alone', limit: 'limited' },
+  back: { ...TRYING, answer: 'together', break: 'alone' },
+  alone: { ...TRYING, open: 'back', reach: 'reached', limit: 'limited' },
+  reached: { ...TRYING, open: 'back', reach: 'slow', miss: 'alone', limit: 'limited' },
   slow: { ...TRYING, miss: 'alone', limit: 'limited' },
   limited: { ...TRYING, reach: 'slow', miss: 'alone' },
   gone: { enter: 'opening', refuse: 'refused', leave: 'left' },

@@ -12,6 +12,8 @@ const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refu
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 8000;
+/** Milliseconds for a line to open: browsers wait for minutes where a network neither lets it through nor refuses it. */
+const PATIENCE = 15_000;
 
 interface LineParts {
   readonly address: string;
@@ -24,7 +26,7 @@ interface LineParts {
 
 export class Line {
   #socket: WebSocket | undefined;
-  /** Until the next attempt. */
+  /** Until the next attempt, or until this one has taken too long. */
   #timer: ReturnType<typeof setTimeout> | undefined;
   #pause = FIRST_PAUSE;
   #outbox: Outbox | undefined;
@@ -43,12 +45,13 @@ export class Line {
   }
 
   #lay(): void {
-    clearTimeout(this.#timer);
+    this.#in(PATIENCE, this.giveUp);
     const { address, browser, life } = this.parts;
     const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
     this.#socket = socket;
     socket.onopen = () => {
+      clearTimeout(this.#timer);
       this.#pause = FIRST_PAUSE;
       life.meet('open');
     };
@@ -60,9 +63,14 @@ export class Line {
 
   #break(code: number): void {
     this.#socket = undefined;
-    this.#timer = setTimeout(this.#tryNow, this.#pause);
+    this.#in(this.#pause, this.#tryNow);
     this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
     this.parts.life.meet(ENDS[code] ?? 'break');
+  }
+
+  #in(milliseconds: number, act: () => void): void {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(act, milliseconds);
   }
 
   #exchangeBy(socket: WebSocket): void {

@@ -53,7 +53,8 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
     onNews: () => {},
   });
   life.meet('enter');
-  life.meet('open');
+  const open = () => lines.at(-1)?.onopen?.(new Event('open'));
+  open();
   leftBehind.note(new Map([['key', 'text']]));
   const hear = (bytes: Uint8Array) => lines.at(-1)?.onmessage?.({ data: bytes } as MessageEvent);
   return {
@@ -62,6 +63,7 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
     events,
     lines,
     leftBehind,
+    open,
     said,
     ask: () => hear(question(room.doc)),
     answer: () => hear(answer(room.doc, document.state)),
@@ -121,25 +123,38 @@ test('without the means to pack them, long messages go as they are', async () =>
   await expect.poll(() => said).toEqual(['update', 'question']);
 });
 
-test('a line is given up when it is silent, however much is typed, and not while something moves', async () => {
+test('a line is given up when nobody answers, however much is typed here or by others, and not while something moves', async () => {
   vi.useFakeTimers();
-  const { exchange, hear } = openExchange();
-  const secondsUntilGivenUp = async (moving: number) => {
+  const { exchange, hear, open } = openExchange();
+  const secondsUntilGivenUp = async (heard?: Uint8Array) => {
     let seconds = 0;
     for (; life.asks.typing === 'byLine'; seconds++) {
       void exchange.catchUp();
-      if (seconds < moving) hear(piece(Uint8Array.of(1), false));
+      if (heard && seconds < 60) hear(heard);
       await vi.advanceTimersByTimeAsync(1000);
     }
-    life.meet('open');
+    // By then there is a new one.
+    await vi.advanceTimersByTimeAsync(1000);
+    open();
     return seconds;
   };
-  expect([await secondsUntilGivenUp(0), await secondsUntilGivenUp(60)]).toEqual([8, 67]);
+  expect(await secondsUntilGivenUp()).toBe(8);
+  expect(await secondsUntilGivenUp(update(new SharedDocument().since()))).toBe(8);
+  expect(await secondsUntilGivenUp(piece(Uint8Array.of(1), false))).toBe(67);
   // What the last line owed is no reason to give up the next one.
   void exchange.catchUp();
   for (const happening of ['break', 'open'] as const) life.meet(happening);
   await vi.advanceTimersByTimeAsync(7500);
   expect(life.asks.typing).toBe('byLine');
+});
+
+test('a line that neither opens nor breaks is given up, and people know that they are alone', async () => {
+  vi.useFakeTimers();
+  const { lines } = openExchange();
+  for (const happening of ['leave', 'stay'] as const) life.meet(happening);
+  expect([life.asks.told, lines.length]).toEqual([false, 2]);
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect([life.asks.told, lines.length]).toEqual([true, 3]);
 });
 
 test('calls that stand in for the line go one at a time', async () => {

@@ -18,7 +18,7 @@ import type { Life } from './life.ts';
 import { Line } from './line.ts';
 import { canPack } from './packing.ts';
 
-/** Milliseconds between questions when nobody writes, and how long a line may be silent that owes an answer. */
+/** Milliseconds between questions when nobody writes, and how long one waits for its answer unless something long moves. */
 const PULSE = 15_000;
 const PATIENCE = 8000;
 /** The last part of that: a page that was busy itself has to hear first what has come meanwhile. */
@@ -51,8 +51,10 @@ export class RoomExchange {
   readonly #line: Line;
   /** How often the room was told what it lacked. */
   #answers = 0;
-  /** Told whether there was an answer. These come in the order of the questions. */
-  readonly #questions: ((isAnswered: boolean) => void)[] = [];
+  /** When each was asked, and who is told whether there was an answer. These come in the order of the questions. */
+  readonly #questions: { readonly asked: number; readonly close: (isAnswered: boolean) => void }[] = [];
+  /** When a piece of something long has come or gone last. */
+  #moved = 0;
   #patience: ReturnType<typeof setTimeout> | undefined;
   #lastCall: Promise<unknown> = Promise.resolve();
   /** It waits for the last one. */
@@ -77,8 +79,11 @@ export class RoomExchange {
       life,
       onMessage: (message) => {
         this.#hear(message, say);
-        if (message?.kind === 'answer') this.#questions.shift()?.(true);
-        this.#watch();
+        if (message?.kind === 'answer') {
+          this.#questions.shift()?.close(true);
+          life.meet('answer');
+        }
+        if (message?.kind === 'piece' || message?.kind === 'ready') this.#moved = performance.now();
       },
     });
     document.onWritten((written) => {
@@ -90,10 +95,7 @@ export class RoomExchange {
   /** Does what the state asks for. */
   turn(): void {
     const { life } = this.parts;
-    if (life.asks.typing !== 'byLine') {
-      for (const close of this.#questions.splice(0)) close(false);
-      this.#watch();
-    }
+    if (life.asks.typing !== 'byLine') for (const { close } of this.#questions.splice(0)) close(false);
     if (life.asks.typing === 'later') {
       this.#line.close();
       clearTimeout(this.#next);
@@ -124,13 +126,17 @@ export class RoomExchange {
     }
   }
 
-  /** Gives the line up when nothing moves on it any more. How long an answer takes depends on all that is on its way. */
-  #watch(): void {
+  /**
+   * Gives the line up when the room does not answer, also while it tells what others do: it may not have heard what was
+   * written here. Only something long may take its time. The next line brings everything at once.
+   */
+  #watch(wasLate = false): void {
     clearTimeout(this.#patience);
-    if (this.#questions.length === 0) return;
-    this.#patience = setTimeout(() => {
-      this.#patience = setTimeout(this.#line.giveUp, GRACE);
-    }, PATIENCE - GRACE);
+    const [first] = this.#questions;
+    if (!first) return;
+    const isLate = performance.now() - Math.max(first.asked, this.#moved) >= PATIENCE - GRACE;
+    if (isLate && wasLate) this.#line.giveUp();
+    else this.#patience = setTimeout(() => this.#watch(isLate), GRACE);
   }
 
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
@@ -151,7 +157,7 @@ export class RoomExchange {
     const answers = this.#answers;
     const answered = new Promise<boolean>((close) => {
       // Whoever goes on typing into a dead line must not keep it.
-      if (this.#questions.push(close) === 1) this.#watch();
+      if (this.#questions.push({ asked: performance.now(), close }) === 1) this.#watch();
     });
     this.#line.send(question(this.parts.document.doc));
     // When the room has asked meanwhile, what it was told then is sure to be there after another question.
