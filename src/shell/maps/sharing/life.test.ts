@@ -17,6 +17,7 @@ test.each<[string, Happening[], Life['asks']['told'], Life['asks']['typing']]>([
   ['one that it has then taken', ['break', ...TOGETHER], false, 'byLine'],
   ['the line is being laid', ['enter'], false, 'byCalls'],
   ['it has broken', [...TOGETHER, 'break'], true, 'byCalls'],
+  ['a busy room gets a new line', [...TOGETHER, 'late', 'break'], false, 'byCalls'],
   ['a new line is open, and nobody has answered there', [...TOGETHER, 'break', 'open'], true, 'byLine'],
   ['somebody answers there', [...TOGETHER, 'break', 'open', 'answer'], false, 'byLine'],
   ['a call comes through before it opens', [...TOGETHER, 'break', 'reach', 'open'], true, 'byLine'],

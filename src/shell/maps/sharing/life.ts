@@ -24,6 +24,8 @@ const LINE = {
   /** The line is being laid. */
   opening: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: false },
   together: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: false },
+  /** A busy service is late to answer, but tells what others do: the line is about to make way for a new one. */
+  late: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: false },
   /** A new line is open after one that has broken, but the room has not answered there yet. */
   back: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: true },
   /** The line is broken, and calls have not come through either. */
@@ -52,7 +54,8 @@ const NEXT_LINE = {
   new: { enter: 'opening', break: 'unstored', leave: 'left' },
   unstored: { enter: 'opening', leave: 'left' },
   opening: { ...TRYING, break: 'alone' },
-  together: { ...TRYING, break: 'alone' },
+  together: { ...TRYING, late: 'late', break: 'alone' },
+  late: { ...TRYING, break: 'opening' },
   back: { ...TRYING, answer: 'together', break: 'alone' },
   alone: { ...TRYING, open: 'back', reach: 'reached', limit: 'limited' },
   reached: { ...TRYING, open: 'back', reach: 'slow', miss: 'alone', limit: 'limited' },

@@ -125,22 +125,25 @@ test('without the means to pack them, long messages go as they are', async () =>
 
 test('a line is given up when nobody answers, however much is typed here or by others, and not while something moves', async () => {
   vi.useFakeTimers();
-  const { exchange, hear, open } = openExchange();
-  const secondsUntilGivenUp = async (heard?: Uint8Array) => {
+  const { answer, exchange, hear, open } = openExchange();
+  const whenGivenUp = async (heard?: Uint8Array) => {
     let seconds = 0;
     for (; life.asks.typing === 'byLine'; seconds++) {
       void exchange.catchUp();
       if (heard && seconds < 60) hear(heard);
       await vi.advanceTimersByTimeAsync(1000);
     }
+    const { told } = life.asks;
     // By then there is a new one.
     await vi.advanceTimersByTimeAsync(1000);
     open();
-    return seconds;
+    answer();
+    return { seconds, told };
   };
-  expect(await secondsUntilGivenUp()).toBe(8);
-  expect(await secondsUntilGivenUp(update(new SharedDocument().since()))).toBe(8);
-  expect(await secondsUntilGivenUp(piece(Uint8Array.of(1), false))).toBe(67);
+  expect(await whenGivenUp()).toEqual({ seconds: 8, told: true });
+  // Nobody is alone where only the answers are late.
+  expect(await whenGivenUp(update(new SharedDocument().since()))).toEqual({ seconds: 8, told: false });
+  expect(await whenGivenUp(piece(Uint8Array.of(1), false))).toEqual({ seconds: 67, told: true });
   // What the last line owed is no reason to give up the next one.
   void exchange.catchUp();
   for (const happening of ['break', 'open'] as const) life.meet(happening);

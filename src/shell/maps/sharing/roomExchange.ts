@@ -55,6 +55,8 @@ export class RoomExchange {
   readonly #questions: { readonly asked: number; readonly close: (isAnswered: boolean) => void }[] = [];
   /** When a piece of something long has come or gone last. */
   #moved = 0;
+  /** When anything has come last. */
+  #heard = 0;
   #patience: ReturnType<typeof setTimeout> | undefined;
   #lastCall: Promise<unknown> = Promise.resolve();
   /** It waits for the last one. */
@@ -83,7 +85,8 @@ export class RoomExchange {
           this.#questions.shift()?.close(true);
           life.meet('answer');
         }
-        if (message?.kind === 'piece' || message?.kind === 'ready') this.#moved = performance.now();
+        this.#heard = performance.now();
+        if (message?.kind === 'piece' || message?.kind === 'ready') this.#moved = this.#heard;
       },
     });
     document.onWritten((written) => {
@@ -134,9 +137,13 @@ export class RoomExchange {
     clearTimeout(this.#patience);
     const [first] = this.#questions;
     if (!first) return;
-    const isLate = performance.now() - Math.max(first.asked, this.#moved) >= PATIENCE - GRACE;
-    if (isLate && wasLate) this.#line.giveUp();
-    else this.#patience = setTimeout(() => this.#watch(isLate), GRACE);
+    const isOver = (time: number) => performance.now() - time >= PATIENCE - GRACE;
+    const isLate = isOver(Math.max(first.asked, this.#moved));
+    if (isLate && wasLate) {
+      // Nobody is alone where others are heard.
+      if (!isOver(this.#heard)) this.parts.life.meet('late');
+      this.#line.giveUp();
+    } else this.#patience = setTimeout(() => this.#watch(isLate), GRACE);
   }
 
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
