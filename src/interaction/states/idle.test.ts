@@ -143,13 +143,22 @@ it('a double tap names a topic, also where the menu has come up under the finger
   expect(topic('A').isSelected).toBe(true);
 });
 
-it('a double click just beside a topic makes one that does not stand on it', () => {
+it('a double click just beside a topic makes one there that does not stand on it, also among lines', () => {
   const { click, press, map, topic, placeOf } = open();
-  const beside = placeOf('B').plus(new Point(0, topic('B').box.size.height));
-  click(beside);
-  press(['touch', 'doubletap', 'release'], beside);
-  expect(map.lastSelectedTopic?.isFloat).toBe(true);
-  expect(coveredTopics(map)).toEqual([]);
+  const beside = placeOf('A').plus(new Point(0, topic('A').box.size.height));
+  const amongLines = placeOf('A').plus(placeOf('A1')).times(0.5).plus(new Point(0, 30));
+  for (const [place, farthest] of [
+    [beside, topic('A').box.size.height],
+    [amongLines, 1],
+  ] as const) {
+    click(place);
+    press(['touch', 'doubletap', 'release'], place);
+    const made = map.lastSelectedTopic;
+    expect(made?.isFloat).toBe(true);
+    expect(coveredTopics(map)).toEqual([]);
+    expect(made && placeOf(made.box.center).distanceTo(place)).toBeLessThan(farthest);
+    map.stack.undo();
+  }
 });
 
 it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {

@@ -37,6 +37,16 @@ export function wayOffOthers(
   return piece.nearestWayOut(others, directions);
 }
 
+/** The same for a single topic that may stand on lines: between the topics of a branch there is much free room. */
+export function wayOffTopics(topic: PTopic): Point {
+  const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
+  const piece = new Space(boxOf(topic), Change.none, MARGIN.topic);
+  return piece.nearestWayOut(
+    others.map((other) => new Space(boxOf(other))),
+    ['down', 'up', 'right', 'left'],
+  );
+}
+
 /** With the line to its parent, if that one counts. */
 export function spaceWithLine(topic: PTopic, counts = (_host: PTopic) => true): Space {
   const { pTarent: host, isNormalTopic } = topic;

@@ -4,6 +4,7 @@ import type { MapPoint } from '../../../foundation/point.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { wayOffTopics } from '../clearance/wayOffOthers.ts';
 import { edit } from '../edit.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../item.ts';
 import { PTopic } from '../items/topic.ts';
@@ -70,9 +71,12 @@ export function createFloatingInMiddle(map: PMapDocument, guid?: GuidD): PTopic 
   return create(map, floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
 }
 
-/** Where somebody wants one, but not in this very place: it goes aside when something stands there. */
+/** There, or just beside the topics that stand there. */
 export function createFloatingNear(map: PMapDocument, point: MapPoint): PTopic {
-  return create(map, floating, { type: floatingElement, parent: null }, ({ box }) => box.setCenter(point));
+  return create(map, floating, { type: floatingElement, parent: null }, (topic) => {
+    positionByUser(topic, point);
+    topic.box.setCenter(point.plus(wayOffTopics(topic)));
+  });
 }
 
 /** For a map that has no central topic. */
