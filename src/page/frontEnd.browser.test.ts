@@ -59,11 +59,15 @@ test("a host's own search for pictures, text box and list of links hear of what 
   expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
 });
 
-test("what is being written in a host's own text box goes on in a resized window", () => {
+test("what is being written in a host's own text box goes on in a resized window, also around the frame of the editor", () => {
   const { frontEnd } = openPage({ extra: '<input id="ownBox" />' });
-  byId('ownBox').focus();
-  frontEnd.closeAllPanelsColorpickers(false);
-  expect(document.activeElement?.id).toBe('ownBox');
+  const around = parent.document.body.appendChild(parent.document.createElement('input'));
+  for (const box of [byId('ownBox'), around]) {
+    box.focus();
+    frontEnd.closeAllPanelsColorpickers(false);
+    expect(box.ownerDocument.activeElement).toBe(box);
+  }
+  around.remove();
 });
 
 test('the map gets no turn of the wheel that a host takes without a word', () => {

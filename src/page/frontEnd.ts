@@ -252,7 +252,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       const isWriting =
         fieldOfHost() !== null ||
         ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
-      if (unconditional || !isWriting) closeEverything();
+      // The text box of a host may also stand around the page.
+      if (unconditional || (!isWriting && document.hasFocus())) closeEverything();
     },
     /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
     kBEnter() {
