@@ -71,6 +71,11 @@ test('keys and names that are paths name nothing', async () => {
   }
 });
 
+test('a page without an origin, and without a link, is refused before anything of its text is read', async () => {
+  const headers = { ...local, origin: 'null', 'content-length': '60000000' };
+  expect(await send('POST', `/Shared/${'a'.repeat(32)}`, headers)).toBe(404);
+});
+
 test('a body over the limit is refused', async () => {
   const reply = await service.post('/Editor/IAmAlive', 'x'.repeat(2_000_000)).catch(() => undefined);
   expect(reply?.status ?? 413).toBe(413);

@@ -9,6 +9,7 @@ import { refusalPage } from './ownPage.ts';
 import { Refusal, refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
+import { expectShared } from './shareCalls.ts';
 import { Rooms } from './sharing/rooms.ts';
 import { openRooms } from './sharing/sockets.ts';
 import { prepareFolder, Turns } from './store/files.ts';
@@ -73,12 +74,13 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   });
 
   const guard = guardFor(settings);
-  app.addHook('onRequest', async ({ headers, method, routeOptions }) =>
-    guard(headers, {
-      toChange: method !== 'GET' && method !== 'HEAD',
-      fromShared: routeOptions.url === '/Shared/*',
-    }),
-  );
+  app.addHook('onRequest', async ({ headers, method, params, routeOptions }) => {
+    const toChange = method !== 'GET' && method !== 'HEAD';
+    const fromShared = routeOptions.url === '/Shared/*';
+    guard(headers, { toChange, fromShared });
+    // Frames of other sites have no origin, either. Whoever has no link must not keep the service busy with a long text.
+    if (toChange && fromShared) await expectShared(service, (params as { '*': string })['*']);
+  });
   openRooms(app, service, guard);
   keepTidy(app, service);
   app.addHook('onSend', addHeaders);

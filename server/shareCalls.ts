@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fill } from '../src/exchange/viewerPages/placeholders.ts';
-import type { Call } from './call.ts';
+import type { Call, Service } from './call.ts';
 import { sharedPolicy } from './headers.ts';
 import { readId } from './ids.ts';
 import { Refusal } from './refusal.ts';
@@ -14,6 +14,10 @@ import type { Share } from './store/shares.ts';
 export const MOST_SHARE_BYTES = 64 * 1024 * 1024;
 const isPage = (content: Buffer): boolean => /^\s*<!doctype html>/i.test(content.toString('utf8', 0, 100));
 const NOTHING_HERE = new Refusal(404, 'Nothing is shared here.');
+
+export async function expectShared({ shares }: Service, name: string): Promise<void> {
+  if (!(await shares.mapOf(name))) throw NOTHING_HERE;
+}
 
 /** Addresses without a host: only the page knows by which one people reach the service. */
 function addressesOf({ htmlKey, pngKey }: Share, host = '') {
