@@ -385,9 +385,10 @@ test('the stored map tells which words gave way unseen: their writer may have le
   expect(rooms).toMatchObject([{ room: ids.room, unseen: gone }]);
 });
 
-test('a request for a line that is no address does not end the service', async () => {
+test('a request for a line that is no address does not end the service, nor keep it from ending', async () => {
   const { port } = new URL(service.address);
-  const socket = connect(Number(port), '127.0.0.1');
+  // It never closes its own side.
+  const socket = connect({ port: Number(port), host: '127.0.0.1', allowHalfOpen: true });
   socket.write('GET // HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
   const answer = await new Promise((resolve) => socket.once('data', (data) => resolve(data.toString())));
   expect(answer).toContain('404');

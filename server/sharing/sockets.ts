@@ -23,6 +23,8 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
   app.server.on('upgrade', (request, socket, head) => {
     // One that breaks while it is refused must not end the service.
     socket.on('error', () => {});
+    // Whoever leaves the other side open would hold the line, and the service when it is to end.
+    const refuse = (status: string) => socket.end(`HTTP/1.1 ${status}\r\n\r\n`, () => socket.destroy());
     // What stands here need not be an address at all, and nothing above catches an error.
     const [path = '', query] = (request.url ?? '').split('?');
     const [, map = '', room = ''] = PATH.exec(path) ?? [];
@@ -32,10 +34,10 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
       // It begins with a GET, but leads to changes.
       guard(request.headers, { toChange: true });
     } catch {
-      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      refuse('403 Forbidden');
       return;
     }
-    if (!key) socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
+    if (!key) refuse('404 Not Found');
     else {
       const visit = {
         key,
