@@ -76,6 +76,10 @@ test('a page without an origin, and without a link, is refused before anything o
   expect(await send('POST', `/Shared/${'a'.repeat(32)}`, headers)).toBe(404);
 });
 
+test('more messages than any page sends at once are refused', async () => {
+  expect((await service.post('/Editor/Exchange', ' '.repeat(1000))).status).toBe(400);
+});
+
 test('a body over the limit is refused', async () => {
   const reply = await service.post('/Editor/IAmAlive', 'x'.repeat(2_000_000)).catch(() => undefined);
   expect(reply?.status ?? 413).toBe(413);

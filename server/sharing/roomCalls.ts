@@ -10,11 +10,18 @@ import type { Member } from './room.ts';
 const GONE = { error: 1 };
 const REFUSED = { error: 2 };
 
+const NO_MESSAGES = new Refusal(400, 'These are no messages.');
+
+/** Pages send one or two. Millions of empty ones would fill the memory, and end the service. */
+const MOST_MESSAGES = 1000;
+
 function readMessages(text: string): Uint8Array[] {
+  const messages = text.split(' ', MOST_MESSAGES + 1);
+  if (messages.length > MOST_MESSAGES) throw NO_MESSAGES;
   try {
-    return text.split(' ').map(fromBase64);
+    return messages.map(fromBase64);
   } catch {
-    throw new Refusal(400, 'These are no messages.');
+    throw NO_MESSAGES;
   }
 }
 
