@@ -115,9 +115,12 @@ export abstract class AState {
     this.machina.keyCommands[does](this.map, isForBox ? undefined : args.letters, args.original?.timeStamp);
   }
 
-  /** For states that the user is to go on with: letters would write over what is selected, other keys end them and do their work. */
+  /**
+   * For states that the user is to go on with: letters would write over what is selected, also after the space between two
+   * words. Other keys end them and do their work.
+   */
   protected giveUpFor(args: ShortcutArgs): void {
-    if (args.shortcut.does === 'write') args.original_PreventAndStop();
+    if (['write', 'fold'].includes(args.shortcut.does)) args.original_PreventAndStop();
     else {
       this.goHome();
       this.machina.handOn('shortcut', args);

@@ -376,7 +376,8 @@ describe('a topic that is dropped on another one', () => {
     expect([moved(), steps]).toEqual([[], []]);
     press('F');
     drop(centerOf('B'));
-    type('Character');
+    // Words have spaces between them.
+    for (const keys of ['Character', 'Space'] as const) type(keys);
     expect(machina.isIt('ReParentMenuState')).toBe(true);
     type('Tab');
     comeToRest();
