@@ -43,7 +43,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   const versions = ['0 <p>mine</p>', '0 <p>theirs</p>'];
   writeNote(map, '<p>mine</p><p>theirs</p><p>more</p>', topic('A'));
   news.onTwice([{ topic: a.guID, versions }]);
-  writeNote(map, '<p><b>mine</b></p><p>theirs</p>', topic('A'));
+  writeNote(map, '<p><b>mine</b> and on</p><p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([expect.stringMatching(/Both versions stand there now: “A”$/)]);
   writeNote(map, '<p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([]);

@@ -165,8 +165,9 @@ export class MapNews implements News {
 
   #hasBoth({ topic, versions }: TwoVersions): boolean {
     const note = this.map.getTopicByUID(topic)?.note.html.getValue();
-    const lines = new Set(linesOf(note ?? '').map(wordsIn));
-    return versions.every((version) => lines.has(wordsIn(version)));
+    // Both may have gone on in theirs.
+    const isVersion = (line: string) => versions.some((version) => line.startsWith(wordsIn(version)));
+    return linesOf(note ?? '').filter((line) => isVersion(wordsIn(line))).length >= versions.length;
   }
 
   #keepTrue(isTrue: (told: Told) => boolean): void {
