@@ -203,6 +203,8 @@ export class Room {
     // Only rooms say anything else.
     if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
     const verdict = this.#gate.judge(message.update);
+    // Something before it was lost on the way: until the page tells it again, nothing that it writes would be taken.
+    if (verdict === 'early' && message.kind === 'update') member.send(question(this.#doc));
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     if (verdict !== 'good') return verdict !== 'refused';
     await this.#keeper.add(message.update);

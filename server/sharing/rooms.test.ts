@@ -63,6 +63,8 @@ class Visitor {
   /** Whether the room has everything on its disk, as it has said last. */
   isKept: boolean | undefined;
   told = '';
+  /** How often the room has asked for what it lacks. */
+  asked = 0;
 
   constructor(
     readonly ids: Ids,
@@ -81,6 +83,7 @@ class Visitor {
       const message = readMessage(data);
       if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
       if (message?.kind === 'people') applyAwarenessUpdate(this.people, message.update, 'room');
+      if (message?.kind === 'question') this.asked += 1;
       if (message?.kind === 'keeping') this.isKept = message.isKept;
       if (message?.kind === 'news') this.told += message.text;
       if (message?.kind === 'answer') this.#answered.shift()?.();
@@ -172,6 +175,16 @@ test('what one page writes reaches the others, and whoever opens the map later, 
 
   await restartAfterCrash();
   expect(await opened(ids)).toEqual(before);
+});
+
+test('a room asks for what was lost on the way as soon as something comes that builds on it', async () => {
+  const ada = await new Visitor(await create()).catchUp();
+  ada.say = () => {};
+  ada.document.write(new Map([[KEY, textFor('lost')]]));
+  Reflect.deleteProperty(ada, 'say');
+  ada.document.write(new Map([[KEY, textFor('next')]]));
+  await ada.catchUp();
+  expect(ada.asked).toBe(2);
 });
 
 test('a new map that a page stores once more, having heard no answer, replaces the first unless others work there', async () => {
