@@ -12,6 +12,7 @@ import type { PageHooks } from '../page/hooks.ts';
 import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
+import { titleOf } from './maps/mainController.ts';
 import { NO_ANSWER } from './maps/service/answers.ts';
 import type { Reply, ReplyRecord, ServiceClient } from './maps/service/client.ts';
 import { downloadBuffer } from './pageServices/downloads.ts';
@@ -83,7 +84,7 @@ export class ViewerPages {
 
   #download(map: PMapDocument, mode: HTMLExporterModeEnum, page: string): void {
     const ending = mode < HTMLExporterModeEnum.free ? '.html' : ' (editable).html';
-    saveAs(fileName(map.name.getValue(), ending), 'text/html', page);
+    saveAs(fileName(titleOf(map), ending), 'text/html', page);
     void tellLeftOut(this.parts.frontEnd, map, 'page');
   }
 

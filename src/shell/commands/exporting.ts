@@ -8,6 +8,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/surface.ts';
 import type { Editor } from '../editor.ts';
 import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
+import { titleOf } from '../maps/mainController.ts';
 import type { Commands } from './commandTypes.ts';
 
 /** Exports that are pages of their own. */
@@ -32,7 +33,7 @@ export const exportCommands = (editor: Editor) => {
       return;
     }
     const { ending, mediaType, write } = formats.exporter(type);
-    saveAs(fileName(map.name.getValue(), ending), mediaType, write(map));
+    saveAs(fileName(titleOf(map), ending), mediaType, write(map));
     void tellLeftOut(frontEnd, map, type);
   };
   return {
@@ -66,7 +67,7 @@ export const exportCommands = (editor: Editor) => {
         else void viewerPages((pages) => pages.saveClone(map));
         return;
       }
-      const name = map.name.getValue();
+      const name = titleOf(map);
       const picture = pictureOf(map, type === 'aviary' ? 'image' : type, { width, height });
       const save: SavePicture = async (edited) => {
         if (typeof edited === 'string') return { closes: false, problem: 'The picture cannot be read.' };

@@ -11,6 +11,12 @@ import { CREATION_ID } from './route.ts';
 /** Of maps that nobody has named. */
 export const USUAL_NAME = 'MyMap';
 
+/** What files of the map are called. One that nobody has named goes by the text in its middle, as on the page of maps. */
+export function titleOf({ name, central }: PMapDocument): string {
+  const isNamed = name.getValue() !== USUAL_NAME || !central || central.text.isAutomatic();
+  return (isNamed ? name : central.text).getValue();
+}
+
 interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
