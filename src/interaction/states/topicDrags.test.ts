@@ -233,6 +233,20 @@ describe('a topic that leaves its place in a column', () => {
     expect(places()).toEqual(before);
   });
 
+  it('makes siblings take the callouts of their boundaries along', () => {
+    const { map, press, drop, topic, centerOf, movedAfterUndo } = openColumn();
+    const boundary = createBoundary(map, [topic('b')]);
+    if (boundary) selectOnly(map, boundary);
+    const remark = createTopicByUser(map, PUserWantedTopicType.callout);
+    const apart = () => String(remark?.box.center.minus(centerOf('b')));
+    const before = apart();
+    press('e');
+    drop(centerOf('a').plus(new Point(5, 18)));
+    expect(apart()).toBe(before);
+    movedAfterUndo();
+    expect(apart()).toBe(before);
+  });
+
   it('finds room together with others that are selected', () => {
     const { machina, map, topic, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
     const before = places();

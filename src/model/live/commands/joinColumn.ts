@@ -1,13 +1,13 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { Branches, type Look, NOW } from '../clearance/branches.ts';
-import { makeRoom } from '../clearance/makeRoom.ts';
 import { Past } from '../clearance/past.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { rightBelow } from '../walks.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
-import { shift, shiftAll } from './moveBranch.ts';
+import { moveAside } from './moveAside.ts';
+import { shift } from './moveBranch.ts';
 
 const { onlyMe } = PMoveTypeEnum;
 
@@ -39,7 +39,7 @@ export function joinColumn(
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();
     for (const topic of arrived) past.noteTaken(topic, before);
-    shiftAll(step, makeRoom(held.map, past));
+    moveAside(step, held.map, past);
   }
 }
 

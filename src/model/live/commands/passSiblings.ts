@@ -1,7 +1,6 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
-import { makeRoom } from '../clearance/makeRoom.ts';
 import { Past } from '../clearance/past.ts';
 import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
@@ -12,7 +11,8 @@ import { branchWithCallouts, headsOf } from '../walks.ts';
 import { bringCallouts } from './bringCallouts.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
-import { shift, shiftAll } from './moveBranch.ts';
+import { moveAside } from './moveAside.ts';
+import { shift } from './moveBranch.ts';
 import { centersOf } from './wayWithLine.ts';
 
 /**
@@ -42,7 +42,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     // The column has its order already, but may take more or less room among others than before.
     const past = new Past();
     for (const topic of new Set(moving.flatMap(sideOf))) past.noteTaken(topic, before);
-    shiftAll(step, makeRoom(map, past));
+    moveAside(step, map, past);
   });
   return true;
 }
