@@ -13,8 +13,7 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
     try {
       const result = work(step);
       // A part leaves this to the whole.
-      if (isPart) return result;
-      map.clearance.makeFor(step);
+      if (!isPart) map.clearance.makeFor(step);
       return result;
     } finally {
       step.flush();
