@@ -31,7 +31,7 @@ export class RectF {
   }
 
   /** The smallest rectangle around the given points, in any order. */
-  static around(first: Point, ...others: readonly Point[]): RectF {
+  static around(...[first = new Point(), ...others]: readonly Point[]): RectF {
     const rect = RectF.ofEdges(first.x, first.y, first.x, first.y);
     for (const p of others) rect.union(p);
     return rect;

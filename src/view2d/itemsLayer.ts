@@ -297,9 +297,8 @@ function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenVi
   const parts: RectF[] = [];
   const margin = Math.ceil(MARK * ratio);
   for (const { allPoints } of areas) {
-    const [first, ...others] = allPoints.map((point) => matrix.transform(point).times(ratio));
-    if (!first) continue;
-    const { left, top, right, bottom } = RectF.around(first, ...others);
+    const corners = allPoints.map((point) => matrix.transform(point).times(ratio));
+    const { left, top, right, bottom } = RectF.around(...corners);
     const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
     const width = Math.min(whole.right, Math.ceil(right) + margin) - x;
     const height = Math.min(whole.bottom, Math.ceil(bottom) + margin) - y;

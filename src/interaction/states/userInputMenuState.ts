@@ -1,4 +1,4 @@
-import type { MapPoint, Point } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
@@ -132,7 +132,7 @@ export class UserInputMenuState extends AState {
     // With another text it may have grown.
     if (textOf(item).getValue() === this.#before) return;
     if (isTopic(item)) mapVC.bringIntoSight(item);
-    else mapVC.bringAreaIntoSight(RectF.around(...(item.label.area() as [Point])));
+    else mapVC.bringAreaIntoSight(RectF.around(...item.label.area()));
   }
 
   override holds(item?: IMapItem): boolean {

@@ -131,7 +131,7 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
   const line = createRelation(map, topic('A'), topic('F'));
   click('C');
   expect(step()).toBe('line');
-  const { left, bottom } = RectF.around(...((line?.getPolyLine() ?? []) as [Point]));
+  const { left, bottom } = RectF.around(...(line?.getPolyLine() ?? []));
   click(machina.parts.mapVC.transform(new Point(left + 2, bottom - 2)));
   expect([step(), map.lastSelected]).toEqual(['end', line]);
 });

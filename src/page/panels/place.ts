@@ -87,7 +87,7 @@ export function showItemBeside(...panels: readonly HTMLElement[]): void {
     new Point(offsetLeft, offsetTop),
     new Point(offsetLeft + offsetWidth, offsetTop + offsetHeight),
   ]);
-  const { left, top, width, height } = RectF.around(...(corners as [Point]));
+  const { left, top, width, height } = RectF.around(...corners);
   backend.function('showSelectedItemBeside', [left, top, width, height].join());
 }
 

@@ -9,8 +9,7 @@ type BoxAt = (topic: PTopic) => RectF;
 
 /** How far a boundary reaches around its topics. Their boxes are given, as they may move. */
 export function edgeOf({ parents, boundaryShape }: PBoundary, boxAt: BoxAt): RectF {
-  const [first = new Point(), ...others] = lineAround(parents, boundaryShape.getValue(), boxAt);
-  return RectF.around(first, ...others);
+  return RectF.around(...lineAround(parents, boundaryShape.getValue(), boxAt));
 }
 
 /** The corners of a boundary of that shape around these topics and all that hangs on them. */

@@ -34,7 +34,7 @@ function covered({ map, label }: PRelationship): string[] {
 
 function liesOnTie({ map, label }: PRelationship): boolean {
   const ring = label.area();
-  const { left, top, right, bottom } = RectF.around(...(ring as [Point]));
+  const { left, top, right, bottom } = RectF.around(...ring);
   const points: Point[] = [];
   for (let x = left; x < right; x += 2) for (let y = top; y < bottom; y += 2) points.push(new Point(x, y));
   const inside = points.filter((point) => isPointInPolygon(ring, point));
@@ -182,7 +182,7 @@ test('a label stays beside its short line when a branch grows there', () => {
     const made = topic('C').children.at(-1);
     if (made) changeText(made, text);
   }
-  const center = RectF.around(...(line.label.area() as [Point])).getCenter();
+  const center = RectF.around(...line.label.area()).getCenter();
   expect(center.y).toBeGreaterThan(topic('B').box.center.y);
   expect(center.y).toBeLessThan(topic('C').box.center.y);
 });

@@ -53,7 +53,7 @@ const NEAR_ITSELF = 2;
 /** What of the map counts for a label. */
 export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
   const { width, height } = label.measure();
-  return RectF.around(...(line as [Point])).grownBy(width + height + Math.max(...GAPS));
+  return RectF.around(...line).grownBy(width + height + Math.max(...GAPS));
 }
 
 /**
@@ -88,7 +88,7 @@ export function findSpot(
     for (const spot of spotsOnLine(label)) {
       const ring = label.area(spot);
       if (!isFree(ring, NEAR.onLine) || comesBack(line, ring, label, spot)) continue;
-      const ties = tiesIn(relationship.map, RectF.around(...(ring as [Point])));
+      const ties = tiesIn(relationship.map, RectF.around(...ring));
       if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
       if (overTie === undefined) overTie = spot;
     }
@@ -103,7 +103,7 @@ export function findSpot(
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
-    const box = RectF.around(...(area as [Point]));
+    const box = RectF.around(...area);
     if (!isFree(area, NEAR.beside) || isThrough(line, box, NEAR_ITSELF)) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
@@ -126,7 +126,7 @@ function comesBack(
   spot: LabelSpot | null,
 ): boolean {
   if (label.isCurved) {
-    const around = RectF.around(...(ring as [Point])).grownBy(NEAR_ITSELF);
+    const around = RectF.around(...ring).grownBy(NEAR_ITSELF);
     const edge = [...ring, ...ring.slice(0, 1)];
     const isNear = (point: MapPoint) =>
       isPointInPolygon(ring, point) || closestPoint(edge, point, NEAR_ITSELF) !== null;
@@ -137,7 +137,7 @@ function comesBack(
     const { x, y } = point.minus(anchor);
     return TextRect.vectorPlusAngle(x, y, -angle);
   };
-  const box = RectF.around(...(ring.map(asTextSees) as [Point]));
+  const box = RectF.around(...ring.map(asTextSees));
   return isThrough(line.map(asTextSees), box, NEAR_ITSELF);
 }
 
