@@ -226,36 +226,35 @@ export interface PastedGroup {
   count?: number;
 }
 
-/** Places the topics of a group that has been made in the places from which it was copied. */
+/** Places the topics of a group. They stand as they did where they were copied, the root first. */
 export function placePasted(
   map: PMapDocument,
   topics: readonly PTopic[],
-  group: PastedGroup,
+  { hasTarget, isBranch, index = 0, count = 1 }: PastedGroup,
   formerBoxes: FormerBoxes,
 ): void {
-  const { hasTarget, isBranch, index = 0, count = 1 } = group;
   const [root] = topics;
   if (!root) return;
+  if (isBranch && hasTarget) placePastedBranch(root, topics, formerBoxes);
+  else if (isBranch) {
+    const down = PASTED.step * (index - Math.floor(count / 2));
+    moveBy(topics, getLastPlace(map).plus(new Point(0, down)).minus(root.box.center));
+    keepEdges(root, formerBoxes);
+  } else if (hasTarget) {
+    // They hang on a line, and follow it. A step aside shows that they are there twice.
+    moveBy(topics, new Point(Math2.randomLEInt(PASTED.aside), 0));
+  }
+}
+
+function placePastedBranch(root: PTopic, topics: readonly PTopic[], formerBoxes: FormerBoxes): void {
   const { position } = root.box;
   const before = centersOf(topics);
-  // What hung on a line follows it; a step aside shows that it is there twice.
-  if (!isBranch)
-    root.box.setPosition(position.plus(new Point(hasTarget ? Math2.randomLEInt(PASTED.aside) : 0, 0)));
-  else if (hasTarget) placeBranch(root, formerBoxes);
-  else {
-    const down = PASTED.step * (index - Math.floor(count / 2));
-    root.box.setCenter(getLastPlace(map).plus(new Point(0, down)));
-  }
+  placeBranch(root, formerBoxes);
   const way = root.box.position.minus(position);
-  if (!isBranch || !hasTarget) {
-    moveBy(topics.slice(1), way);
-    if (isBranch) keepEdges(root, formerBoxes);
-    return;
-  }
-  // The branch has come as a whole, and may have turned round. Left are callouts of its lines, or of lines that got lost.
-  for (const topic of topics.slice(1)) {
+  // Left are the callouts of its lines. Where a line was not pasted, they go as far as the root.
+  for (const topic of topics) {
     const { parent } = topic;
-    if (parent && isTopic(parent)) continue;
+    if (topic === root || isTopic(parent)) continue;
     moveBy(branchWithCallouts(topic), isMapItem(parent) ? wayWithLine(parent, topic, before) : way);
   }
 }
