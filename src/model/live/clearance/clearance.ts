@@ -3,6 +3,7 @@ import { bringCallouts } from '../commands/bringCallouts.ts';
 import { shiftAll } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
+import type { NotedChanges } from '../mapJournal.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
@@ -48,37 +49,13 @@ export class Clearance {
     const changes = this.map.journal.open;
     if (!changes) return;
     const { past } = this;
-    const { created, revealed, boxes, cells, changeNotes: notes } = changes;
-    past.noteTree(notes);
-    for (const item of created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
-    for (const [topic, parent] of notes.parents) {
-      if (created.has(topic)) continue;
-      // A topic that was taken off its parent stays where it is.
-      if (!topic.parent && (!parent || isAlive(topic))) continue;
-      if (parent && isTopic(parent)) past.note(parent, Change.changed);
-      for (const below of branchWithCallouts(topic)) {
-        const before = notes.boxes.get(below)?.area ?? below.box.rect;
-        past.note(below, Change.shown, withComingImage(below, before));
-      }
-      past.note(topic, Change.changed);
-    }
-    for (const owner of notes.owners) {
-      if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
-      for (const topic of [...owner.parents, ...(notes.fieldsOf(owner).parents ?? [])])
-        past.note(topic, Change.changed);
-    }
-    for (const item of revealed) if (isTopic(item)) past.noteHidden(item);
-    for (const { owner, name } of cells.keys()) {
-      if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
-      const before = (boxes.get(owner) ?? owner.getRefRect()).getCopy();
-      // Its neighbours have made room for it before anybody knew its size.
-      if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
-      past.note(owner, Change.changed, before);
-    }
-    for (const [topic, shown] of boxes) {
-      const before = withComingImage(topic, shown);
-      if (!isAsLarge(before, boxOf(topic))) past.note(topic, Change.changed, before);
-    }
+    past.noteTree(changes.changeNotes);
+    for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
+    noteRehung(past, changes);
+    noteEnclosed(past, changes);
+    for (const item of changes.revealed) if (isTopic(item)) past.noteHidden(item);
+    noteImages(past, changes);
+    noteSizes(past, changes);
   }
 
   /** Nothing if nothing can have to move. */
@@ -97,5 +74,45 @@ export class Clearance {
       const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
       bringCallouts(step, map, before, [...changed, ...ways.keys()]);
     };
+  }
+}
+
+function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
+  for (const [topic, parent] of parents) {
+    if (created.has(topic)) continue;
+    // A topic that was taken off its parent stays where it is.
+    if (!topic.parent && (!parent || isAlive(topic))) continue;
+    if (parent && isTopic(parent)) past.note(parent, Change.changed);
+    for (const below of branchWithCallouts(topic)) {
+      const before = boxes.get(below)?.area ?? below.box.rect;
+      past.note(below, Change.shown, withComingImage(below, before));
+    }
+    past.note(topic, Change.changed);
+  }
+}
+
+/** Topics whose boundary has come, gone or taken in others. */
+function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
+  for (const owner of changeNotes.owners) {
+    if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
+    for (const topic of [...owner.parents, ...(changeNotes.fieldsOf(owner).parents ?? [])])
+      past.note(topic, Change.changed);
+  }
+}
+
+function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
+  for (const { owner, name } of cells.keys()) {
+    if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
+    const before = (boxes.get(owner) ?? owner.getRefRect()).getCopy();
+    // Its neighbours have made room for it before anybody knew its size.
+    if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
+    past.note(owner, Change.changed, before);
+  }
+}
+
+function noteSizes(past: Past, { boxes }: NotedChanges): void {
+  for (const [topic, shown] of boxes) {
+    const before = withComingImage(topic, shown);
+    if (!isAsLarge(before, boxOf(topic))) past.note(topic, Change.changed, before);
   }
 }
