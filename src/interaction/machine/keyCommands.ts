@@ -116,12 +116,12 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       if (topic) selectOnly(map, topic);
       const item = selectedWithText(map);
       const made = topic ? { step: map.stack.lastStep, before } : undefined;
-      if (item) machina.go('UserInputMenuState', item, 'all', letters, made);
+      if (item) machina.go('UserInputMenuState', item, { letters, made });
     },
     editText(map) {
       takeUpAgain(map);
       const item = selectedWithText(map);
-      if (item) machina.go('UserInputMenuState', item, 'atEnd');
+      if (item) machina.go('UserInputMenuState', item, { caret: 'atEnd' });
     },
     resizePicture({ lastSelectedTopic: topic }) {
       if (topic?.box.getImageRectInMap()) machina.go('ResizeImageState', topic);

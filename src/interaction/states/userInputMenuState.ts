@@ -25,6 +25,16 @@ interface Made {
   readonly before: IMapItem | null;
 }
 
+interface Typing {
+  /** All of the old text is selected, so that the first letter replaces it, unless it is only to be corrected. */
+  readonly caret?: 'atEnd';
+  /** These have replaced the old text: a host's text box gets them from here, the page's own one from the browser. */
+  readonly letters?: string | undefined;
+  readonly made?: Made | undefined;
+  /** The text before somebody began to write, who now goes on with it. */
+  readonly seen?: string | undefined;
+}
+
 /** The text of an item is typed, in the page's text box or in that of a native host. */
 export class UserInputMenuState extends AState {
   #text: string | undefined;
@@ -33,28 +43,21 @@ export class UserInputMenuState extends AState {
 
   readonly #before: string;
 
-  /**
-   * The old text is all selected, and the first letter replaces it, unless it is only to be corrected. With `letters` it
-   * has been replaced: a host's text box gets them from here, the page's own one from the browser.
-   */
   constructor(
     private readonly item: PTopic | PRelationship,
-    private readonly caret: 'all' | 'atEnd' = 'all',
-    private readonly letters?: string,
-    private readonly made?: Made,
-    /** The text before somebody began to write, who now goes on with it. */
-    seen?: string,
+    private readonly typing: Typing = {},
   ) {
     super();
-    this.#before = seen ?? textOf(item).getValue();
+    this.#before = typing.seen ?? textOf(item).getValue();
   }
 
   override onEntry(): void {
     const { item, mapVC, settings } = this;
+    const { caret, letters } = this.typing;
     const { host, page } = this.machina.parts;
     const center = item.getRefCenter();
-    const text = this.letters ?? textOf(item).getValue();
-    const selectsAll = this.caret === 'all' && this.letters === undefined;
+    const text = letters ?? textOf(item).getValue();
+    const selectsAll = caret !== 'atEnd' && letters === undefined;
     this.machina.lateTexts.stopSoon();
     if (settings.isInWebView) {
       // The view glides there, and the host's text field waits for it.
@@ -98,7 +101,8 @@ export class UserInputMenuState extends AState {
     // Nobody has typed here, but others may have changed the text meanwhile.
     if (isSameText(text, this.#before)) return;
     const change = () => changeTopicText(this.item, text, this.machina.parts);
-    if (this.made) groupAfter(this.item.map, this.made.step, change);
+    const { made } = this.typing;
+    if (made) groupAfter(this.item.map, made.step, change);
     else change();
   }
 
@@ -119,8 +123,8 @@ export class UserInputMenuState extends AState {
   }
 
   #giveUp(): void {
-    const { item, made } = this;
-    const { map } = item;
+    const { map } = this.item;
+    const { made } = this.typing;
     if (!made || map.stack.lastStep !== made.step) return;
     map.stack.undo();
     selectOnly(map, made.before);

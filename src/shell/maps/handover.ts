@@ -104,7 +104,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, typing.from);
+    hands().machina.go('UserInputMenuState', last, { caret: 'atEnd', seen: typing.from });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
