@@ -7,6 +7,7 @@ import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { MainController } from './mainController.ts';
@@ -112,9 +113,8 @@ export class Importing {
 
   /** A native file of the user, which the service reads. */
   async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
-    const { answers, controller, frontEnd, page, ports, service } = this.parts;
-    const reply = await service.call('openFile', { mapKey }, file);
-    const record = answers.accept('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    const { controller, frontEnd, page, ports } = this.parts;
+    const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
       controller.openDocument(() => openMap(ports, record));
@@ -127,9 +127,8 @@ export class Importing {
 
   /** For hosts: what a native file of the user has and the open map lacks comes into the open map. */
   async webMergeMap(mapKey: string, file: string, afterLoad?: () => void): Promise<void> {
-    const { answers, controller, frontEnd, service } = this.parts;
-    const reply = await service.call('openFile', { mapKey }, file);
-    const record = answers.accept('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    const { controller, frontEnd } = this.parts;
+    const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
       const { theirAdds } = await import('../../model/live/storage/merge.ts');
@@ -141,6 +140,13 @@ export class Importing {
     } finally {
       frontEnd.onProgressFinishing('loading', true);
     }
+  }
+
+  /** The service reads it. Nothing when it cannot, which the user is told. */
+  async #readNative(mapKey: string, file: string): Promise<DMapDocument | undefined> {
+    const { answers, service } = this.parts;
+    const reply = await service.call('openFile', { mapKey }, file);
+    return answers.accept('openFile', 'loading', reply) ? answers.mapIn(reply.record, 'loading') : undefined;
   }
 
   async #load(): Promise<boolean> {
