@@ -75,14 +75,12 @@ const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<PRelationship>>> = {
 /** Applies a changed property of any item but the map. */
 export function changeProperty(item: IMapItem, change: TRPropertyValue, replay: Replay): void {
   const id = change.propertyName ?? 0;
+  const isMove = id === TRPropertyNameEnum.property_Change_CustomProperty_index;
   const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
   const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];
   if (ofTopic) ofTopic(item, change, replay);
   else if (ofRelationship) ofRelationship(item, change, replay);
-  else if (
-    id === TRPropertyNameEnum.property_Change_CustomProperty_index &&
-    item instanceof PCustomProperty
-  ) {
-    item.container?.property_Move(item.guID, GuidD.parseN(change.value));
+  else if (isMove && item instanceof PCustomProperty) {
+    item.container.property_Move(item.guID, GuidD.parseN(change.value));
   } else changeCell(item, change, replay);
 }

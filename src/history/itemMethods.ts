@@ -96,10 +96,8 @@ const DELETES_CUSTOM_PROPERTY: ReadonlySet<number> = new Set([
 
 /** A method that does not fit the item does nothing, and so does creating an item that is there. */
 export function applyMethod(item: IMapItem, alias: number, values: readonly string[], replay: Replay): void {
-  if (item instanceof PCustomProperty) {
-    if (DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
-  } else if (!isMapItem(item)) return;
-  else if (DELETES.has(alias)) removeItem(item);
+  if (item instanceof PCustomProperty && DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
+  else if (isMapItem(item) && DELETES.has(alias)) removeItem(item);
   else if (isTopic(item)) TOPIC_METHODS[alias]?.(item, values, replay);
   else if (isBoundary(item) && SWITCHES_BOUNDARY.has(alias)) encloseOthers(item, values, replay);
 }
