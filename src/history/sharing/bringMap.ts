@@ -161,7 +161,7 @@ export class MapBringer {
     this.#writeValues(news);
     const placed = news.places.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
     // Also those that have grown along with others.
-    const others = new Set([...(this.map.journal.changeNotes?.boxes.keys() ?? []), ...moved]);
+    const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#hangings.adrift], others);
     this.#settleOrders(news, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
     this.selection.settle();

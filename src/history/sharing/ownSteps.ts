@@ -74,7 +74,7 @@ export class OwnSteps {
 
   addRecords(records: readonly TRMain[]): boolean {
     this.#records.push(...records);
-    return !this.map.journal.changeNotes;
+    return !this.map.journal.isInEdit;
   }
 
   /** As the history's channel asks. */

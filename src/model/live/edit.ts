@@ -6,7 +6,7 @@ import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
-  const isPart = map.journal.changeNotes !== undefined;
+  const isPart = map.journal.isInEdit;
   if (!isPart) map.settleHand?.();
   return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);

@@ -53,7 +53,7 @@ export abstract class IMapItem implements CellOwner {
 
   /** To be told before anything changes that can be seen on the map; only there while somebody takes notes. */
   get changeNotes(): ChangeNotes | undefined {
-    return this.map?.journal.listening;
+    return this.map?.journal.changeNotes;
   }
 
   get recorder(): ChangeRecorder | null {

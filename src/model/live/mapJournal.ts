@@ -18,8 +18,8 @@ const MOST_KEPT = 100;
 
 /** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
 export class MapJournal implements Journal {
-  /** What is noted at the moment. */
-  changeNotes: ChangeNotes | undefined;
+  /** Of the edit under way. */
+  #notes: ChangeNotes | undefined;
   /** What has changed besides, as when a hand moves a topic; only while somebody wants to know. */
   #besides: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
@@ -35,8 +35,13 @@ export class MapJournal implements Journal {
   ) {}
 
   /** For whatever is about to change. */
-  get listening(): ChangeNotes | undefined {
-    return this.changeNotes ?? this.#besides;
+  get changeNotes(): ChangeNotes | undefined {
+    return this.#notes ?? this.#besides;
+  }
+
+  /** What changes now belongs to an edit, an undo or redo, or to what others have done. */
+  get isInEdit(): boolean {
+    return this.#notes !== undefined;
   }
 
   /** All that has changed since this was asked last, in edits and besides. Nothing when nobody has kept count. */
@@ -57,10 +62,9 @@ export class MapJournal implements Journal {
   }
 
   get open(): NotedChanges | undefined {
-    const { changeNotes } = this;
-    const underWay = changeNotes && this.#underWay;
-    if (!underWay) return undefined;
-    return changesOf(changeNotes, underWay.kind, underWay.cause, ({ name }) => TAKES_ROOM.has(name));
+    if (!this.#notes || !this.#underWay) return undefined;
+    const { kind, cause } = this.#underWay;
+    return changesOf(this.#notes, kind, cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
   onChange(listener: (changes: NotedChanges) => void): () => void {
@@ -88,12 +92,12 @@ export class MapJournal implements Journal {
   during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
     if (this.#underWay) return work();
     const notes = new ChangeNotes();
-    this.changeNotes = notes;
+    this.#notes = notes;
     this.#underWay = { kind, cause };
     try {
       return this.#settled(work);
     } finally {
-      this.changeNotes = undefined;
+      this.#notes = undefined;
       this.#underWay = undefined;
       if (cause === 'others') for (const item of notes.created) this.#fromOthers.add(item);
       this.#keep(notes);
@@ -117,11 +121,11 @@ export class MapJournal implements Journal {
   /** Whatever the work does to the map is taken back after it, also when it fails. Nobody is told. */
   passing<T>(work: (notes: ChangeNotes) => T): T {
     const notes = new ChangeNotes(true);
-    this.changeNotes = notes;
+    this.#notes = notes;
     try {
       return work(notes);
     } finally {
-      this.changeNotes = undefined;
+      this.#notes = undefined;
       notes.exchange();
     }
   }
