@@ -39,12 +39,12 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
       unplaced.push(made);
   }
   fitToLetters(map);
-  const isPlaced = items.every((item) => item.kind !== 'topic' || isPlacedFreely(item.record));
-  if (isPlaced) {
-    // All stay where they were stored, whatever layout the map names for other programs.
-  } else if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
-  else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
-  else if (layout !== ELayoutType.freeLayoutType) balance(map);
+  // Otherwise all stay where they were stored, whatever layout the map names for other programs.
+  if (items.some((item) => item.kind === 'topic' && !isPlacedFreely(item.record))) {
+    if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
+    else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
+    else if (layout !== ELayoutType.freeLayoutType) balance(map);
+  }
   leadRelationships(map);
   void loadMapPicture(map.backgroundImage);
   void loadMapPicture(map.foregroundImage);
