@@ -239,39 +239,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     settings,
     handover,
   });
-  // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
-  // Whoever opens the map next finds what its room keeps.
-  navigator.hasUnsavedWork = () =>
-    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.isInRoom;
-  const bringTypedToMap = () => {
-    frontEnd.onBackendEvent('doHandIn', null);
-    handover.settle();
-  };
-  const keepTyped = () => controller.activeMap && savedMaps.keepTyped(handover.typed);
-  document.addEventListener('input', keepTyped);
-  // The text may have been given up.
-  handNotice.follow(keepTyped);
-  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
-  document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
-  view.beforePrint = bringTypedToMap;
-  navigator.whenLeaving = () => {
-    bringTypedToMap();
-    savedMaps.letGoUnlessChanged();
-  };
-  if (frameOfPage()) whenLongUnseen(() => void sharing.returning?.leaveFrame());
-  window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
-    // After a reload, the hands go on where they were.
-    if (!navigator.hasLeft) leaveForNextPage({ mapKey: identity.mapKey, inHand: handover.settle() });
-    if (mayComeBack) savedMaps.letGoUnlessChanged();
-    else savedMaps.letGo();
-  });
-  window.addEventListener('pageshow', ({ persisted: cameBack }) => {
-    if (!cameBack) return;
-    // The browser has kept the page as it was left, with the message that it was closing.
-    if (controller.hasChanges && !navigator.hasLeft) frontEnd.onProgressFinishing('closing', false);
-    else page.location.reload();
-  });
-  return {
+  const editor: Editor = {
     settings,
     host,
     frontEnd,
@@ -311,4 +279,48 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),
   };
+  outlivePage(editor, navigator, handNotice);
+  return editor;
+}
+
+/** Keeps the map, and what is being typed, when the page is hidden, left, ended by the browser or shown again. */
+function outlivePage(
+  { controller, frontEnd, handover, savedMaps, sharing, view }: Editor,
+  navigator: AppNavigator,
+  handNotice: Notice,
+): void {
+  const page = wholeWindow();
+  // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
+  // Whoever opens the map next finds what its room keeps.
+  navigator.hasUnsavedWork = () =>
+    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.isInRoom;
+  const bringTypedToMap = () => {
+    frontEnd.onBackendEvent('doHandIn', null);
+    handover.settle();
+  };
+  const keepTyped = () => controller.activeMap && savedMaps.keepTyped(handover.typed);
+  document.addEventListener('input', keepTyped);
+  // The text may have been given up.
+  handNotice.follow(keepTyped);
+  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
+  document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
+  view.beforePrint = bringTypedToMap;
+  navigator.whenLeaving = () => {
+    bringTypedToMap();
+    savedMaps.letGoUnlessChanged();
+  };
+  if (frameOfPage()) whenLongUnseen(() => void sharing.returning?.leaveFrame());
+  window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
+    // After a reload, the hands go on where they were.
+    if (!navigator.hasLeft)
+      leaveForNextPage({ mapKey: controller.identity.mapKey, inHand: handover.settle() });
+    if (mayComeBack) savedMaps.letGoUnlessChanged();
+    else savedMaps.letGo();
+  });
+  window.addEventListener('pageshow', ({ persisted: cameBack }) => {
+    if (!cameBack) return;
+    // The browser has kept the page as it was left, with the message that it was closing.
+    if (controller.hasChanges && !navigator.hasLeft) frontEnd.onProgressFinishing('closing', false);
+    else page.location.reload();
+  });
 }
