@@ -12,7 +12,7 @@ export const NOW = {
   boxOf,
   childrenOf: ({ children }: PTopic): readonly PTopic[] => children,
   calloutsOf: ({ callouts }: PTopic): readonly PTopic[] => callouts,
-  // What hides it as well is hidden as a whole.
+  // In a branch that is hidden as a whole, a folded topic hides nothing more.
   isFolded: ({ isVisible, isFolded }: PTopic): boolean => isVisible && isFolded,
   isBounded: ({ boundaries }: PTopic): boolean => boundaries.length > 0,
 };
@@ -29,7 +29,7 @@ export class Branches {
 
   constructor(
     private readonly at = NOW,
-    /** What has happened to topics that come without what hangs on them: that is taken in when it has its place. */
+    /** What has happened to topics whose branches are put together from the inside, by `takeIn`. */
     private readonly concerned: ReadonlyMap<PTopic, Change> = new Map(),
     /** Has the others already. */
     private readonly rest?: Branches,

@@ -16,8 +16,9 @@ type Direction = 'up' | 'down';
 
 /** How a branch stood in its column. */
 export interface Step {
-  /** Than if it had been typed there; less than nothing for who stood further out. */
+  /** By how much it stood nearer to the middle than as typed; negative for further out. */
   readonly nearer: number;
+  /** It kept its distance to the others. */
   readonly hadRoom: boolean;
 }
 
@@ -59,7 +60,7 @@ class Column {
     return beside.some((other) => branch.isNear(other, 0));
   }
 
-  /** How far out the branch has to go to stand as if typed after the last one there; less than nothing for who stands further out. */
+  /** How far out the branch has to go to stand as typed after the last one there; negative when it stands further out. */
   wayToTyped({ branch, step }: Standing, direction: Direction): number {
     const last = this.last[direction] ?? this.first;
     if (!last) return Number.NEGATIVE_INFINITY;
@@ -70,7 +71,7 @@ class Column {
     return apart - (direction === 'down' ? down : -down);
   }
 
-  /** The same to have room, for who goes so far anyway. */
+  /** How far out it has to go to have room: at least as far as `start`. */
   wayBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.around;
     const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
@@ -81,7 +82,7 @@ class Column {
 
 export const heightOf = (box: RectF) => box.getCenter().y;
 
-/** From the one in the middle, with the directions in which the others stand from it: however large they are, in one order. */
+/** From the middle branch outwards, each with its direction from there. */
 function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Direction])[] {
   const column = side.toSorted((a, b) => a.branch.first.top - b.branch.first.top);
   const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
@@ -116,7 +117,7 @@ export function stepsOf(
   return steps;
 }
 
-/** How far out a branch has to go for what stood as if typed to stand so again. */
+/** How far out a branch has to go to stand as it did before the change. */
 function wayBack(now: Column, standing: Standing, direction: Direction): number {
   const { branch, step } = standing;
   // What is new has been placed, and what stood further out than as typed has been put there by a hand.
@@ -126,15 +127,14 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
   // Nothing is above or below it.
   if (!Number.isFinite(way)) return 0;
   if (isPlaced) return way;
-  // So has what stood nearer, but what had room has room again.
+  // What stood nearer does so again, unless it would lose the room that it had.
   const back = way - step.nearer;
   return step.hadRoom && step.nearer > NOISE ? now.wayBeyond(branch, direction, back) : back;
 }
 
 /**
- * However the sizes in a column change, and whatever comes there or goes: what stood as if typed stands so again, seen from
- * the branch nearest to the height of its parent, which stays. What a hand has put further out stays there as long as it has
- * room.
+ * After any change in a column, what stood as typed does so again, counted from the middle branch, which stays. What a hand has
+ * put further out stays there as long as it has room.
  */
 export function keepSteps(parent: PTopic, others: Others, side: readonly Standing[]): void {
   const column = new Column(parent, others);

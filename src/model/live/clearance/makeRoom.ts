@@ -22,7 +22,7 @@ import { Change, isStillAt, Space } from './space.ts';
 /** How near callouts stand to the subtopics beside them. */
 const BESIDE_CALLOUT = 8;
 
-/** Who has gone aside several times goes back to the first of so many places. */
+/** So many places are remembered where something has stood. It goes back to the first one that is free. */
 export const MOST_SPOTS = 8;
 
 /** A tree that somebody works on keeps its place, unless it is so many times smaller than the other one. */
@@ -38,8 +38,8 @@ const PLACED = 12;
 export type Level = ReadonlySet<PTopic>;
 
 /**
- * The ways that branches have to go for nothing to be covered by what has changed. Each goes along with the one on which it
- * hangs, and then this much further.
+ * How far branches have to move so that what has changed covers nothing. Each also goes along with the one on which it hangs, which
+ * is not counted here.
  */
 export function makeRoom(
   map: PMapDocument,
@@ -191,7 +191,7 @@ class Arrangement {
     for (const [side, across] of sides) this.keepColumn(topic, this.now.besides(own, across), side);
   }
 
-  /** In the order of the callouts: the earlier ones stand nearer to their host, which is the first of those that stand. */
+  /** Earlier callouts are nearer to their host, and get their places first. `standing` begins with the host. */
   private partCallouts(callouts: readonly PTopic[], standing: Space[]): void {
     const [host] = standing;
     for (const callout of callouts) {
@@ -215,8 +215,8 @@ class Arrangement {
     const level = this.levelOf(topic, side, isByMany);
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
     const hasOld = side.some(stoodOf);
-    // Each of two people has kept the steps that they knew. And who has come from elsewhere was placed below the others before
-    // they closed the gap that it left there.
+    // Two people have each kept only the steps that they knew. And what comes from elsewhere was placed before the others have
+    // closed the gap that it left.
     const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
     const column = side.map((child) => ({
       branch: now.of(child),
@@ -241,7 +241,7 @@ class Arrangement {
   private bringLevel(own: Space, branches: readonly Space[], offset: number): void {
     const way = Math.trunc(offset / GRID) * GRID;
     if (way === 0) return;
-    // Who is tried out counts as moved, so here the topic goes the other way.
+    // What moves counts as changed. So to try it out, a copy of the topic goes the other way.
     const host = new Space(own.first.getCopy());
     host.moveBy(new Point(0, -way));
     if (branches.some((branch) => branch.isInTheWayOf(host))) return;

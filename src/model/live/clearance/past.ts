@@ -56,7 +56,8 @@ export class Past implements Look {
     const way = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
       const box = boxOf(each);
-      // On the other side of its parent a branch has turned round. Nobody has noted what was hung on it on the way.
+      // Each may have gone another way, since branches turn round on the other side of their parent. What was hung on this one
+      // meanwhile has only gone along.
       const from = before.get(each) ?? each.box.center.minus(way);
       box.setPosition(box.LT.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);

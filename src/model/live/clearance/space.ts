@@ -34,7 +34,7 @@ export class Space {
   /** The first box and those that were added to it. */
   readonly boxes: RectF[];
   private readonly parts: Space[] = [];
-  /** What has happened to its own boxes, whatever has to its parts. */
+  /** What has happened to its own boxes, without those of its parts. */
   own: Change;
   /** It holds no text, but a line or what a boundary encloses. */
   isOnlyRoom = false;
@@ -60,7 +60,7 @@ export class Space {
     this.growTo(box);
   }
 
-  /** Nothing else has room between its topics from now on. Whoever has not been opened tells what stands around it. */
+  /** From now on nothing else has room between its topics. Parts that were not opened count with the whole area around them. */
   fill(): void {
     const area = this.first.grownBy(INSIDE);
     const waiting = [...this.parts];
@@ -123,7 +123,7 @@ export class Space {
     return this.isInTheWayOf(other) && this.isNear(other, NEAR, newBoxes);
   }
 
-  /** Up and down, another distance may count as near, and perhaps not all boxes of the other one. */
+  /** `near` is the distance that counts up and down. `boxesOf` may leave out boxes of the other one. */
   isNear(
     other: Space,
     near = NEAR,
@@ -187,7 +187,7 @@ export class Space {
     return others.reduceRight((way, other) => this.wayPast(other, way, course), start);
   }
 
-  /** How far it has to go that has gone some way already. */
+  /** The same for a single other one, when it has gone so far already. */
   private wayPast(other: Space, gone: number, course: Course): number {
     const apart = course.apart ?? Math.max(this.margin, other.margin);
     const way = wayOfBox(this.around, other.around, gone, apart, course);

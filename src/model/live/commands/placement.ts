@@ -177,7 +177,7 @@ function placeCallout(topic: PTopic, host: IBalloonable): void {
   box.setPosition(box.position.plus(new Point(inside, 0)));
 }
 
-/** Above and below its middle runs an upright line itself. The outer side of its bend is the one that is free. */
+/** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
 function standBeside(box: PTopic['box'], line: PRelationship): void {
   const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
   if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
@@ -185,7 +185,7 @@ function standBeside(box: PTopic['box'], line: PRelationship): void {
   box.setCenter(new Point(2 * x < start.x + end.x ? x - aside : x + aside, y));
 }
 
-/** Above and below a boundary may stand the rest of its column. The side to which its callout grows is mostly free. */
+/** The rest of the column may stand above and below the boundary, so the callout goes beside it. */
 function standOutside(callout: PTopic, boundary: PBoundary): void {
   const { box } = callout;
   const before = box.position;
