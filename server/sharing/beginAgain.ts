@@ -8,10 +8,10 @@ import { Refusal } from '../refusal.ts';
 import { holds, isOf, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
 
 /**
- * For a page whose room is gone. It tells how much it knows of that, brings the record from which everybody there had
- * started, and `opened`, the rooms whose work was in that. The room is there again when the page knows all that is stored,
- * and nobody works on it; or else the page is to open the map that is there. `kept` is what the service still has of
- * the room's values, and `isOlder` tells that somebody has put an older map back.
+ * For a page whose room is gone. The page sends how much it knows of the room, the map with which the room began, and `opened`: the
+ * rooms whose work was in that map. If the page knows all that is stored, and nobody else works on it, the room begins again.
+ * Otherwise the page has to open the stored map. `kept` is what the service still has of the room's values, and `isOlder` tells
+ * that somebody has put an older map back.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
   if (call.isOutdated) return OUTDATED;

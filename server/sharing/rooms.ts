@@ -120,10 +120,9 @@ export class Rooms {
   }
 
   /**
-   * Makes the most of what is left of a map. As long as the room's values lack nothing, they go on top of the map with which
-   * the room began, and the result is never older than the stored map. After a power cut, or when somebody has put an old
-   * copy back, the stored map may know more, or hold the work of later rooms. Then it wins, and only those values go on top
-   * that it doesn't have. So do these, which the disk may lack. Nothing when no map can be read.
+   * Opens the room of a map with what is left of both. It goes on with the map with which it began, unless the stored map knows
+   * more, as after a power cut, or when somebody has put an old copy back. Then a new room begins with the stored map, and takes
+   * over only what that lacks. `values` are some that the disk may lack. Nothing when no map can be read.
    */
   async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
     const remains = await readRemains(this.maps, key);

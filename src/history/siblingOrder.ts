@@ -1,7 +1,6 @@
 /**
- * Change records don't tell where among its siblings an item stood, and an item that comes back goes last. So the
- * history remembers, beside the records, the places that its own edits took items from. Of moved subtopics it also
- * remembers where they went: their order follows their heights, which a record doesn't tell either. So it does of new ones.
+ * Change records don't tell where among its siblings an item stood. So the history remembers, beside the records, the places from
+ * which its own edits have taken items, and those to which moved and new subtopics have gone.
  */
 import { GuidD } from '../foundation/guid.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';

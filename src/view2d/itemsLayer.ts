@@ -134,10 +134,9 @@ export class ItemsLayer {
   }
 
   /**
-   * Draws on at the sharp picture of a view that is not just moved. Until that is ready, it answers how what there is has
-   * to be scaled. The picture of a view that has changed again meanwhile is finished too, as the next one to be scaled: else
-   * a long zoom would show nothing new before its end. A glide outwards that gets too fast for that is drawn as it will end:
-   * any other picture would have cut edges.
+   * Draws on at the sharp picture of a zoomed or turned view. Until that is ready, it answers how the present one has to be
+   * scaled. A picture is finished also when the view has changed again meanwhile: else a long zoom would show nothing new before
+   * its end. A fast glide outwards is drawn as it will end, since any other picture would have cut edges.
    */
   #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
     const isResting = this.wereSeenFrom(view);

@@ -60,8 +60,8 @@ export class StepPlaces {
   }
 
   /**
-   * Others have taken a topic elsewhere. So they would have without one's own steps: undo brings it as far from where it was. Who
-   * undoes one of two steps that met brings it to where both had found it.
+   * Others have moved a topic: what undo and redo restore moves as far. But where they did so at the same time as the step, undo
+   * brings the topic to where both had found it.
    */
   hear(place: Arrived, isMet: () => boolean): void {
     const now = this.values.get(place);

@@ -183,7 +183,7 @@ export class Machina {
     this.#blocks += 1;
   }
 
-  /** Another one each time that the map is blocked anew: tells what a panel does while it is open from what the next one does. */
+  /** A new object each time that the map is blocked: by it, one open panel is told from the next. */
   get blocking(): object | undefined {
     return this.#blocks > 0 ? this.#blocking : undefined;
   }

@@ -59,7 +59,7 @@ export function showTopicImage(topic: PTopic, image: PImage): void {
   if (!isNone && !image.picture) void showLate(topic, image);
 }
 
-/** Undo must find the size that belongs to the old image. Of a picture that is late, the size follows its own. */
+/** Undo brings back the size of the old image. One whose picture is still to come takes its size from that. */
 function recordSize({ imageSize }: PTopic, image: PImage): void {
   if (GuidD.isEmpty(image.guID)) return;
   const size = optimalTopicImageSize(image);
