@@ -1,7 +1,7 @@
 // Fetches a picture from an address that a user dropped on a map. The service stands inside a private network
 // and the address comes from anywhere, so only public addresses are asked, also after a redirect.
 import { lookup as resolveName } from 'node:dns';
-import { get as getPlain } from 'node:http';
+import { get as getPlain, type IncomingMessage } from 'node:http';
 import { get as getSecure } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
@@ -83,27 +83,27 @@ function ask(url: URL, isClosed: AddressTest, signal: AbortSignal): Promise<Buff
   const get = url.protocol === 'https:' ? getSecure : getPlain;
   const headers = { accept: 'image/png, image/jpeg' };
   return new Promise((resolve, reject) => {
-    const request = get(url, { lookup: safeLookup(isClosed), signal, headers }, async (response) => {
-      const { statusCode = 0, headers } = response;
-      try {
-        if (statusCode >= 300 && statusCode < 400 && headers.location) return resolve(headers.location);
-        if (statusCode !== 200) throw new Refusal(502, `The address answered ${statusCode}.`);
-        const parts: Buffer[] = [];
-        let size = 0;
-        for await (const part of response as AsyncIterable<Buffer>) {
-          size += part.length;
-          if (size > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
-          parts.push(part);
-        }
-        resolve(Buffer.concat(parts));
-      } catch (error) {
-        reject(error);
-      } finally {
-        response.destroy();
-      }
+    const request = get(url, { lookup: safeLookup(isClosed), signal, headers }, (response) => {
+      read(response)
+        .then(resolve, reject)
+        .finally(() => response.destroy());
     });
     request.on('error', reject);
   });
+}
+
+async function read(response: IncomingMessage): Promise<Buffer | string> {
+  const { statusCode = 0, headers } = response;
+  if (statusCode >= 300 && statusCode < 400 && headers.location) return headers.location;
+  if (statusCode !== 200) throw new Refusal(502, `The address answered ${statusCode}.`);
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of response as AsyncIterable<Buffer>) {
+    size += part.length;
+    if (size > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
 }
 
 export async function fetchPicture(
