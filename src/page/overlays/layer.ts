@@ -8,24 +8,19 @@ export const openedLayer = (): Element | undefined => [...document.querySelector
 
 /** While a layer stands, keys reach neither the map nor the page, wherever the focus has got to. Called before others listen. */
 export function letLayersKeepKeys(): void {
-  for (const type of OF_KEYS) {
-    window.addEventListener(
-      type,
-      (event) => {
-        const layer = openedLayer();
-        if (!layer) return;
-        if (layer.matches('.m-loader-frame')) keepForLater(event);
-        const isInside = event.target instanceof Node && layer.contains(event.target);
-        if (!isInside) event.stopImmediatePropagation();
-        const key = event instanceof KeyboardEvent ? event.key : '';
-        // Tab leads back to the layer's buttons when the focus has left them. Where there are none, it would leave the layer.
-        const isBrowsers =
-          key === 'Tab' ? layer.querySelector('button, input') : isInside || key === 'Escape';
-        if (!isBrowsers) event.preventDefault();
-      },
-      true,
-    );
-  }
+  for (const type of OF_KEYS) window.addEventListener(type, keepKeys, true);
+}
+
+function keepKeys(event: Event): void {
+  const layer = openedLayer();
+  if (!layer) return;
+  if (layer.matches('.m-loader-frame')) keepForLater(event);
+  const isInside = event.target instanceof Node && layer.contains(event.target);
+  if (!isInside) event.stopImmediatePropagation();
+  const key = event instanceof KeyboardEvent ? event.key : '';
+  // Tab leads back to the layer's buttons when the focus has left them. Where there are none, it would leave the layer.
+  const isBrowsers = key === 'Tab' ? layer.querySelector('button, input') : isInside || key === 'Escape';
+  if (!isBrowsers) event.preventDefault();
 }
 
 /** Not seen yet. */
