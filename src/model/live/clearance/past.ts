@@ -18,15 +18,15 @@ export class Past implements Look {
   /** What hung on topics, and the boundaries around them, by the lists that hold them now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
-  private readonly news = new Set<PTopic>();
+  private readonly newTopics = new Set<PTopic>();
 
   /** Nobody knows how these were, so they count as new where they are. */
-  constructor(news: Iterable<PTopic> = []) {
-    for (const topic of news) this.addNew(topic);
+  constructor(newTopics: Iterable<PTopic> = []) {
+    for (const topic of newTopics) this.addNew(topic);
   }
 
   addNew(topic: PTopic): void {
-    this.news.add(topic);
+    this.newTopics.add(topic);
     this.note(topic, Change.changed);
   }
 
@@ -77,7 +77,7 @@ export class Past implements Look {
   }
 
   isNew(topic: PTopic): boolean {
-    return this.news.has(topic);
+    return this.newTopics.has(topic);
   }
 
   parentOf(topic: PTopic): IBalloonable | null {
@@ -128,7 +128,7 @@ export class Past implements Look {
 
   private listed(list: readonly PTopic[]): readonly PTopic[] {
     const before = (this.lists.get(list) ?? list) as readonly PTopic[];
-    if (before === list && this.news.size === 0) return list;
+    if (before === list && this.newTopics.size === 0) return list;
     return before.filter((topic) => this.stoodSomewhere(topic));
   }
 }

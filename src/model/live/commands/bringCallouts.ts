@@ -53,7 +53,7 @@ export function bringCallouts(
   if (following.length === 0) return;
   const branches = new Branches();
   const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
-  const surroundings = { standing: trees.map(branches.of), news: new Set(changed) };
+  const surroundings = { standing: trees.map(branches.of), changed: new Set(changed) };
   let areLed = false;
   for (const follower of following) {
     const { line } = follower;
@@ -70,7 +70,7 @@ interface Surroundings {
   /** All that a callout gives way to: the trees, and the callouts that have their places already. */
   readonly standing: Space[];
   /** What has changed or moved. */
-  readonly news: Set<PTopic>;
+  readonly changed: Set<PTopic>;
 }
 
 class Follower {
@@ -105,13 +105,13 @@ class Follower {
     const gone = middle && stand.middle ? middle.minus(stand.middle) : along;
     const hasGone = gone.length >= SEEN;
     const own = box.position.minus(stand.spot).plus(hasGone ? gone : new Point());
-    const mustLook = isVisible && (hasGone || surroundings.news.size > 0);
+    const mustLook = isVisible && (hasGone || surroundings.changed.size > 0);
     const spot = mustLook ? this.findSpot(piece, own, surroundings) : stand.spot;
     piece.moveTo(own.plus(spot));
     if (isVisible) surroundings.standing.push(piece);
     if (!piece.first.LT.equals(box.position)) {
       shift(step, callout, piece.first.LT.minus(box.position));
-      for (const each of branchWithCallouts(callout)) surroundings.news.add(each);
+      for (const each of branchWithCallouts(callout)) surroundings.changed.add(each);
     }
     const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots.slice(0, MOST_SPOTS), spot];
     stands.set(callout, {
@@ -124,7 +124,7 @@ class Follower {
   }
 
   /** As a way from its own place. */
-  private findSpot(piece: Space, own: Point, { standing, news }: Surroundings): Point {
+  private findSpot(piece: Space, own: Point, { standing, changed }: Surroundings): Point {
     const { line, callout, stand } = this;
     const edge = isBoundary(line) && !stand.isInside ? [new Space(edgeOf(line, boxOf))] : [];
     const others = [...standing, ...edge];
@@ -139,8 +139,8 @@ class Follower {
     piece.moveTo(own);
     // Where a hand has put it onto others, it stays until something changes there.
     const isCalm =
-      own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => news.has(each));
-    if (isCalm && ![...edge, ...[...news].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
+      own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
+    if (isCalm && ![...edge, ...[...changed].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
     const off = piece.nearestWayOut(others, ['down', 'up', 'right', 'left']);
     const across = isRelationship(line) ? line.getPoint50().minus(piece.first.getCenter()).times(2) : off;
     return across.length < off.length && isFreeAt(across) ? across : off;
