@@ -12,7 +12,7 @@ import {
   snapshotContainsUpdate,
   UpdateDecoderV1,
 } from 'yjs';
-import { readState } from '../../src/history/sharing/knowledge.ts';
+import { readState, type State } from '../../src/history/sharing/knowledge.ts';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
 import { readValue } from '../../src/history/sharing/values.ts';
 
@@ -119,19 +119,8 @@ function tryOut(doc: Doc, update: Uint8Array, content: Update): Verdict {
 
 /** As every edit does it: each value is new or follows one in the room, and the engine deletes only those. */
 function isOrdinary({ structs, ds }: Update, doc: Doc): boolean {
-  const state = readState(encodeStateVector(doc));
-  const next = new Map(state);
-  const replaced = new Set<string>();
-  for (const struct of structs) {
-    const { client, clock } = struct.id;
-    if (!(struct instanceof Item) || struct.content instanceof ContentDeleted || struct.rightOrigin)
-      return false;
-    if (clock !== (next.get(client) ?? 0)) return false;
-    next.set(client, clock + struct.length);
-    const { origin } = struct;
-    if (origin && origin.clock >= (state.get(origin.client) ?? 0)) return false;
-    if (origin) replaced.add(`${origin.client} ${origin.clock}`);
-  }
+  const replaced = replacedBy(structs, readState(encodeStateVector(doc)));
+  if (!replaced) return false;
   for (const [client, ranges] of ds.clients) {
     for (const { clock, len } of ranges) {
       if (len > replaced.size) return false;
@@ -139,6 +128,23 @@ function isOrdinary({ structs, ds }: Update, doc: Doc): boolean {
     }
   }
   return true;
+}
+
+/** The values of the room that these follow; nothing when one of them is no ordinary value. */
+function replacedBy(structs: Update['structs'], state: State): ReadonlySet<string> | undefined {
+  const next = new Map(state);
+  const replaced = new Set<string>();
+  for (const struct of structs) {
+    const { client, clock } = struct.id;
+    if (!(struct instanceof Item) || struct.content instanceof ContentDeleted || struct.rightOrigin)
+      return undefined;
+    if (clock !== (next.get(client) ?? 0)) return undefined;
+    next.set(client, clock + struct.length);
+    const { origin } = struct;
+    if (origin && origin.clock >= (state.get(origin.client) ?? 0)) return undefined;
+    if (origin) replaced.add(`${origin.client} ${origin.clock}`);
+  }
+  return replaced;
 }
 
 function knowsAllOf(doc: Doc, { structs, ds }: Update): boolean {
