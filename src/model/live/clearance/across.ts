@@ -58,7 +58,7 @@ function beyond(host: PTopic, boxAt: (topic: PTopic) => RectF): PTopic[] {
     const goesOn = (topic: PTopic) => {
       const [box, before] = [boxAt(topic), boxAt(topic.pTarent ?? host)];
       if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
-      // What comes back to the host and goes on beyond it was not turned with its branch, and stays in one piece.
+      // Only while each topic stands further out than its parent. What comes back to the host stays in one piece.
       return isOnLeft ? box.right <= before.left : box.left >= before.right;
     };
     walkDown([child], ({ children }) => children, goesOn);
