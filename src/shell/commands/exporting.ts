@@ -17,6 +17,8 @@ const PAGES = new Map([
   ['html_free', HTMLExporterModeEnum.free],
 ]);
 
+const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
+
 export const exportCommands = (editor: Editor) => {
   const { formats, frontEnd, png, photos, imageEditor, settings, viewerPages } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
@@ -35,6 +37,19 @@ export const exportCommands = (editor: Editor) => {
     const { ending, mediaType, write } = formats.exporter(type);
     saveAs(fileName(titleOf(map), ending), mediaType, write(map));
     void tellLeftOut(frontEnd, map, type);
+  };
+  const savePicture = (map: PMapDocument, picture: string) => {
+    const bytes = base64.decodeToBytes(picture);
+    if (bytes) saveAs(fileName(titleOf(map), '.png'), 'image/png', new Uint8Array(bytes));
+  };
+  const editPicture = (map: PMapDocument, picture: string) => {
+    const name = fileName(titleOf(map), '.png');
+    const save: SavePicture = async (edited) => {
+      if (typeof edited === 'string') return { closes: false, problem: 'The picture cannot be read.' };
+      saveAs(name, edited.type, edited);
+      return { closes: false };
+    };
+    void photos((editor) => editor.open(`data:image/png;base64,${picture}`, save, false));
   };
   return {
     /**
@@ -62,29 +77,16 @@ export const exportCommands = (editor: Editor) => {
     webExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const mode = PAGES.get(type);
-      if (mode || type === 'html_clone') {
-        if (mode) void viewerPages((pages) => pages.save(map, mode));
-        else void viewerPages((pages) => pages.saveClone(map));
-        return;
+      if (mode) void viewerPages((pages) => pages.save(map, mode));
+      else if (type === 'html_clone') void viewerPages((pages) => pages.saveClone(map));
+      else {
+        const isForEditor = type === 'aviary';
+        const picture = pictureOf(map, isForEditor ? 'image' : type, { width, height });
+        if (picture === undefined) void saveText(map, type);
+        else if (picture === '') alert(canReadCanvas() ? TOO_LARGE : new UnreadableCanvas().message);
+        else if (isForEditor) editPicture(map, picture);
+        else savePicture(map, picture);
       }
-      const name = titleOf(map);
-      const picture = pictureOf(map, type === 'aviary' ? 'image' : type, { width, height });
-      const save: SavePicture = async (edited) => {
-        if (typeof edited === 'string') return { closes: false, problem: 'The picture cannot be read.' };
-        saveAs(fileName(name, '.png'), edited.type, edited);
-        return { closes: false };
-      };
-      const bytes = picture && base64.decodeToBytes(picture);
-      if (bytes && type === 'aviary')
-        void photos((editor) => editor.open(`data:image/png;base64,${picture}`, save, false));
-      else if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
-      if (picture === '')
-        alert(
-          canReadCanvas()
-            ? 'The map cannot be drawn as a picture of this size.'
-            : new UnreadableCanvas().message,
-        );
-      if (picture === undefined) void saveText(map, type);
     },
     /** What a voice shall read: the whole map, or what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
