@@ -137,11 +137,35 @@ test('what somebody has put among the lines of a tree stays there until a text g
     box.setCenter(new Point(x, y));
   leadRelationships(map);
   const before = placesOf([topic('F'), remark]);
-  changeText(topic('far'), LONG);
-  expect(placesOf([topic('F'), remark])).toEqual(before);
+  for (const [name, text] of [
+    ['far', LONG],
+    ['F', 'its own text'],
+  ] as const) {
+    changeText(topic(name), text);
+    expect(placesOf([topic('F'), remark])).toEqual(before);
+  }
   topic('A').box.setCenter(remark.box.center.minus(new Point(70, 0)));
   changeText(topic('A'), LONG);
   expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a boundary that grows sends away a floating topic beside it, but none that somebody has put into it', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\nbeside');
+  for (const [name, x, y] of [
+    ['A', 200, 0],
+    ['A1', 400, -80],
+    ['A2', 400, 80],
+    ['inside', 320, 0],
+    ['beside', 520, 0],
+  ] as const)
+    topic(name).box.setCenter(new Point(x, y));
+  createBoundary(map, [topic('A')]);
+  calcBoundaries(map);
+  const [inside, beside] = placesOf([topic('inside'), topic('beside')]);
+  changeText(topic('inside'), 'its own text');
+  changeText(topic('A1'), LONG);
+  expect(placesOf([topic('inside')])).toEqual([inside]);
+  expect(placesOf([topic('beside')])).not.toEqual([beside]);
 });
 
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {

@@ -7,7 +7,7 @@ import type { NotedChanges } from '../mapJournal.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
-import { makeRoom, type Spots } from './makeRoom.ts';
+import { makeRoom, type Stands } from './makeRoom.ts';
 import { Past } from './past.ts';
 import { Change } from './space.ts';
 
@@ -19,7 +19,7 @@ export class Clearance {
   /** Whoever knows what the notes of the edit under way cannot tell adds it here. */
   past = new Past();
   #isTogether = false;
-  readonly #spots: Spots = new WeakMap();
+  readonly #stands: Stands = new Map();
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -62,7 +62,7 @@ export class Clearance {
   #findMoves(): ((step: OpenStep) => void) | undefined {
     const { map, past } = this;
     this.past = new Past();
-    const moves = makeRoom(map, past, { spots: this.#spots });
+    const moves = makeRoom(map, past, { stands: this.#stands });
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {

@@ -3,6 +3,7 @@
  * program places or enlarges must not cover its neighbours, so these go aside, each branch as one piece.
  */
 import { GRID } from '../../../foundation/coordinates.ts';
+import type { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { isAlive, isTopic } from '../item.ts';
@@ -44,15 +45,22 @@ export type Level = ReadonlySet<PTopic>;
 export function makeRoom(
   map: PMapDocument,
   past: Past,
-  { level = new Set(), spots = new WeakMap() }: { level?: Level; spots?: Spots } = {},
+  { level = new Set(), stands = new Map() }: { level?: Level; stands?: Stands } = {},
 ): Map<PTopic, Point> {
   const takesRoom = ([topic, change]: readonly [PTopic, Change]) => change !== Change.none && isAlive(topic);
   if (![...past.changes].some(takesRoom)) return new Map();
-  return new Arrangement(map, past, level, spots).moves();
+  return new Arrangement(map, past, level, stands).moves();
 }
 
-/** Where trees that have gone aside have stood so far. */
-export type Spots = WeakMap<PTopic, readonly Point[]>;
+/** How trees stand. */
+export type Stands = Map<GuidD, Stand>;
+
+interface Stand {
+  /** Where it has stood so far, from its own place on. */
+  readonly spots: readonly Point[];
+  /** That place is somebody's choice, not the program's. */
+  readonly isPut: boolean;
+}
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -74,7 +82,7 @@ class Arrangement {
     map: PMapDocument,
     private readonly past: Past,
     private readonly level: Level,
-    private readonly spots: Spots,
+    private readonly stands: Stands,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
@@ -256,11 +264,21 @@ class Arrangement {
     return around.width * around.height * (change ? HELD : 1);
   }
 
-  /** From its own place on. Anywhere else somebody has put it. */
-  private spotsOf(root: PTopic): readonly Point[] {
+  /** Anywhere else somebody has put it. */
+  private standOf(root: PTopic): Stand {
     const { position: LT } = root.box;
-    const spots = this.spots.get(root) ?? [];
-    return spots.some((spot) => isStillAt(spot, LT)) ? spots : [LT];
+    const known = this.stands.get(root.guID);
+    if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
+    return { spots: [LT], isPut: !this.past.isNew(root) };
+  }
+
+  /** Before anything has grown. */
+  private isInBoundary(root: PTopic): boolean {
+    const box = this.past.boxOf(root);
+    return root.map.boundaries.some(({ outline: { outer } }) => {
+      const [first, ...others] = outer;
+      return first !== undefined && RectF.around(first, ...others).isIntersecting(box);
+    });
   }
 
   /** A tree that has gone aside comes back when there is room again. */
@@ -283,7 +301,9 @@ class Arrangement {
     let seekers = 0;
     for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
       const tree = this.now.of(root);
-      const spots = this.spotsOf(root);
+      const { spots, isPut } = this.standOf(root);
+      tree.isPut = isPut;
+      tree.isInBoundary = this.isInBoundary(root);
       const isBack = this.goBack(tree, spots, trees);
       const area = tree.around.grownBy(MARGIN.branch);
       const near = standing.where((run) => area.isIntersecting(run));
@@ -293,12 +313,12 @@ class Arrangement {
         tree.moveBy(
           seekers > MOST_SEEKERS
             ? new Point(0, standing.bottom + MARGIN.branch - tree.around.top)
-            : tree.nearestWayOut(others, ['down', 'up']),
+            : tree.nearestWayOut(others, isPut ? ['down', 'up', 'right', 'left'] : ['down', 'up']),
         );
       }
       const { LT } = tree.first;
-      if (!spots.some((spot) => isStillAt(spot, LT)))
-        this.spots.set(root, [...spots.slice(0, MOST_SPOTS), LT]);
+      const isKnown = spots.some((spot) => isStillAt(spot, LT));
+      this.stands.set(root.guID, { isPut, spots: isKnown ? spots : [...spots.slice(0, MOST_SPOTS), LT] });
       standing.add(tree);
     }
   }

@@ -38,6 +38,12 @@ export class Space {
   own: Change;
   /** It holds no text, but a line or what a boundary encloses. */
   isOnlyRoom = false;
+  /** The latter. */
+  isEnclosed = false;
+  /** Somebody has put it there, perhaps among the lines of others: these are not in its way, and it goes aside by the least. */
+  isPut = false;
+  /** It has been put into a boundary, which is not in its way either. */
+  isInBoundary = false;
   /** Everything in it stands within this: the first box itself as long as there is no other, as with most topics. */
   around: RectF;
 
@@ -69,6 +75,7 @@ export class Space {
       if (!space.unopened) for (const part of space.parts) waiting.push(part);
     }
     const filled = roomOf(area.grownBy(-INSIDE), this.change);
+    filled.isEnclosed = true;
     filled.add(area);
     this.takeIn(filled);
   }
@@ -119,8 +126,13 @@ export class Space {
   /** The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. */
   isMetBy(other: Space): boolean {
     const isOld = (mine: Space, their: Space) => mine.own === their.own && mine.own !== Change.changed;
-    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : their.boxes);
+    const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.inTheWay(their));
     return this.isInTheWayOf(other) && this.isNear(other, NEAR, newBoxes);
+  }
+
+  private inTheWay({ isOnlyRoom, isEnclosed, first, boxes }: Space): readonly RectF[] {
+    if (!this.isPut || (isEnclosed && !this.isInBoundary)) return boxes;
+    return isOnlyRoom ? [] : [first];
   }
 
   /** `near` is the distance that counts up and down. `boxesOf` may leave out boxes of the other one. */
@@ -189,7 +201,7 @@ export class Space {
 
   /** The same for a single other one, when it has gone so far already. */
   private wayPast(other: Space, gone: number, course: Course): number {
-    const apart = course.apart ?? Math.max(this.margin, other.margin);
+    const apart = course.apart ?? (this.isPut ? this.margin : Math.max(this.margin, other.margin));
     const way = wayOfBox(this.around, other.around, gone, apart, course);
     // Most others are not in the way, or single boxes.
     const isExact = way <= gone || (this.around === this.first && other.around === other.first);
@@ -205,7 +217,7 @@ export class Space {
     for (const mine of this.partsWhere((around) => past(around, other.around) > way, !isFromTop))
       for (const box of mine.boxes)
         for (const their of other.partsWhere((around) => past(box, around) > way, isFromTop))
-          for (const at of their.boxes) way = past(box, at);
+          for (const at of this.inTheWay(their)) way = past(box, at);
     return way;
   }
 }
