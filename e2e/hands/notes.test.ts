@@ -164,14 +164,13 @@ test('a page that is hidden hands in the note at once, also when others have wri
   for (const each of [page, other]) await call(each, 'function', 'selectCentralTopic', 'false');
   await page.click('#icon_notes');
   await page.waitForSelector('.jodit-wysiwyg');
-  await page.keyboard.type('Mine');
   // A busy page may draw nothing between their words and its own.
   await page.evaluate(() => {
     window.requestAnimationFrame = () => 0;
   });
   await call(other, 'submitNotes', '<html><body><p>Theirs</p></body></html>');
   await expect.poll(() => call(page, 'getValueForNotes')).toContain('Theirs');
-  await page.keyboard.type(', all of it');
+  await page.keyboard.type('Mine, all of it');
   // A browser without a window never hides a page.
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true });
