@@ -31,7 +31,8 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
     for (const press of presses) await page.click(press);
     // What such a press loads comes a little later.
     await page.waitForTimeout(300);
-    // A map takes a moment to be shared.
+    // A map takes a moment to be shared, and Escape must not come before the links.
+    if (presses.includes('#social_share')) await page.waitForSelector('#overlay-shareFrame');
     await ready(page);
     await expectNone(presses.join());
     for (const _ of presses) await page.keyboard.press('Escape');
@@ -78,7 +79,8 @@ test('icons and pictures are chosen by what they show, and resized by keys', asy
   await openNewMap(page, 'Garden');
   await page.keyboard.press('Tab');
   await page.press('#icon_library', 'Enter');
-  await page.press('#topic_li2', 'Enter');
+  // The panel may still load, and its tabs cannot have the keyboard before they are seen.
+  await page.press('#topic_li2:visible', 'Enter');
   await page.press('[title="yellow flag"]', 'Enter');
   await said('Main Topic, under Garden, 1 of 1, yellow flag');
   await page.press('#topic_li1', 'Enter');
@@ -154,7 +156,7 @@ test('a button that goes with its own press leaves the keyboard in its panel, fr
   await goToTool('icon_library');
   await press('Enter');
   await page.press('[title="Chemistry"]', 'Enter');
-  await page.press('#btnRemoveTopicImage', 'Enter');
+  await page.press('#btnRemoveTopicImage:visible', 'Enter');
   await press('Enter Enter Tab S o i l Enter');
   const { topics } = await call<{ topics: { text?: string; imageId?: string }[] }>(page, 'coreSaveMapJSON');
   expect(topics.slice(1)).toMatchObject([{ text: 'Soil' }]);

@@ -261,6 +261,8 @@ test.each([
   });
   await call(page, 'function', 'selectItemByID', idOf('A'));
   await page.click('#icon_notes');
+  // Arrows find no text as long as the panel itself still loads.
+  await page.locator('#notes_panel').waitFor();
   await page.keyboard.type('Bring chairs');
   for (let n = 0; n < 3; n++) await page.keyboard.press('ArrowLeft');
   bringEditor();

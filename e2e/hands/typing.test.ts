@@ -114,6 +114,8 @@ test('dictated words begin a text also beside a panel that keeps the keys from t
   await openNewMap(page);
   const { insert } = await writerOn(page);
   await page.getByRole('button', { name: 'Images and icons' }).click();
+  // Nobody dictates to a panel that still loads.
+  await page.locator('#topic_image_library_panel').waitFor();
   await insert('Party');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['Party']);
