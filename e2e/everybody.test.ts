@@ -43,7 +43,7 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
   await expectNone('list');
 });
 
-/** Waits until this is the last that a reader was told. */
+/** Waits until this is the last that a reader is told. Call it before the keys: soon after, the words are gone. */
 const said = (text: string) =>
   product.page.waitForFunction((end) => document.querySelector('#spoken')?.textContent?.endsWith(end), text);
 
@@ -67,8 +67,9 @@ test('a map is made by keys alone, and each step is told', async () => {
     ['Control+S', 'Saved'],
   ] as const;
   for (const [keys, words] of steps) {
+    const isSaid = said(words);
     for (const key of keys.split(' ')) await page.keyboard.press(key);
-    await said(words);
+    await isSaid;
   }
   expect((await topicTexts(page)).slice(1)).toEqual(['Soils', 'Seeds']);
   expect(await page.getByRole('tree').ariaSnapshot()).toContain('treeitem "Seeds" [level=2]');
@@ -81,8 +82,9 @@ test('icons and pictures are chosen by what they show, and resized by keys', asy
   await page.press('#icon_library', 'Enter');
   // The panel may still load, and its tabs cannot have the keyboard before they are seen.
   await page.press('#topic_li2:visible', 'Enter');
+  const isSaid = said('Main Topic, under Garden, 1 of 1, yellow flag');
   await page.press('[title="yellow flag"]', 'Enter');
-  await said('Main Topic, under Garden, 1 of 1, yellow flag');
+  await isSaid;
   await page.press('#topic_li1', 'Enter');
   await page.press('[title="Chemistry"]', 'Enter');
   for (const key of ['Escape', 'Escape']) await page.keyboard.press(key);

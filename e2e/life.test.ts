@@ -69,9 +69,12 @@ test('a map that can be saved no more is left, and the user gets the changes as 
   await call(page, 'addTopic');
   await page.route(/Editor\/Save\?/, (route) => route.fulfill({ json: { error: 3 } }));
   const copy = page.waitForEvent('download');
+  // The page soon leaves with the message.
+  const told = ['forced opening of another map instance', 'among your downloads'].map((text) =>
+    page.getByText(text).waitFor(),
+  );
   await call(page, 'webSaveMap', 'false');
-  await page.getByText('forced opening of another map instance').waitFor();
-  await page.getByText('among your downloads').waitFor();
+  await Promise.all(told);
   expect((await copy).suggestedFilename()).toBe('Taken.ovmx');
   await page.waitForURL('**/UserSpace/Index');
 });

@@ -110,8 +110,9 @@ test('people see what the others do and who does it, and take back only their ow
   await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Cara: text$/);
   await bea.hover('#collab_many');
   expect(await bea.locator('#collab_menu li').allTextContents()).toEqual(['Ada', 'bea (you)', 'Cara']);
-  await Promise.all([ada.close(), cara.close()]);
-  await bea.getByText('Everybody else has left.').waitFor({ state: 'attached' });
+  // Soon the words are gone.
+  const isTold = bea.getByText('Everybody else has left.').waitFor({ state: 'attached' });
+  await Promise.all([ada.close(), cara.close(), isTold]);
   expect(await call(bea, 'getCollaborators')).toBeNull();
   await write(bea, 'A', 'alone');
   await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);

@@ -36,9 +36,11 @@ test('subtopics are read in the order in which hands and keys have put them', as
   const d = await map.placeOf('D');
   await map.drag(d, d.plus(new Point(10, -90)));
   await expect.poll(read).toEqual(['A', 'D', 'B']);
+  // Soon the words are gone.
+  const isTold = page.getByText('D, under C, 1 of 3').waitFor({ state: 'attached' });
   await page.keyboard.press('Control+Shift+ArrowUp');
+  await isTold;
   await expect.poll(read).toEqual(['D', 'A', 'B']);
-  await expect.poll(() => page.locator('#spoken').textContent()).toContain('D, under C, 1 of 3');
   await map.undo();
   await map.undo();
   await expect.poll(read).toEqual(['A', 'B', 'D']);
