@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { ETopicType } from '../properties/enums.ts';
 import * as hits from './hitTests.ts';
 import { PBoundary } from './items/boundary.ts';
 import { PRelationship } from './items/relationship.ts';
+import { PTopic } from './items/topic.ts';
 import { selectionAdd } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -27,6 +29,16 @@ test('the topic on top is hit, but not what is hidden', () => {
   expect(hits.getIntersectedPTopic(map, corner)).toBe(topic('C'));
   topic('A').visible.setValue(true);
   expect(hits.getIntersectedPTopicBeneath(topic('A1'), corner)).toBe(topic('A'));
+});
+
+test('a topic on a line is found without a look at those far away', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1');
+  const line = new PRelationship(map, topic('C'), topic('A'));
+  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  callout.box.setPosition(new Point(5000, 0));
+  const asked = vi.spyOn(topic('A1').box, 'contains');
+  expect(hits.getIntersectedPTopic(map, callout.box.center)).toBe(callout);
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test('a collapse sign is hit beside its topic', () => {

@@ -1,13 +1,14 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import { boxOf } from './clearance/boxOf.ts';
 import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
 import { calcBoundaries, fromInside } from './measures/boundaryOrder.ts';
 import { calcRelationships } from './measures/relationshipGeometry.ts';
-import { topicsFromTop } from './walks.ts';
+import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
 /** The topic that is drawn on top of all others there. */
 export function getIntersectedPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
@@ -19,15 +20,12 @@ export function getIntersectedPTopicBeneath(topic: PTopic, point: MapPoint): PTo
   return topmostAt(topic.map, point, topic);
 }
 
-/**
- * Asked at every move of the pointer, also on maps of thousands of topics: so the rectangles are looked at first, in
- * any order, and only the branches that lead to a hit are gone through from the top.
- */
+/** Asked at every move of the pointer, also on maps of thousands of topics: so it goes only into branches that reach there. */
 function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): PTopic | null {
-  const hits = new Set<PTopic>();
-  for (const topic of map.topics) {
-    if (topic !== ignored && topic.box.contains(point)) hits.add(topic);
-  }
+  const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
+  const reaches = ({ box }: PTopic) => box.branchArea(boxOf).contains(point);
+  const near = branchesWithCallouts([...rootsOf(map), ...onLines], reaches);
+  const hits = new Set(near.filter((topic) => topic !== ignored && topic.box.contains(point)));
   return hits.size > 0 ? (topicsFromTop(map, hits)[0] ?? null) : null;
 }
 

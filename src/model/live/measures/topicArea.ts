@@ -65,6 +65,7 @@ export class TopicArea {
 
   /** The box around all boxes of the branch, subtopics and callouts; `boxOf` gives that of a topic. To be read only. */
   branchArea(boxOf: (topic: PTopic) => RectF): RectF {
+    if (this.branch) return this.branch;
     const unknown = branchesWithCallouts([this.topic], ({ box }) => !box.branch);
     // Those below come first.
     for (const { box, children, callouts } of unknown.reverse()) {
