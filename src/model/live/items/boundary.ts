@@ -30,7 +30,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
    */
   parents: readonly PTopic[] = [];
 
-  /** A new boundary, or one from its record; the topics are told apart from it, and stand for `filteredParents`. */
+  /** `from` is the identifier of a new boundary, or a stored record. `parents` are topics that `filteredParents` returned. */
   constructor(
     readonly map: PMapDocument,
     parents: readonly PTopic[],
@@ -63,7 +63,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
   }
 
-  /** Before anything but a cell or a list changes. */
+  /** To be called before any field changes that is neither a cell nor a list. */
   noteFields(): void {
     const { parents, outline } = this;
     this.changeNotes?.fields<PBoundary>(this, { parents, outline });
@@ -84,7 +84,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     for (const topic of parents) topic.boundaries.push(this);
   }
 
-  /** What hangs on the boundary has been deleted before. */
+  /** Everything attached to the boundary must have been deleted before. */
   override delete(): void {
     this.changeNotes?.delete(this);
     this.setParents([]);
@@ -93,17 +93,17 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     unregister<PBoundary>(this.map.dictBoundaries, this);
   }
 
-  /** Half of its line lies outside the figure. */
+  /** Width of the line, half of which lies outside the figure. */
   get lineThick(): number {
     return lineWidth(this.lineWidth.getValue());
   }
 
-  /** What is drawn; nothing when there is nothing to surround. */
+  /** The path that is drawn; null when there is nothing to surround. */
   get figure(): BBPath | null {
     return boundaryPath(this.outline, this.lineThick + 2);
   }
 
-  /** Of a bracket only the bracket itself counts. */
+  /** A bracket is only hit on the bracket itself, not among the topics beside it. */
   isIntersected(point: MapPoint): boolean {
     const figure = this.isVisible ? this.figure : null;
     return figure !== null && isOnFigure(figure, point, this.lineThick);

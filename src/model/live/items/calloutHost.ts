@@ -26,9 +26,9 @@ export abstract class CalloutHost extends IMapItem {
   readonly level = 0;
   readonly tieShapeOfChildren = ETieShape.straightTieShape;
 
-  /** Callouts and the quick menu stand there. */
+  /** The point from which callouts are placed, and at which the quick menu opens. */
   abstract getRefCenter(): MapPoint;
-  /** All ties meet it there. */
+  /** Where the tie to a callout in this direction starts. */
   abstract getRefPoint(angle: number): MapPoint;
 
   get isVisible(): boolean {

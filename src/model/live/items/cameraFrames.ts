@@ -3,7 +3,7 @@ import { toObject3DFrame } from '../../records/cameraFrames.ts';
 import type { PMapDocument } from '../map.ts';
 import { isReadable } from './presentations.ts';
 
-/** The poses of the 3D camera that there are to fly through. Stored numbers may be unreadable. */
+/** The recorded poses of the 3D camera, without those whose stored numbers can't be read. */
 export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {
   const frames = map.viewPresentations[0]?.obj3DFrames ?? [];
   return frames

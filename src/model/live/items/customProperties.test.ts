@@ -83,7 +83,7 @@ test.each<[string, string, string | null, string]>([
   ['behind itself', 'B', 'B', 'ABC'],
 ])('a replayed move goes %s', (_name, moved, after, expected) => {
   const { editor, made } = sample('A', 'B', 'C');
-  // A place is named by a property, or by an identifier.
+  // `moved` and `after` are names of properties, or identifiers.
   const idOf = (name: string) =>
     made.find((property) => property.name.getValue() === name)?.guID ?? GuidD.from(name);
   editor.property_Move(idOf(moved), after === null ? null : idOf(after));

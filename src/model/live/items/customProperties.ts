@@ -20,7 +20,7 @@ import { removeFrom, unregister } from './lists.ts';
 import { storedItem } from './storedItem.ts';
 import type { PTopic } from './topic.ts';
 
-/** Change records name it, so the map finds it by its identifier. */
+/** Registered in the map under its identifier, since change records refer to it. */
 export class PCustomProperty extends storedItem(CUSTOM_PROPERTY_FIELDS, {
   itemType: TRItemTypeEnum.customProperty,
   defaults: CUSTOM_PROPERTY_DEFAULTS,
@@ -46,10 +46,10 @@ export class PCustomProperty extends storedItem(CUSTOM_PROPERTY_FIELDS, {
   }
 }
 
-/** Where a property goes: behind another one, to the front (the empty identifier), or to the end (nothing). */
+/** Where a property goes: behind the one with this identifier, to the front (empty identifier) or to the end (null). */
 type Place = GuidD | null;
 
-/** The ordered custom properties of a topic. From `createNew` on stands what hosts let their users do with them. */
+/** The ordered custom properties of a topic. The methods from `createNew` on are edits by the user, which hosts offer. */
 export class CustomizeProperties {
   readonly customProperties: PCustomProperty[] = [];
 
@@ -61,7 +61,7 @@ export class CustomizeProperties {
       this.customProperties.push(new PCustomProperty(this.topic.map, this, record));
   }
 
-  /** For the page. */
+  /** In the form that the page receives. */
   simpleCustomProperties(): SimpleCP[] {
     return this.customProperties.map((property) => SimpleCP.from(property.getDB()));
   }
@@ -71,7 +71,10 @@ export class CustomizeProperties {
     this.topic.fireChangedCustomProperties();
   }
 
-  /** Undo and people sharing the map bring one back; only its identifier must be new to the list, not its name. */
+  /**
+   * Called by undo and for changes by other users. Returns null if the list has the identifier already; a name may occur
+   * twice.
+   */
   method_Restore(record: DCustomProperty): PCustomProperty | null {
     if (this.find(record.guid)) return null;
     const { customProperties } = this;
@@ -99,7 +102,7 @@ export class CustomizeProperties {
     return true;
   }
 
-  /** Nothing when the topic has a property of that name, or has just been deleted. */
+  /** Returns null when the topic has a property of that name, or has been deleted. */
   createNew(name: string): PCustomProperty | null {
     const { topic, customProperties } = this;
     if (!isAlive(topic)) return null;
@@ -125,7 +128,7 @@ export class CustomizeProperties {
     return true;
   }
 
-  /** What brings the property back. */
+  /** The arguments with which the history can restore the property. */
   private recorded(property: PCustomProperty): string[] {
     return [this.topic.guID, toJsonText(customPropertySchema, property.getDB())];
   }
@@ -188,7 +191,7 @@ export class CustomizeProperties {
     return this.customProperties.find(({ guID }) => guID === id);
   }
 
-  /** The empty identifier for the first one. */
+  /** The identifier of the property before this one; the empty identifier if it is the first. */
   private beforeMe(id: GuidD): GuidD {
     const index = this.customProperties.findIndex(({ guID }) => guID === id);
     return this.customProperties[index - 1]?.guID ?? GuidD.empty;

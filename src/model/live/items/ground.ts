@@ -5,7 +5,7 @@ import type { PMapDocument } from '../map.ts';
 import { transToAlpha } from '../measures/penWidths.ts';
 import type { PTopic } from './topic.ts';
 
-/** With the picture behind the map, unless that is only in the middle. */
+/** The map's background colour with the background picture on it, unless that only covers the middle. */
 function mapColor({
   bgColor,
   backgroundImage,
@@ -24,8 +24,8 @@ function mapColor({
 const alphaOf = (fill: { getValue(): string }) => OVColor.getOvColorAlpha(fill.getValue()) ?? 1;
 
 /**
- * What lies behind the text of a topic: its fill, the boundaries around it, and the map. Nothing where the user chose no
- * colour that shows there.
+ * The colour behind a topic's text, mixed from the topic's fill, the boundaries around it and the map. Returns undefined
+ * when the user has chosen none of the colours that show there.
  */
 export function chosenGroundOf(topic: PTopic): Rgb | undefined {
   const fills = [topic.fillColor];

@@ -4,7 +4,7 @@ import type { PTopic } from './topic.ts';
 /** How long the notice of another user's change stays. */
 export const NOTICE_MS = 5000;
 
-/** Has the map drawn again when notices have gone. One timer serves all that came at the same time, which may be thousands. */
+/** Redraws the map when notices have ended. A change may bring thousands of notices at once, which share one timer. */
 export class Notices {
   #latest: PTopic[] = [];
 

@@ -20,7 +20,7 @@ import { storedItem } from './storedItem.ts';
 export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, in the order in which they were recorded. */
   readonly matrices: RecordedView[];
-  /** The same for poses of the 3D camera, as they are stored: `recordedCamera3DFrames` reads them. */
+  /** Recorded poses of the 3D camera in their stored form; `recordedCamera3DFrames` converts them. */
   readonly obj3DFrames: DObj3DFrame[];
 
   constructor(map: PMapDocument, record?: DViewPresentation) {
@@ -29,7 +29,7 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
     this.obj3DFrames = [...(record?.obj3DFrames ?? [])];
   }
 
-  /** These take the place of what is there. */
+  /** Replaces all recorded views. */
   take({ matrices, obj3DFrames }: RecordedViews): void {
     this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
     this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames);
@@ -64,10 +64,10 @@ const merging =
 
 export const addViews = merging((now, come) => [...now, ...come]);
 
-/** Where they were: what others have recorded since comes after them. */
+/** Puts removed views back to their place, before those that other users have recorded since. */
 export const restoreViews = merging((now, come) => [...come, ...now]);
 
-/** Views have no names: of those that are alike, the last one goes. */
+/** Views have no identifiers, so they are compared by content. Of equal views the last one is removed. */
 export const removeViews = merging((now, gone, schema) => {
   const left = now.map((view) => ({ view, text: toJsonText(schema, view) }));
   for (const view of gone) {
@@ -77,7 +77,7 @@ export const removeViews = merging((now, gone, schema) => {
   return left.map(({ view }) => view);
 });
 
-/** One step, which tells the views that came or went. */
+/** Runs one undoable step, which records the views that were added or removed. */
 function changeByUser(map: PMapDocument, kind: number, work: typeof addViews, views: Partial<RecordedViews>) {
   const changed = newRecord(viewPresentationSchema, views);
   edit(map, kind, (step) => {
@@ -86,7 +86,7 @@ function changeByUser(map: PMapDocument, kind: number, work: typeof addViews, vi
   });
 }
 
-/** A view that still glides is recorded as it comes to rest. */
+/** Ends an animation of the view first, so that its final position is recorded. */
 export function recMatrix(map: PMapDocument): void {
   const { screen, ports } = map;
   ports.frames.animation.maybeFlushOnGoingAnimation();
@@ -109,13 +109,13 @@ export function clearCamera3DFrames(map: PMapDocument): void {
   if (obj3DFrames.length > 0) changeByUser(map, Kinds.method_Delete_Views, removeViews, { obj3DFrames });
 }
 
-/** What there is to play. The recording may change meanwhile, and stored numbers may be unreadable or show nothing. */
+/** A copy of the views to play, as the recording may change meanwhile. Leaves out unreadable ones and those that show nothing. */
 export function recordedMatrices(map: PMapDocument): RecordedView[] {
   const views = map.viewPresentations[0]?.matrices ?? [];
   return views.filter(({ matrix }) => isReadable(matrix) && showsSomething(matrix));
 }
 
-/** A flat matrix makes the whole map a line or a point. Nobody can zoom or skew nearly as far as this. */
+/** False for matrices that shrink the map to a line or a point. Users can't zoom or skew anywhere near these limits. */
 function showsSomething({ m11, m12, m21, m22, determinant }: MatrixF): boolean {
   const area = Math.abs(determinant);
   const scale = Math.sqrt(area);

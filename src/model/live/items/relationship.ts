@@ -20,12 +20,12 @@ import { CHANGES_TEXT_SIZE, clearTextFormats, PTextNode } from './textParts.ts';
 export class PRelationship extends RelationshipGeometry implements IBalloonable {
   readonly textNode: PTextNode;
   readonly label = new RelationshipLabel(this);
-  /** For which line and text the label's spot was found. */
+  /** Shape, label size and line for which `findLabelSpot` last looked for a spot. */
   private labelSeen: readonly unknown[] | undefined;
-  /** Where the label stands there; none without a text. */
+  /** The boxes that the label covers at its spot; empty without a text. */
   labelBoxes: readonly RectF[] = [];
 
-  /** A new relationship, or one from its record; the ends are told apart from it. */
+  /** `from` is the identifier of a new relationship, or a stored record. Its ends are always `ref1` and `ref2`. */
   constructor(
     map: PMapDocument,
     ref1: IConnectable,
@@ -70,7 +70,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     };
   }
 
-  /** What hangs on the relationship has been deleted before. */
+  /** Everything attached to the relationship must have been deleted before. */
   override delete(): void {
     this.changeNotes?.delete(this);
     this.noteLists();
@@ -100,7 +100,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     return this.hasText ? this.label.measure().width : 0;
   }
 
-  /** As `findWay`, for the label. The line has its way already. */
+  /** Finds a place for the label if anything has changed that it depends on. To be called after `findWay`. */
   findLabelSpot(
     textsNear: (area: RectF) => readonly RectF[],
     before: readonly PRelationship[],
@@ -130,7 +130,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     clearTextFormats(this.textNode);
   }
 
-  /** All but the fill colour. */
+  /** The cells that set the look of the line. The fill colour is not among them. */
   private get look() {
     const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
     return [relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape];
@@ -138,7 +138,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   clearOtherFormats(): void {
     for (const cell of this.look) cell.changeToAutomatic();
-    // The curve that a straight line may turn into has its handles elsewhere.
+    // The shape may have changed from straight to curved, which has its control points elsewhere.
     this.refreshAutomaticControlPoints();
   }
 
@@ -153,7 +153,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     this.refreshAutomaticControlPoints();
   }
 
-  /** A relationship that ends here ends in a point of this line. */
+  /** Relationships that end here meet a fixed point on this line, not an outline. */
   useAdditionalRelCalc(): boolean {
     return false;
   }

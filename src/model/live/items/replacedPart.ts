@@ -13,7 +13,7 @@ interface ReplacedPart<T> {
   isAuto?: boolean;
 }
 
-/** Tells that a part of an item was replaced whole: both travel as the JSON texts of their records. */
+/** Records in the step that a part of an item was replaced. Its old and new state are recorded as JSON. */
 export function addReplacedPart<T>(step: OpenStep, item: IMapItem, part: ReplacedPart<T>): void {
   const { id, schema, before, after, oldIsAuto = false, isAuto = false } = part;
   step.addProperty(item, {

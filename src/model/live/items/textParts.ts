@@ -1,4 +1,4 @@
-/** Fonts, notes and labels. What changes in them is recorded, and told, in the name of the item that they belong to. */
+/** Fonts, notes and labels. Their changes are recorded, and reported to listeners, as changes of the item they belong to. */
 import { GuidD } from '../../../foundation/guid.ts';
 import { FONT_DEFAULTS, TEXT_NODE_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
@@ -17,7 +17,7 @@ import { storedItem } from './storedItem.ts';
 const { property_Change_Relation_Text, property_Change_Topic_Text, property_Change_Topic_note_html } =
   TRPropertyNameEnum;
 
-/** The properties of a font by which its text takes more or less room. */
+/** The font properties that change the size of the text. */
 export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set(
   FONT_FORMAT_NAMES.map((name) => FONT_FIELDS[name].id),
 );
@@ -50,7 +50,7 @@ interface FormattedText {
   readonly font: PFont;
 }
 
-/** A user's edit back to the text's look in the map's style. */
+/** The user resets the look of a text to that of the map's style. */
 export function clearTextFormats({ fontColor, font }: FormattedText): void {
   fontColor.changeToAutomatic();
   for (const name of FONT_FORMAT_NAMES) font[name].changeToAutomatic();
@@ -58,7 +58,7 @@ export function clearTextFormats({ fontColor, font }: FormattedText): void {
 
 /** The rich text that a topic carries along. An empty one counts as no note. */
 export class PNote extends storedItem(NOTE_FIELDS, { itemType: TRItemTypeEnum.note }) {
-  /** Kept for other programs. */
+  /** Not used here, but stored for other programs. */
   private readonly font: DFont;
 
   constructor(
@@ -89,7 +89,7 @@ export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
 }) {
   readonly font: PFont;
 
-  /** Other programs also keep the text of a topic in such an object, so that its changes go by that name. */
+  /** `hostedInRelation` is false for the text of a topic, which other programs keep in a `PTextNode` too. */
   constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode, hostedInRelation = true) {
     super(map, record);
     if (!hostedInRelation)
@@ -102,7 +102,7 @@ export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
     return super.ancestor;
   }
 
-  /** For programs that hand a text to another item: its font goes along. */
+  /** The font always has the same ancestor as the text. */
   override set ancestor(item: IMapItem | null) {
     super.ancestor = item;
     this.font.ancestor = item;

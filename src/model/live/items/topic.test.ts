@@ -142,10 +142,10 @@ test('a text colour gives way to a ground that the user chose, unless the user c
   map.bgColor.setValue('0xffffff');
   map.backgroundImage = new PBackgroundImage(map, { guid: GuidD.create() });
   expect(B.shownFontColor).toBe(dark);
-  // The fakes' pictures are dark.
+  // `fakePorts` reports a dark colour for every picture.
   map.backgroundImage.picture = { naturalWidth: 10, naturalHeight: 10 };
   expect(B.shownFontColor).toBe('0xffffff');
-  // It is around the subtopics too.
+  // A boundary around A also lies behind A's subtopic B.
   new PBoundary(map, [topic('A')]).fillColor.setValue('0xffffff');
   expect(B.shownFontColor).toBe(dark);
 });

@@ -35,7 +35,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   readonly int_UID = Uid.newUid();
   readonly alphas: Alpha[] = newAlphas();
   readonly betas: Alpha[] = [null];
-  /** Where other programs put the topic among its siblings; here they stand in the order of their list. */
+  /** The position among its siblings that other programs store. This one keeps it, but goes by the order of the list. */
   index: number;
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
@@ -44,7 +44,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   myIImage: PImage | null = null;
   /** Copies of those in the map's library. */
   readonly icons: PIcon[] = [];
-  /** The map's own ones. */
+  /** Shared with the map's list of attachments, not copied. */
   readonly attachments: PAttachment[] = [];
 
   // Most topics have neither a font of their own nor a note or custom properties, so these are made when asked for.
@@ -110,7 +110,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.storedFont ??= { guid: GuidD.create() };
     this.storedNote ??= { guid: GuidD.create(), font: { guid: GuidD.create() } };
     const host = this.hangsOnLine ? this.parent : null;
-    // Each spread into a new object would copy all that there is so far.
+    // Faster than spreads into a new object, where each copies all members again.
     return Object.assign(
       userValues(this, TOPIC_FIELDS),
       storedPositions(this.box.position, host?.getRefCenter()),
@@ -128,7 +128,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     );
   }
 
-  /** What hangs on the topic has been deleted before. */
+  /** Everything attached to the topic must have been deleted before. */
   override delete(): void {
     const { map } = this;
     this.changeNotes?.delete(this);
@@ -166,10 +166,10 @@ export class PTopic extends TopicNode implements IBalloonable {
     return this.isSelected || this.map.surroundings.clock.now() <= this.noticeEnd;
   }
 
-  /** Also of its font and note. */
+  /** Also called for changes of the topic's font and note. */
   override propertyChanged(name: string, id: number): void {
     if (CHANGES_SIZE.has(id)) this.box.forget();
-    // Whoever is hidden is in nobody's way, and an image takes its room before it has come.
+    // `forgetTies` also reports the topic as moved: hidden topics block no relationships, images take up room while they load.
     if (name === 'visible' || name === 'imageId') this.box.forgetTies();
     if (id === TRPropertyNameEnum.property_Change_Topic_link)
       this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
@@ -238,7 +238,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.clearOtherFormats();
   }
 
-  /** A text colour that nobody chose gives way where the user has chosen a ground on which it can't be read. */
+  /** Replaces an automatic text colour that can't be read on a background which the user has chosen. */
   get shownFontColor(): string {
     const color = this.fontColor.getValue();
     if (!this.fontColor.isAutomatic()) return color;
@@ -250,7 +250,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
   }
 
-  /** Before anything but a cell, a list or the box changes. */
+  /** To be called before any field changes that is neither a cell, a list nor the box. */
   noteFields(): void {
     const { parent, grandpaType, level, myIImage } = this;
     this.changeNotes?.fields<PTopic>(this, { parent, grandpaType, level, myIImage });
@@ -280,7 +280,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
   }
 
-  /** Shows an image as soon as its picture is there, or none from now on. */
+  /** Sets the image once its picture has loaded; null removes it. */
   imageLoadedAndReady(image: PImage | null): void {
     this.noteFields();
     this.myIImage = image;

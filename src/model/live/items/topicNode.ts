@@ -12,7 +12,7 @@ import type { PTopic } from './topic.ts';
 
 export interface TopicNode extends CellsOf<typeof TOPIC_FIELDS> {}
 
-/** A topic as part of the map: where it hangs, what hangs on it, and what it answers to that. */
+/** The part of a topic that knows its parent, children and callouts, and tells ties and relationships where to meet it. */
 export abstract class TopicNode extends IMapItem {
   /** Its place and measures. */
   abstract readonly box: TopicBox;
@@ -109,7 +109,7 @@ export abstract class TopicNode extends IMapItem {
     return this.box.getQMenuPoint(right);
   }
 
-  /** The upper half of a square around that corner. */
+  /** The upper half of a square around the corner at which the quick menu opens. */
   quickMenuZone(radius: number, right: boolean): RectF {
     const { x, y } = this.getQMenuPoint(right);
     return new RectF(x - radius, y - radius, 2 * radius, radius);

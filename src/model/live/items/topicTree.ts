@@ -1,4 +1,4 @@
-/** Where a topic hangs. Its kind follows from that, and so does the depth by which the map's style chooses its look. */
+/** Attaches topics to parents. A topic's type and its level, by which the map's style chooses the look, follow from that. */
 import { ETopicType } from '../../properties/enums.ts';
 import { type IBalloonable, isTopic } from '../item.ts';
 import { branchOf } from '../walks.ts';
@@ -8,8 +8,8 @@ import type { PTopic } from './topic.ts';
 const { topicElement, calloutElement, floatingElement } = ETopicType;
 
 /**
- * Hangs a topic on another item, or on none. A subtopic or callout that is left without a parent floats, any topic but
- * a callout becomes a subtopic of its parent. `type` is given to restore the kind that the topic had there.
+ * Moves a topic to another parent, or to none. A subtopic or callout without a parent becomes a floating topic; below a
+ * topic, all but callouts become subtopics. `type` restores the type that the topic had at that parent before.
  */
 export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0): void {
   leaveParent(topic);
@@ -17,7 +17,7 @@ export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0):
   for (const below of branchOf(topic)) below.polish();
 }
 
-/** For a topic that hangs nowhere yet. */
+/** For a topic that has no parent yet. */
 export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): void {
   const { map, topicType, changeNotes } = topic;
   noteNode(topic);
@@ -35,7 +35,7 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
     changeNotes?.list(parent.children);
     parent.children.push(topic);
   } else {
-    // Relationships and boundaries carry nothing else.
+    // Relationships and boundaries can only have callouts.
     topicType.setValue(calloutElement);
     changeNotes?.list(parent.callouts);
     parent.callouts.push(topic);
@@ -49,7 +49,7 @@ function siblingsOf({ map, parent, isCallout }: PTopic): PTopic[] {
   return isTopic(parent) && !isCallout ? parent.children : parent.callouts;
 }
 
-/** Of a topic that is about to hang elsewhere. */
+/** Notes the state of a topic before its parent changes. */
 function noteNode(topic: PTopic): void {
   const { changeNotes, map, parent } = topic;
   if (!changeNotes) return;
@@ -70,7 +70,7 @@ export function leaveParent(topic: PTopic): void {
   topic.parent = null;
 }
 
-/** Settles the topic and its subtopics at every depth. Callouts on the way keep theirs: a tree starts with each. */
+/** Updates the topic and all subtopics below it. Callouts on the way are not affected: each is the root of its own tree. */
 export function refreshDescendantsGrandpaTypeAndLevel(topic: PTopic): void {
   for (const below of branchOf(topic)) {
     const parent = below.isNormalTopic ? below.pTarent : null;
