@@ -20,7 +20,7 @@ const byParents = (a: PBoundary, b: PBoundary) => a.parents.length - b.parents.l
 /** The map's boundaries from the inside out; to be drawn in reverse order. */
 export const stableOrderAllBoundariesByLevel = (map: PMapDocument): PBoundary[] => fromInside(map.boundaries);
 
-/** Without those whose first topic is hidden. */
+/** Sorts boundaries from the inside out, and leaves out those whose first topic is hidden. */
 export function fromInside(boundaries: readonly PBoundary[]): PBoundary[] {
   const shown = boundaries.filter(isShown);
   if (shown.length < 2) return shown;
@@ -29,13 +29,13 @@ export function fromInside(boundaries: readonly PBoundary[]): PBoundary[] {
   return shown.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
-/** The boundaries whose outlines hang on where these items stand. */
+/** The boundaries whose outlines depend on where these items are. */
 export function boundariesAround(items: Iterable<MapItem>): Set<PBoundary> {
   const found = new Set<PBoundary>();
   const passed = new Set<PTopic>();
   for (const item of items) {
     if (isBoundary(item)) found.add(item);
-    // Those around a boundary enclose its line, too.
+    // A boundary's line affects the boundaries around it too, which are found by its topics.
     for (const first of isBoundary(item) ? item.parents : [item]) {
       for (let topic = isTopic(first) ? first : null; topic && !passed.has(topic); topic = topic.pTarent) {
         passed.add(topic);
@@ -46,7 +46,7 @@ export function boundariesAround(items: Iterable<MapItem>): Set<PBoundary> {
   return found;
 }
 
-/** Brings the outlines up to date: all, or only those that something inside can have changed. */
+/** Updates the outlines of all boundaries, or only of those in `among`. */
 export function calcBoundaries(map: PMapDocument, among?: ReadonlySet<PBoundary>): void {
   if (map.boundaries.length === 0) return;
   const finished = new Map<PTopic, PBoundary[]>();
@@ -66,13 +66,13 @@ export function calcBoundaries(map: PMapDocument, among?: ReadonlySet<PBoundary>
   }
 }
 
-/** The boundaries around a topic whose outlines may stand for it, from the inside out. */
+/** Returns the boundaries around a topic whose outlines are up to date, from the inside out. */
 type FinishedAround = (topic: PTopic) => readonly PBoundary[];
 
 /** The shape and the boxes that an outline was drawn for. */
 const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
 
-/** Gives the last outline again when nothing has moved. */
+/** Returns the last outline if nothing has moved. */
 export function outlineAround(
   boundary: PBoundary,
   finished: FinishedAround,
@@ -90,7 +90,7 @@ export function outlineAround(
 const areEqual = (a: readonly number[], b: readonly number[] = []) =>
   a.length === b.length && a.every((value, i) => value === b[i]);
 
-/** The boxes stand behind the shape, each as left, top, right and bottom; that of a point is the point itself. */
+/** `boxes` holds the shape, then left, top, right and bottom of each box. A box without a size is a single point. */
 function cornersOf(boxes: readonly number[]): Point[] {
   const corners: Point[] = [];
   for (let i = 1; i < boxes.length; i += 4) {
@@ -104,8 +104,8 @@ function cornersOf(boxes: readonly number[]): Point[] {
 }
 
 /**
- * Adds the boxes of a topic and of everything visible below it. Where a topic has a boundary of its own, that outline
- * stands for all it encloses.
+ * Adds the boxes of a topic and of everything visible below it. Below a topic with a boundary of its own, the outline of that
+ * boundary is added instead of the single boxes.
  */
 function addBoxesInside(
   boundary: PBoundary,
@@ -127,7 +127,7 @@ function addBoxesInside(
   }
 }
 
-/** Those that no other one encloses: hundreds may go round the same topic. */
+/** Leaves out boundaries that lie inside others, as there may be hundreds around the same topic. */
 function outermost(boundaries: readonly PBoundary[]): PBoundary[] {
   const found: PBoundary[] = [];
   for (const boundary of boundaries.toReversed()) {

@@ -1,6 +1,6 @@
 import type { RectF } from '../../../foundation/rect.ts';
 
-/** Neighbours that are looked at together. */
+/** Number of items in a run. */
 const RUN = 32;
 
 interface Standing {
@@ -13,8 +13,8 @@ interface Run<T> {
 }
 
 /**
- * Things on a map, to be found by their place. Each mostly stands beside the one that was added before it, so that whole runs
- * of them can be passed over.
+ * Finds items by their place on the map. Items that are added one after the other mostly lie side by side. So they are kept
+ * in runs with a common box, and a search skips whole runs.
  */
 export class Crowd<T extends Standing> {
   private readonly runs: Run<T>[] = [];
@@ -37,7 +37,7 @@ export class Crowd<T extends Standing> {
     return this.runs.reduce((bottom, { around }) => Math.max(bottom, around.bottom), 0);
   }
 
-  /** Those of the runs whose area is there. */
+  /** All items of the runs whose area passes the test. Not every one of these items has to pass it. */
   where(isThere: (area: RectF) => boolean): T[] {
     const found: T[] = [];
     for (const { around, members } of this.runs) if (isThere(around)) found.push(...members);

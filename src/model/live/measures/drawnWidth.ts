@@ -3,7 +3,7 @@ import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
 import { getWebFont } from './webFont.ts';
 
-/** Nothing as long as a picture is on its way: people's own ones may need less room than is kept for them until they come. */
+/** Undefined while a picture of the user's own is loading: it may need less room than is reserved for it. */
 export function drawnWidth(topic: PTopic): number | undefined {
   const rect = boxOf(topic);
   const isKnown =
@@ -11,7 +11,7 @@ export function drawnWidth(topic: PTopic): number | undefined {
   return isKnown ? rect.width : undefined;
 }
 
-/** A short sign for all that the width comes from, but for the letters of this computer. */
+/** A short hash of everything that the width depends on, except the fonts of this computer. */
 export function signOfContent(topic: PTopic): string {
   const { text, shape, lineWidth, imageId, imageSize, imagePosition, iconPosition, shownFont, icons, box } =
     topic;

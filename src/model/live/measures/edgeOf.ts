@@ -7,7 +7,7 @@ import { branchWithCallouts } from '../walks.ts';
 
 type BoxAt = (topic: PTopic) => RectF;
 
-/** How far a boundary reaches around its topics. Their boxes are given, as they may move. */
+/** The box around a boundary. `boxAt` gives the boxes of its topics, which may be about to move. */
 export function edgeOf({ parents, boundaryShape }: PBoundary, boxAt: BoxAt): RectF {
   return RectF.around(...lineAround(parents, boundaryShape.getValue(), boxAt));
 }

@@ -3,8 +3,8 @@ import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
 
 /**
- * A branch goes on in the direction in which it stands from the topic before it, and callouts grow as their host does.
- * So subtopics and longer texts go away from what is there already. Other boxes than those of now may be asked about.
+ * Whether a topic grows to the left when it gets subtopics or a longer text: always away from its parent, and a callout as
+ * its host does. `boxAt` can give other boxes than the current ones.
  */
 export function growsLeft(topic: PTopic, boxAt: (topic: PTopic) => RectF = boxOf): boolean {
   let from = topic;

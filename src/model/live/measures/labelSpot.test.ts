@@ -57,7 +57,7 @@ test('a label without room on its line stands straight beside it', () => {
 const { bezierLineShape, straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } =
   ERelationshipShape;
 
-/** From a label to its own line. */
+/** The distance between a label and its own line. */
 function distanceToLine(line: PRelationship): number {
   const ring = line.label.area();
   const edges = ring.map((corner, i) => new QLineF(ring.at(i - 1), corner)).filter(({ isNull }) => !isNull);
@@ -206,7 +206,7 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   topic('D').box.setCenter(new Point(450, 2000));
   const line = createRelation(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
-  // One of another shape would give way itself.
+  // A line of another shape would be led around the text, and take its label along.
   line.relationshipShape.setValue(ERelationshipShape.straightLineShape);
   write(line, 'then');
   expect(line.labelSpot).toBeNull();
@@ -223,7 +223,7 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
 test('labels keep clear of each other, and take the room of one that is gone', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
   const relate = (from: string, to: string, text: string) => {
-    // They give way to each other in the order of their identifiers.
+    // Lines make room for each other in the order of their identifiers.
     const id = GuidD.after(GuidD.empty, 1 + map.relationships.length);
     const line = new PRelationship(map, topic(from), topic(to), id);
     write(line, text);

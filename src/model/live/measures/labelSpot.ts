@@ -14,13 +14,13 @@ import type { TopicTie } from './tiePins.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
-  /** The text stands straight beside the line: from the middle of the line to that of the text's lower edge. */
+  /** Set when the text stands level beside the line: from the middle of the line to the middle of the text's lower edge. */
   readonly beside?: Point;
-  /** It lies on the other side of the line. */
+  /** The text lies on the other side of the line than usual. */
   readonly isTurned?: boolean;
-  /** How far it is moved along a curve, from -1 to 1: there it comes to the ends. */
+  /** How far the text is moved along a curve: -1 is the start, 0 the middle and 1 the end. */
   readonly along?: number;
-  /** Something runs or stands there too, so the label covers it. */
+  /** The label covers something here, so the map's background colour is drawn behind it. */
   readonly hasGround?: boolean;
 }
 
@@ -28,7 +28,7 @@ export const isSameSpot = (a: LabelSpot | null, b: LabelSpot | null): boolean =>
   [a?.isTurned, a?.along, a?.hasGround, String(a?.beside)].join() ===
   [b?.isTurned, b?.along, b?.hasGround, String(b?.beside)].join();
 
-/** The nearest places come first. */
+/** Places to try along a line, from its middle outwards: for a text on a curve, and for one that stands beside the line. */
 const ALONG = [0, -0.4, 0.4, -0.8, 0.8];
 const PARTS = [0.5, 0.35, 0.65, 0.2, 0.8];
 /** From the line to a text that stands beside it, in map units. */
@@ -39,26 +39,24 @@ const SIDES = [
   [1, 0],
   [-1, 0],
 ] as const;
-/** How much further from its line a label stands rather than over another one, in map units. */
+/** How much further from its line a label may stand in order not to cover another line, in map units. */
 const OVER = { tie: 40, relationship: 15 };
-/** And rather than behind a text, where it would seem to belong to something else. */
+/** The same in order not to stand behind a text, where it would seem to belong to something else. */
 const BEHIND_TEXT = 60;
-/** Of a line to a topic, each as straight as a label is exact. */
+/** Number of boxes that stand for the tie to a topic. */
 const STRETCHES = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
 const NEAR = { onLine: -1, beside: 3 };
-/** How near its own line may come to it from elsewhere. */
+/** The least distance between a label and the other parts of its own line. */
 const NEAR_ITSELF = 2;
 
-/** What of the map counts for a label. */
+/** The area in which other things can affect the place of the label. */
 export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
   const { width, height } = label.measure();
   return RectF.around(...line).grownBy(width + height + Math.max(...GAPS));
 }
 
-/**
- * The boxes that a label takes, one after the other: in a single one around a slanted text, much would count that is free.
- */
+/** A row of boxes that covers the label. A single box around a slanted text would take up much free space. */
 export function boxesAlong({ label }: PRelationship): RectF[] {
   const { width, height } = label.measure();
   const ring = label.area();
@@ -73,7 +71,7 @@ export function boxesAlong({ label }: PRelationship): RectF[] {
   );
 }
 
-/** Nothing where the label can stand on the middle of its line. It can cover the lines that are drawn before its own. */
+/** Returns null if the label can stay on the middle of its line. It can cover the lines in `before`, which are drawn earlier. */
 export function findSpot(
   relationship: PRelationship,
   texts: readonly RectF[],
@@ -118,7 +116,7 @@ export function findSpot(
   return best;
 }
 
-/** A line that turns sharply may come back to the text that stands at a piece of it. */
+/** Whether the line turns back and runs through its own label, or close to it. */
 function comesBack(
   line: readonly MapPoint[],
   ring: readonly MapPoint[],
@@ -141,23 +139,23 @@ function comesBack(
   return isThrough(line.map(asTextSees), box, NEAR_ITSELF);
 }
 
-/** The middle of the line comes first, and is nothing special. */
+/** The places on the line in the order in which they are tried; null is the usual one, on the middle. */
 const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
   (isCurved ? ALONG : [0]).flatMap((along) =>
     [false, true].map((isTurned) => (along !== 0 || isTurned ? { along, isTurned } : null)),
   );
 
-/** Whether nothing between the two boxes can lie in the area. */
+/** Whether both boxes lie on the same side of the area, so that no line between them crosses it. */
 const isApart = (a: RectF, b: RectF, area: RectF) =>
   (a.right < area.left && b.right < area.left) ||
   (a.left > area.right && b.left > area.right) ||
   (a.bottom < area.top && b.bottom < area.top) ||
   (a.top > area.bottom && b.top > area.bottom);
 
-/** The lines from topics to their parents, as boxes around their stretches. */
+/** The ties between topics that cross the area, each as a row of boxes. */
 function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
   const ties: RectF[][] = [];
-  // Hundreds of labels may ask for the lines of thousands of topics.
+  // The cheap tests come first: hundreds of labels may look at the ties of thousands of topics.
   for (const topic of topics) {
     const { pTarent, box } = topic;
     if (!pTarent || isApart(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
@@ -167,7 +165,7 @@ function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
   return ties;
 }
 
-/** A line stays the same as long as its topics stay, and several labels may be near. */
+/** The boxes of each tie, for all labels near it. Topics that move get a new tie object. */
 const stretches = new WeakMap<TopicTie, RectF[]>();
 
 function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
@@ -199,7 +197,7 @@ function* placesBeside(
   }
 }
 
-/** After that part of the line's length. */
+/** The point after that part of the line's length. */
 function pointAlong(line: readonly MapPoint[], part: number): MapPoint {
   let left = part * lengthOf(line);
   for (const [i, to] of line.entries()) {

@@ -79,7 +79,7 @@ test('a line from one column to another finds its way between the texts of both'
     ['4.4', '0.0'],
     ['3.0', '2.4'],
     ['4.4', '1.1'],
-    // These could also run along the frame of a text.
+    // For these lines there is also a way right along the frame of a text.
     ['4.1', '0.0'],
     ['1.2', '3.4'],
     ['2.2', '3.3'],
@@ -120,7 +120,7 @@ test.each([1, 2, 3])(
   'a map that is opened again looks as it did, in whatever order its lines were made: %i',
   (seed) => {
     const { map, topic } = columnsOfTopics();
-    // Places are stored in whole units.
+    // A whole number, since places are stored as such.
     topic('Plan').box.setPosition(new Point(-28, -17));
     const draw = new Draw(seed);
     const ends = map.topics.filter(({ level }) => level === 2);
@@ -173,7 +173,7 @@ test('a line runs between a topic and its subtopic, as near as that may stand', 
   topic('M').box.setCenter(new Point(0, 1000));
   const line = createRelation(map, topic('a'), topic('B'));
   leadRelationships(map);
-  // Otherwise it goes all the way round.
+  // Otherwise it would leave `a` on another side and go all the way round.
   expect(line?.way?.from).toBe(Math.PI);
 });
 
@@ -196,7 +196,7 @@ test('a line gives way to a text that grows in between, and comes back with undo
   map.journal.onChange(({ changeNotes }) => changed.push(...changeNotes.owners));
   changeText(B, 'line\n'.repeat(12));
   expect([crosses(), String(line.getPolyLine()) === direct]).toEqual([false, false]);
-  // So whoever draws the map knows that it runs elsewhere.
+  // The line is among the changes, so it is drawn again.
   expect(changed).toContain(line);
   stack.undo();
   expect(String(line.getPolyLine())).toBe(direct);
@@ -277,7 +277,7 @@ test('a callout that comes along goes to the other side of its line only if no t
     const line = createRelation(map, topic('a'), topic('e'));
     const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
     callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
-    // A hand puts it there, so that nothing goes aside for it.
+    // As if the user had dragged it there, so that it does not make room for others.
     edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.RT.plus(new Point(10, 0))));
     return { center: callout.box.center, isOnText: callout.box.rect.isIntersecting(topic('F').box.rect) };
   };

@@ -11,11 +11,11 @@ import { storedEnds } from './storedPlaces.ts';
 
 /** No line runs further from its ends than this, in map units. */
 const REACH = 260;
-/** From a line that is led around texts to those beside it. */
+/** The distance that a line keeps from the texts which it is led around. */
 const CLEAR = 8;
 /** A line that is nearer than this to a text seems to be a part of its frame. */
 const TOUCH = 2;
-/** From the middle of a line to the texts beside it: its label may stand on either side. */
+/** The distance of a line's middle from texts if it has a label, which may stand on either side. */
 const LABEL = 19;
 /** Ends may be round, and then the line begins a little inside their boxes. */
 const INSIDE = -3;
@@ -23,7 +23,7 @@ const INSIDE = -3;
 const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 const DIAGONALS = SIDES.map((side) => side + Math.PI / 4);
 
-/** How far a line may go out of its first and its second end. In each row every way is longer than the one before it. */
+/** Distances to try by which a line goes out of its first and its second end. They grow within each row. */
 type Outs = readonly (readonly (readonly [number, number])[])[];
 
 const LEAST_OUT = 24;
@@ -34,9 +34,9 @@ const EVEN: Outs = [
 const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((outTo) => [outFrom, outTo]));
 
 /**
- * Each takes longer than the one before it, and follows only if the line found so far goes a long way round, or comes nearer
- * to a text than is `enough`. From one column of topics to another there is often room only for a line that turns later at
- * one end than at the other.
+ * From the fastest search to the slowest. The next one runs only if the line found so far makes a long detour, or comes
+ * nearer to a text than `enough`. The second one tries different distances at both ends: between two columns of topics there
+ * is often room only for such a line.
  */
 const SEARCHES = [
   { sides: SIDES, apart: CLEAR, outs: EVEN, enough: TOUCH },
@@ -44,19 +44,19 @@ const SEARCHES = [
   { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([LEAST_OUT, 100, 300]), enough: 0 },
 ];
 
-/** Lines that are shorter, also than their label, can hardly be seen between their ends. */
+/** A line that is shorter than this, or than its label, can hardly be seen between its ends. */
 const SHORT = 40;
-/** Nobody goes farther round than this, compared with the distance of the ends. */
+/** The longest line that is tried: so many `times` the distance of the ends, and so much `more`. */
 const MOST = { times: 2, more: 400 };
-/** So much longer than the distance of the ends, a line goes a long way round. */
+/** A line makes a long detour if it is more than this many times as long as the distance of its ends. */
 const LONG = 1.5;
-/** Nobody sees both ends at once that are further apart. */
+/** Lines between ends that are further apart are not led around texts, as nobody sees both ends at once. */
 const FAR = 1500;
 
-/** Of two ways that are as long the first one counts, whatever calculating leaves behind the point. */
+/** Tolerance for rounding errors: of two ways of the same length the first one is kept. */
 const NOISE = 0.01;
 
-/** How much longer a way may be that avoids this, in map units. */
+/** Penalties in map units: how much longer a line may be that avoids this. */
 const UNTIDY = {
   throughText: 1000,
   alongText: 200,
@@ -69,11 +69,11 @@ const UNTIDY = {
   otherSide: 100,
 };
 
-/** What the way of a line hangs on, besides the texts near its ends. */
+/** What the way of a line depends on, apart from the texts nearby. */
 export interface Place {
   readonly ends: Ends;
   readonly shape: ERelationshipShape;
-  /** Nothing without a label. */
+  /** 0 without a label. */
   readonly labelWidth: number;
   /** The boxes of both ends: of a boundary with all that stands in it, of a relationship only the point that is met. */
   readonly own: readonly [RectF, RectF];
@@ -95,13 +95,13 @@ export const isSamePlace = (a: Place, b: Place): boolean =>
   a.shape === b.shape && a.labelWidth === b.labelWidth && a.own.every((box, i) => b.own[i]?.equals(box));
 
 interface Answer {
-  /** Nothing where the line may run as it does by itself, and where no other way is tidier. */
+  /** null if nothing is in the way of the automatic line, or no other line is better. */
   readonly way: Way | null;
-  /** As long as no text changes here, the answer stays the same. Most lines have nothing in their way. */
+  /** The answer stays the same as long as no text changes in this area. */
   readonly within: RectF;
 }
 
-/** The labels are those of other lines, each as a row of boxes: to cross one is better than to run along it. */
+/** `labels` holds those of other lines, as rows of boxes. Each box that is crossed counts, so lines don't run along a label. */
 export function wayAround(place: Place, texts: readonly RectF[], labels: readonly RectF[] = []): Answer {
   const { ends, shape, labelWidth, own, near } = place;
   const { ref1, ref2 } = ends;
@@ -109,7 +109,7 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
   if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR)
     return { way: null, within: RectF.empty };
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
-  /** Of the line. Most lines run through some text, and are out of the question with the first one: `most` is enough. */
+  /** The penalties of a line for texts and labels. Stops as soon as they reach `most`, which many lines do at the first text. */
   const covering = (line: readonly MapPoint[], apart: number, most = Number.POSITIVE_INFINITY) => {
     const around = area(line)?.grownBy(labelWidth > 0 ? LABEL : apart) ?? near;
     const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
@@ -142,7 +142,7 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
         const line = lineWith(outFrom, outTo);
         const length = lengthOf(line);
         if (length > most || length + untidy >= least) break;
-        // What is out of the question most often comes first.
+        // The tests that fail most often come first.
         const effort = length + untidy + covering(line, CLEAR, least - length - untidy);
         if (effort > least - NOISE || turnsBack(line, shape)) continue;
         if (!line.every((point) => near.contains(point))) continue;
@@ -202,7 +202,7 @@ function untidyAt(line: readonly MapPoint[], text: RectF, apart: number): number
 const isFree = (line: readonly MapPoint[], texts: readonly RectF[], distance: number) =>
   !texts.some((text) => isThrough(line, text, distance));
 
-/** On some sides of a topic run the lines to its parent and its subtopics. */
+/** The penalty for leaving a topic on a side where the ties to its subtopics or its parent run. */
 function crossing(end: IConnectable, side: number): number {
   if (!isTopic(end)) return 0;
   const { x } = end.box.center;

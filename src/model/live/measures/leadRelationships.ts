@@ -11,19 +11,19 @@ import { inOwnOrder } from './relationshipOrder.ts';
 import { storedBox, storedEnds } from './storedPlaces.ts';
 
 /**
- * The boxes of all texts, as the lines of a map were led around them last. To look for a way takes about a millisecond,
- * and a map may have hundreds of lines, so that it is done only where something has changed near one.
+ * The boxes of all topics, as they were when lines were last led around them. Finding a way takes about a millisecond, and a
+ * map may have hundreds of lines, so it is done only for lines near which something has changed.
  */
 class Texts {
   readonly #boxes = new Map<PTopic, RectF>();
-  /** The same, so that a line passes over most of them at once. Those are in it, too, that have changed since it was made. */
+  /** The same boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
   #crowd = new Crowd<Text>();
-  /** The labels of the lines, too: others give way to them. */
+  /** The labels of the lines, which other lines and labels avoid. */
   readonly labels = new BoxesOfLines();
-  /** A label can cover lines, but stands elsewhere if it can. */
+  /** The lines themselves. A label can cover them, but avoids them if it can. */
   readonly lines = new BoxesOfLines();
 
-  /** Where these texts have come, gone, moved or changed their size since they were given last. */
+  /** Updates the boxes of these topics. Returns the old and new boxes of those that have changed. */
   takeChanges(topics: Iterable<PTopic>): RectF[] {
     const changes: RectF[] = [];
     for (const topic of topics) {
@@ -59,7 +59,7 @@ interface Text {
 class BoxesOfLines {
   readonly #boxes = new Map<PRelationship, readonly RectF[]>();
 
-  /** The former and the new ones if they are others than last time. */
+  /** Stores the boxes of a line. Returns the old and the new ones if they differ, else none. */
   take(line: PRelationship, now: readonly RectF[]): readonly RectF[] {
     const before = this.#boxes.get(line) ?? [];
     if (String(before) === String(now)) return [];
@@ -67,7 +67,7 @@ class BoxesOfLines {
     return [...before, ...now];
   }
 
-  /** Those of all lines that are not there any more. */
+  /** Forgets all lines that are not present any more, and returns their boxes. */
   takeGone(present: readonly PRelationship[]): RectF[] {
     const lines = new Set(present);
     const gone = [...this.#boxes].filter(([line]) => !lines.has(line));
@@ -78,7 +78,7 @@ class BoxesOfLines {
 
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
-/** After every change of the map: lines that would run through texts are led around them. */
+/** Leads relationships around texts that they would run through. Called after every change of the map. */
 export function leadRelationships(map: PMapDocument): void {
   const { moved } = map;
   const lines = inOwnOrder(map.relationships.filter(({ isVisible }) => isVisible));
@@ -92,21 +92,21 @@ export function leadRelationships(map: PMapDocument): void {
     const changedLines = texts.lines.takeGone(lines);
     const hasNews = (place: RectF) =>
       [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
-    /** Of the lines before. */
+    /** The labels of the lines that come before in the loop. */
     const labels: RectF[] = [];
     const labelsNear = (place: RectF) => labels.filter((box) => box.isIntersecting(place));
-    // Callouts follow their lines: if these gave way to them in turn, one change would set off the next. Labels do give way.
+    // Lines ignore callouts of lines: these follow their lines, so one change would set off the next. Labels do avoid them.
     const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
-    // Boundaries and other lines don't tell when they run elsewhere.
+    // Only topics are sure to be in `moved`: boundaries and lines that just follow their topics are not.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const [i, line] of lines.entries()) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
-      // Labels look for room of their own.
+      // Lines with a text are not skipped: `findLabelSpot` checks by itself whether anything has changed for the label.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
       line.findWay((near) => texts.near(near, following), labelsNear, changes);
       line.reCalc();
       line.noteMiddle();
-      // Others give way to its label, which has to be the same, too, where the map is opened again.
+      // The label's place is found for the stored places of the ends, so that it is the same when the map is opened again.
       line.reCalc(storedEnds(line));
       line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), hasNews);
       changes.push(...texts.labels.take(line, line.labelBoxes));

@@ -1,7 +1,7 @@
 import { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 
-/** Lines come this near to what stands in a column with their ends. */
+/** The box of a line stops this far before its topics, so that neighbours in the same column don't touch it. */
 export const INSIDE = 5;
 
 /** The box of the line from a topic to a subtopic, whatever its shape. The boxes of both are given, as they may move. */

@@ -1,4 +1,4 @@
-/** From the stored steps of a pen to what is drawn. */
+/** Translates stored pen widths, dash patterns and transparencies into the values to draw with. */
 import { clamp } from '../../../foundation/numbers.ts';
 import { EPenPattern, EPenWidth } from '../../properties/enums.ts';
 

@@ -19,7 +19,7 @@ const BENDS: { readonly [S in ERelationshipShape]?: Bend } = {
   [ERelationshipShape.angledLineShape]: { angle: 0.5, part: 0.3, least: 20 },
 };
 
-/** Level and upright lines leave the sides that face each other, and turn in the middle. */
+/** Lines of level and upright pieces turn halfway between the sides that face each other, but at least this far from the ends. */
 const LEAST_EXIT = 10;
 
 /** The offsets of the control points, as `Bezier` counts them, where nothing is in the line's way. */
@@ -36,7 +36,7 @@ export function bendsOf({ ref1, ref2 }: Ends, shape: ERelationshipShape): Offset
   return [new PolarPoint(angle, distance), new PolarPoint(Math.PI - angle, distance)];
 }
 
-/** From outline to outline; nothing for items that lie over each other. */
+/** From outline to outline; 0 for items that overlap. */
 function distanceBetween({ ref1, ref2 }: Ends): number {
   const [from, to] = [ref1.getRef1Center(), ref2.getRef2Center()];
   const angle = from.angle(to);

@@ -40,27 +40,27 @@ const HIT_DISTANCE = 5;
 export interface RelationshipGeometry extends CellsOf<typeof RELATIONSHIP_FIELDS> {}
 
 /**
- * Where a relationship runs. Its two control points are kept as offsets from the ends that turn with the line between
- * them; all other points follow from these and from where the ends stand, and are out of date until `reCalc`.
+ * The course of a relationship's line. Its two control points are stored as offsets from the ends, which turn with the line
+ * between them. `reCalc` computes all other points from these and from where the ends are now.
  */
 export abstract class RelationshipGeometry extends CalloutHost {
   readonly bezier = new Bezier();
   /** Stand in for the ends while the line is shown growing. */
   forcedStartPoint: MapPoint | null = null;
   forcedEndPoint: MapPoint | null = null;
-  /** The control points that stand where the ends want them: those that nobody has moved, nor is about to. */
+  /** Whether a control point is placed automatically: the user has not moved it, and is not dragging it. */
   private readonly follows = { 1: true, 2: true };
-  /** Around the texts that would be in the way. It stays while a hand moves something, so that the line does not jump. */
+  /** How the line is led around texts; null if it isn't. Not updated during a drag, so that the line does not jump. */
   way: Way | null = null;
-  /** Where its label has room. It stays for as long, too. */
+  /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
-  /** From between its ends to its middle, as it was led last. */
+  /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
   private bulge: Point | undefined;
-  /** For which the way was found. */
+  /** The ends and the shape for which `way` was found, and the area in which a changed text can affect it. */
   private place: Place | undefined;
   private within: RectF | undefined;
 
-  /** Nothing without a label. */
+  /** 0 without a label. */
   protected abstract get labelWidth(): number;
 
   constructor(
@@ -91,7 +91,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     if (shape === elbowLineShape && this.isBentByItself) calmElbow(this.bezier);
   }
 
-  /** Nobody has placed its control points, and it is no loop. */
+  /** The user has not placed its control points, and it is no loop. */
   get isBentByItself(): boolean {
     return !this.isReflection && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
   }
@@ -104,19 +104,19 @@ export abstract class RelationshipGeometry extends CalloutHost {
     if (follows[2]) bezier.setCPP(2, offset2);
   }
 
-  /** Whether something there counts for its way. */
+  /** Whether a change in one of these areas can affect how the line is led. */
   isLedNear(areas: readonly RectF[]): boolean {
     return areas.some((area) => this.within?.isIntersecting(area));
   }
 
-  /** Looks for the way anew only if an end of the line has changed, or a text has where it counts for the line. */
+  /** Leads the line around texts. Searches for a way only if an end of the line has changed, or a text near it. */
   findWay(
     textsNear: (area: RectF) => readonly RectF[],
     labelsNear: (area: RectF) => readonly RectF[],
     changed: readonly RectF[],
   ): void {
     if (!this.follows[1] || !this.follows[2]) {
-      // What a hand has bent stays as it is, wherever texts go.
+      // A line that the user has bent keeps its course, even through texts.
       this.place = undefined;
       this.take(null);
       return;
@@ -136,12 +136,12 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.way = way;
   }
 
-  /** After `reCalc` on the way that was found. */
+  /** To be called after `findWay` and `reCalc`. */
   noteMiddle(): void {
     this.bulge = this.getPoint50().minus(this.betweenEnds);
   }
 
-  /** Where its middle would be if it still ran as it was led last. A new line has not been led yet. */
+  /** Where the middle of the line would be if the line had only moved along with its ends. Undefined for a new line. */
   get middleBefore(): MapPoint | undefined {
     return this.bulge && this.betweenEnds.plus(this.bulge);
   }
@@ -155,10 +155,10 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.changeNotes?.fields<RelationshipGeometry>(this, { way, labelSpot });
   }
 
-  /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */
+  /** Like `reCalc`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so. */
   private reCalcFromEnds(): void {
     const lines = new Set<RelationshipGeometry>([this]);
-    // A set goes on to what is added while it is gone through.
+    // Iterating over a set also visits the items that are added meanwhile.
     for (const { ref1, ref2 } of lines) {
       for (const end of [ref1, ref2]) if (end instanceof RelationshipGeometry) lines.add(end);
     }
@@ -209,7 +209,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     for (const cp of [1, 2]) if (this.offsetCell(cp).isAutomatic()) this.setCPP(cp);
   }
 
-  /** The way of a control point from one offset to another; leaves the relationship as it was. */
+  /** The line along which a control point moves from one offset to another. The relationship itself is left unchanged. */
   getLine(cp: number, from: PolarPoint | null, to: PolarPoint | null): QLineF {
     const kept = this.follows[cp === 1 ? 1 : 2] ? null : this.bezier.getCPP(cp);
     const placeOf = (offset: PolarPoint | null) => {
@@ -343,8 +343,8 @@ function onLine({ startPoint: a, endPoint: b }: Bezier, part: number): MapPoint 
 }
 
 /**
- * Brings every visible relationship up to date, before a frame is drawn and after the boundaries. The map lists a
- * relationship after those that it hangs on.
+ * Updates every visible relationship; called before a frame is drawn, after the boundaries have been updated. The map lists
+ * a relationship after those that it ends at.
  */
 export function calcRelationships(map: PMapDocument): void {
   for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();

@@ -9,11 +9,11 @@ import type { PRelationship } from '../items/relationship.ts';
 import { lineWidth } from './penWidths.ts';
 import { getWebFont, POINT, pointsOf } from './webFont.ts';
 
-/** Between a text and the edge of its own line, in map units: the tail of a "g" hangs a little below the others. */
+/** Distance between a text and the edge of its line, in map units. It leaves room for the tail of a "g". */
 const FROM_LINE = 3;
 /** Room after each character of a label along a curve, in sizes of its font. */
 const LETTER_SPACE = 0.15;
-/** The cosine of the largest turn between the letters of a text that is still read at a glance. */
+/** Cosine of the largest angle between the letters of a text that is still easy to read. */
 const CALM = 0.5;
 
 interface Measures {
@@ -21,7 +21,7 @@ interface Measures {
   /** In map units, as all measures here. */
   readonly height: number;
   readonly width: number;
-  /** What a reader takes for one character. */
+  /** Letters with their accents, and other signs that consist of several code points, count as one. */
   readonly characters: readonly string[];
   /** Width of the text before each character, and of the whole, with room between them; only for a label along a curve. */
   readonly widths: readonly number[];
@@ -40,7 +40,7 @@ interface LabelLine {
 
 /** How the text of a relationship lies along its line: character by character on a curve, else as one straight line. */
 export class RelationshipLabel {
-  /** To be asked by `measure`. */
+  /** Cached by `measure`, which all others call. */
   measures: Measures | undefined;
 
   constructor(private readonly relationship: PRelationship) {}
@@ -49,7 +49,7 @@ export class RelationshipLabel {
     return this.relationship.textNode.text.getValue();
   }
 
-  /** The text, its font or the shape of the line has changed. */
+  /** To be called when the text, its font or the shape of the line has changed. */
   forget(): void {
     this.noteMeasures();
     this.measures = undefined;
@@ -93,7 +93,7 @@ export class RelationshipLabel {
     return length >= width && angles.every((angle) => Math.cos(angle - first) > CALM);
   }
 
-  /** Where the text stands. Of a label along a curve only alignment and baseline count, for each character. */
+  /** Where the text stands. For a label along a curve only `align` and `baseline` are used, for each character. */
   line(spot = this.relationship.labelSpot): LabelLine {
     if (spot?.beside) {
       const anchor = this.relationship.getPoint50().plus(spot.beside);
@@ -105,7 +105,7 @@ export class RelationshipLabel {
     return { ...line, anchor: line.anchor.plus(lift), baseline: isBelow ? 'top' : 'bottom' };
   }
 
-  /** At the middle of the line, and right on it. */
+  /** The place at the middle of the line, still without the distance from it. */
   private onLine(): LabelLine {
     const { piece, relationship } = this;
     const { bezier } = relationship;
@@ -151,8 +151,8 @@ export class RelationshipLabel {
   }
 
   /**
-   * A line that swings past a column would have its letters squeezed between itself and the texts there if it runs
-   * upwards on the right, or downwards on the left. Lines that somebody has bent keep their label's side.
+   * Whether the usual side of the label is the inner side of an upright bend. There its letters would be squeezed between the
+   * line and the texts that it runs around. Lines that the user has bent keep their label's side.
    */
   private get isInsideBend(): boolean {
     const { bezier, control1polar, control2polar } = this.relationship;
@@ -168,12 +168,12 @@ export class RelationshipLabel {
     return new SplineCurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
   }
 
-  /** From the middle of the line to the text that stands on it, or hangs below it. */
+  /** Distance from the centre of the line's stroke to the text above or below it. */
   get lift(): number {
     return lineWidth(this.relationship.lineWidth.getValue()) / 2 + FROM_LINE;
   }
 
-  /** The ring around the text. */
+  /** The corners of the polygon around the text. */
   area(spot = this.relationship.labelSpot): MapPoint[] {
     const { width, height } = this.measure();
     const line = this.line(spot);

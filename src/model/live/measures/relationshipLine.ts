@@ -1,4 +1,4 @@
-/** How a relationship runs between its ends, as its shape and the offsets of its control points want it. */
+/** Computes the line between the ends of a relationship from its shape and the offsets of its control points. */
 import { Bezier } from '../../../foundation/bezier.ts';
 import { normalPolyLine } from '../../../foundation/connector.ts';
 import { clamp } from '../../../foundation/numbers.ts';
@@ -11,26 +11,26 @@ export interface Ends {
   readonly ref2: IConnectable;
 }
 
-/** Of the first and the second control point, each from its own end. */
+/** The offset of the first control point from the first end, and of the second one from the second end. */
 export type Offsets = readonly [PolarPoint, PolarPoint];
 
-/** The direction from which offsets are counted. The control points of level and upright runs don't turn with the line. */
+/** The angle that offsets are relative to. It is 0 for lines of level and upright pieces, which don't turn with their ends. */
 export function lineAngle(start: MapPoint, end: MapPoint, shape: ERelationshipShape): number {
   return shape === ERelationshipShape.normalAngledLineShape ? 0 : Bezier.lineAngle(start, end);
 }
 
-/** Each end is met in the direction of its own control point. Outlines count angles clockwise. */
+/** Lets the line start and end on the items' outlines, towards its control points. Outlines count angles clockwise. */
 export function placeAtOutlines(bezier: Bezier, { ref1, ref2 }: Ends, angle: number): void {
   bezier.startPoint = ref1.getRef1Point(-(angle + bezier.controlPPoint1.angle));
   bezier.endPoint = ref2.getRef2Point(-(angle + bezier.controlPPoint2.angle));
 }
 
-/** How far the corners of an elbow line may stand off the straight pieces between its control points: a part of these. */
+/** How far a corner of an elbow line may lie beside the straight piece between two control points, as a part of its length. */
 const KINK = 0.04;
 
 /**
- * The corners of elbow lines lie on the curve. With control points that stand far out such a line would be a star, so
- * that its corners stay near the straight pieces there, unless somebody has placed the control points.
+ * The corners of elbow lines lie on the curve. With control points that are far out, such a line would look like a star, so
+ * the corners are moved close to the straight pieces. Not for lines whose control points the user has placed.
  */
 export function calmElbow(bezier: Bezier): void {
   const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
@@ -48,7 +48,10 @@ function kinkOf(from: Point, to: Point, corner: Point): Point {
   return aside.length <= most ? corner : beside.plus(aside.times(most / aside.length));
 }
 
-/** The corners of the line; nothing for a curve. The slopes of the ends tell level runs on which side to leave them. */
+/**
+ * The corners of the line; undefined for a curve. Lines of level and upright pieces leave an end on a side that depends on
+ * its slope: height by width.
+ */
 export function cornersOf(
   shape: ERelationshipShape,
   bezier: Bezier,

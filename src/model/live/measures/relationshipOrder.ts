@@ -1,8 +1,8 @@
 import type { PRelationship } from '../items/relationship.ts';
 
 /**
- * The order in which relationships give way to each other's labels, and in which they are drawn. It is the same wherever the
- * map is open, whoever has made or loaded them first. Each comes after those that it ends at, as it does in the map's list.
+ * The order in which relationships are drawn and led around each other's labels. It depends on their ends and identifiers
+ * only, so it is the same for all users. Each comes after those that it ends at, as in the map's list.
  */
 export function inOwnOrder(relationships: readonly PRelationship[]): PRelationship[] {
   const steps = new Map<unknown, number>();

@@ -1,4 +1,4 @@
-/** The ways in which a relationship can be led around something: out of each end on one of its sides. */
+/** How a relationship can be led around something: it leaves each of its ends on a chosen side. */
 import { Bezier } from '../../../foundation/bezier.ts';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
@@ -24,7 +24,7 @@ export interface Way {
 export const isSameWay = (a: Way | null, b: Way | null): boolean =>
   a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
 
-/** Of both control points from their ends, as `Bezier` counts them. Without a way the line runs as it does by itself. */
+/** The offsets of both control points, in the form of `Bezier`. Without a way these are the automatic ones. */
 export function offsetsOn(way: Way | null, ends: Ends, shape: ERelationshipShape): Offsets {
   if (!way) return bendsOf(ends, shape);
   const { ref1, ref2 } = ends;
@@ -38,17 +38,17 @@ export function offsetsOn(way: Way | null, ends: Ends, shape: ERelationshipShape
   ];
 }
 
-/** How much further the second point lies on that side. */
+/** How much further the second point lies in the direction of that side. */
 const wayAhead = (first: Point, second: Point, side: number): number =>
   (second.x - first.x) * Math.cos(side) + (second.y - first.y) * Math.sin(side);
 
 export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
   new Point(x + distance * Math.cos(side), y + distance * Math.sin(side));
 
-/** A curve is taken as straight between these parts of it. The first and the last tell in which direction it leaves its ends. */
+/** Where a curve is sampled, from 0 to 1. The points near both ends give the direction in which it leaves them. */
 const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0.99, 1];
 
-/** Gives lines that leave their ends on the same sides as the way. Only how much further they go out there is to be told. */
+/** Returns a function that computes the line's points. Its arguments add to the distances by which the line leaves its ends. */
 export function linesOn(
   way: Way | null,
   ends: Ends,
@@ -84,7 +84,7 @@ export function turnsBack(line: readonly MapPoint[], shape: ERelationshipShape):
       after.x - corner.x,
       after.y - corner.y,
     ];
-    // Corners may lie on each other.
+    // The tolerance is for corners that lie on each other.
     return ax * bx + ay * by < sharpest * Math.sqrt((ax * ax + ay * ay) * (bx * bx + by * by)) - 0.001;
   });
 }

@@ -1,6 +1,6 @@
 /**
- * Places are stored in whole units. Relationships have to run the same when the map is opened again, so they look for their
- * way as if their topics stood on these places already.
+ * Places are stored in whole units. Relationships have to look the same when the map is opened again, so they are led around
+ * texts as if all topics were at their stored places already.
  */
 import { wholePart } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
@@ -17,7 +17,7 @@ export function storedBox(topic: PTopic): RectF {
   return box;
 }
 
-/** From where the topic stands now. */
+/** The offset from the topic's current place to its stored one. */
 export function wayToStored({ box }: PTopic): Point {
   const { x, y } = box.position;
   return new Point(wholePart(x) - x, wholePart(y) - y);

@@ -31,7 +31,7 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
           line.end = end;
           line.width = longer;
         } else if (line && part === '') {
-          // Keyboards on the screen write a blank after each word. Behind a full line it begins no other one.
+          // Keyboards on the screen add a space after each word. After a full line it does not start a new one.
           line.end = end;
         } else parts.push({ start, end, width });
         start = end;
@@ -58,7 +58,7 @@ const FREE_PARTS = new RegExp(`[${OPENING}]*(?:[${FREE}]|[^${FREE}${OPENING}]+|$
 function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
   const isWhole = !FREE_CHARACTER.test(word);
   const width = isWhole ? widthOf(word) : 0;
-  // Nearly all words.
+  // The fast path, for nearly all words.
   if (isWhole && width <= maxWidth) return [{ text: word, width }];
   const texts = isWhole ? [word] : (word.match(FREE_PARTS) ?? []).filter(Boolean);
   const parts = texts.map((text) => ({ text, width: widthOf(text) }));
@@ -67,7 +67,7 @@ function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
 
 const signs = new Intl.Segmenter();
 
-/** Cuts what is too wide for a line between what a reader takes for single signs. */
+/** Cuts a word that is too wide for a line, but never inside a character that consists of several code points. */
 function cut(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
   const parts: TextLine[] = [];
   let part = { text: '', width: 0 };

@@ -14,7 +14,7 @@ const meetingPlace = ({ shape }: PTopic) => topicShape(shape.getValue()).tiesMee
 const bottomCorner = ({ box }: PTopic, isLeft: boolean) => (isLeft ? box.rect.LB : box.rect.RB);
 const bottomMiddle = ({ box }: PTopic) => new Point(box.center.x, box.rect.bottom);
 
-/** The ties of a root or callout go towards each subtopic; those of other topics go on from their own, on the far side. */
+/** Roots and callouts have ties on the side of each subtopic, other topics on the side opposite to their own tie. */
 function leavesLeft(topic: PTopic, childCenter: MapPoint): boolean {
   return topic.isNormalTopic ? !topic.box.pinInLeft : childCenter.x < topic.box.center.x;
 }

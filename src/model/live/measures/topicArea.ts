@@ -6,7 +6,7 @@ import type { PTopic } from '../items/topic.ts';
 import { branchesWithCallouts } from '../walks.ts';
 import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
 
-/** To be put back as a whole. */
+/** What `TopicArea.state` saves and restores. */
 export interface BoxState {
   readonly area: RectF;
   readonly measured: TopicMeasures | undefined;
@@ -20,19 +20,19 @@ export interface BoxState {
 export class TopicArea {
   /** Counts the moves and changes of all topics, so that a tie knows whether it still fits. */
   static moves = 0;
-  /** The number of the last move, of the topic itself and among its subtopics. */
+  /** The values of `moves` when the topic itself last moved, and when one of its subtopics did. */
   protected movedAt = 0;
   protected childMovedAt = 0;
   private area = new RectF(0, 0, 150, 50);
   private measured: TopicMeasures | undefined;
   private isStale = true;
   private isBlocked = false;
-  /** Around the topic and all that hangs on it. While it is known, so are those of all topics below. */
+  /** Cached box around the topic and everything below it. If a topic has one, so have all topics below it. */
   private branch: RectF | undefined;
 
   constructor(protected readonly topic: PTopic) {}
 
-  /** To be set only to show the map for a moment as it is not. */
+  /** To be set only to show the map temporarily in another state, such as before a change. */
   get state(): BoxState {
     const { area, measured, isStale } = this;
     return { area: area.getCopy(), measured, isStale };
@@ -45,13 +45,13 @@ export class TopicArea {
     this.forgetTies();
   }
 
-  /** Something that the size depends on has changed. */
+  /** To be called when something has changed that the size depends on. */
   forget(): void {
     this.forgetTies();
     this.isStale = true;
   }
 
-  /** For changes that only move ties. */
+  /** To be called for changes that affect ties, but not the size. */
   forgetTies(): void {
     this.topic.changeNotes?.box(this.topic);
     TopicArea.moves += 1;
@@ -63,11 +63,11 @@ export class TopicArea {
     for (let above = pTarent; above?.box.branch; above = above.pTarent) above.box.branch = undefined;
   }
 
-  /** The box around all boxes of the branch, subtopics and callouts; `boxOf` gives that of a topic. To be read only. */
+  /** The box around the topic and everything below it; `boxOf` gives that of each topic. The result must not be changed. */
   branchArea(boxOf: (topic: PTopic) => RectF): RectF {
     if (this.branch) return this.branch;
     const unknown = branchesWithCallouts([this.topic], ({ box }) => !box.branch);
-    // Those below come first.
+    // From the bottom up, since each box contains those below.
     for (const { box, children, callouts } of unknown.reverse()) {
       const around = boxOf(box.topic).getCopy();
       for (const below of [children, callouts])

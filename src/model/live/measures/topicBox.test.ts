@@ -34,10 +34,10 @@ test('curved ties go on from the tie above, on the far side', () => {
     to: { x: rect.left, y: level },
   });
   expect(first.box.tie).toMatchObject({ side: r, from: { x: rect.right, y: level } });
-  // All follows at once when the centre passes to the other side.
+  // The ties of all topics below follow at once when the centre moves to the other side.
   C.box.setCenter(new Point(600, 0));
   expect([M.box.pinInLeft, first.box.tie?.side, M.box.pinOut?.side]).toEqual([false, l, l]);
-  // One that came from the left would end there.
+  // A tie that comes from the left would still enter on the left.
   expect(M.getRefPointPinIn(Math.PI, C, new Point(0, 0))).toMatchObject({ x: rect.left, y: level });
 });
 

@@ -15,10 +15,10 @@ const COLLAPSE_SIGN = new Size(10, 10);
 /** A topic's place and measures, its tie, and what of it lies under a point. */
 export class TopicBox extends TopicArea {
   private settledTie: TopicTie | undefined;
-  /** The numbers of the moves at which the tie was calculated, and last found to fit. */
+  /** The values of `TopicArea.moves` when the tie was calculated, and when it was last found to be up to date. */
   private tieMadeAt = 0;
   private tieSettledAt = 0;
-  /** How the parent's own tie ran then. */
+  /** The parent's `pinInLeft` when the tie was calculated. */
   private parentPinInLeft = true;
   private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
   /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
@@ -33,16 +33,16 @@ export class TopicBox extends TopicArea {
     const tie = this.tieTo(parent);
     const from = this.forcedTiePapa ?? tie.from;
     const to = this.forcedTieMe ?? tie.to;
-    // The elbow of a callout turns as the other ties there do.
+    // The tie of a callout bends in the same direction as the ties to the parent's subtopics.
     if (isCallout)
       return { ...tie, from, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
     return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
   private tieTo(parent: IBalloonable): TopicTie {
-    // The host of a callout may be a line, whose moves are not counted.
+    // A callout may be attached to a relationship or boundary, whose moves are not counted.
     if (this.topic.isCallout) return tieBetween(parent, this.topic);
-    // Ties go on from those above, which are settled first. Trees may be deeper than calls can nest.
+    // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.
     const unsettled: PTopic[] = [];
     let next: PTopic | null = this.topic;
     while (next?.isNormalTopic && next.box.tieSettledAt !== TopicArea.moves) {
@@ -53,7 +53,7 @@ export class TopicBox extends TopicArea {
     return this.settledTie ?? tieBetween(parent, this.topic);
   }
 
-  /** While one topic moves, the ties of all others stay as they are. */
+  /** Calculates the tie again only if something has moved that it depends on. */
   private settleTie(): void {
     const { pTarent } = this.topic;
     if (!pTarent) return;
@@ -68,7 +68,7 @@ export class TopicBox extends TopicArea {
     this.tieSettledAt = TopicArea.moves;
   }
 
-  /** Of the topic or its subtopics. */
+  /** When the topic or one of its subtopics last moved, as a value of `TopicArea.moves`. */
   private get lastMove(): number {
     return Math.max(this.movedAt, this.childMovedAt);
   }
@@ -105,7 +105,7 @@ export class TopicBox extends TopicArea {
     return isFolded ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
   }
 
-  /** Where the collapse sign is drawn; that of an open topic shows only while somebody who edits is near. */
+  /** Where the collapse sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
   getCollapseRect(): RectF | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
@@ -122,7 +122,7 @@ export class TopicBox extends TopicArea {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
-    // The reach counts from the sign itself: what lies far below it is a tap beside.
+    // A reach extends the sign itself on all sides; a tap far below the sign is not meant for it.
     const area = reach > 0 ? sign.grownBy(reach) : new RectF(x - width, y, 3 * width, 3 * height);
     return area.contains(point);
   }

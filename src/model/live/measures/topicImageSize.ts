@@ -4,7 +4,7 @@ import type { PImage } from '../pictures/resources.ts';
 
 const LONGER_SIDE = 100;
 
-/** Small pictures grow to the usual size, large ones shrink to it. A drawing may have no size of its own. */
+/** Small pictures grow to the usual size, large ones shrink to it. Vector pictures may have no size of their own. */
 export function fitTopicImage({ width, height }: Size): Size {
   const scale = Math.min(LONGER_SIDE / width, LONGER_SIDE / height);
   if (!Number.isFinite(scale)) return new Size(LONGER_SIDE, LONGER_SIDE);

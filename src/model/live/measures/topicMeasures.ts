@@ -12,7 +12,7 @@ import { getTextLines, type TextLine } from './textLines.ts';
 import { fitTopicImage, optimalTopicImageSize } from './topicImageSize.ts';
 import { getWebFont, POINT, pointsOf } from './webFont.ts';
 
-/** The text wraps at this width in the letters of its own font: so it has as many lines where another one stands in. */
+/** Texts wrap at this width in their own font. `wideningOf` adapts it to a replacement font, so that they keep their lines. */
 const MAX_TEXT_WIDTH = 300;
 /** From one line to the next, in heights of a line. */
 const LINE_STEP = 1.25;
@@ -21,13 +21,13 @@ export const ICON_SIZE = 20;
 export const INDICATOR_SIZE = 16;
 /** Room around the image, and above and below the row of icons. */
 export const ELEMENT_MARGIN = 2;
-/** What stands beside the text keeps this much from it, and comes as much nearer to the topic's edge. */
+/** The gap between the text and what stands beside it. It is taken from the margin at the topic's edge. */
 const BESIDE_TEXT = 4;
 
 /** Areas count from the left top corner of the topic's rectangle. */
 export interface TopicMeasures {
   readonly outline: TopicOutline;
-  /** As the drawing surface takes it. */
+  /** As a CSS font for the canvas. */
   readonly font: string;
   readonly lineHeight: number;
   /** From one line to the next: there is some room between them. */
@@ -142,7 +142,7 @@ const SIDES: Readonly<Record<EImagePosition, readonly [Cell, Cell]>> = {
 };
 const sideOf = (position: EImagePosition) => SIDES[position] ?? SIDES[EImagePosition.imageLeft];
 
-/** Image and icons stand beside the text; on the same side, the icons stand outside. Answers the size with the margin. */
+/** Puts image and icons beside the text; on the same side, the icons are outside. Returns the size with the margin. */
 function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: Thickness): Size {
   const { text, image, icons, indicators } = areas;
   // Most topics show nothing but their text.
@@ -166,7 +166,7 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: 
     if (inColumn) inColumn[row] = placed;
   }
   const size = Grid.getSizeAndSetPositions(grid, margin).plus(margin.size);
-  // So that texts in a column begin and end alike, whatever else their topics show.
+  // The text itself does not move: it is as far from the opposite edge as in topics that show nothing beside it.
   for (const [[column, row], placed] of cells) {
     if (!placed) continue;
     placed.x += BESIDE_TEXT * Math.sign(column - textCell[0]);
