@@ -1,4 +1,4 @@
-/** The map's surroundings, as tests need them: they remember what they are told and move only when asked to. */
+/** Fakes for everything around a map. They record what they are told, and let the test decide what happens. */
 
 import { GuidD } from '../../../foundation/guid.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
@@ -17,7 +17,7 @@ import type {
   PictureLoader,
 } from '../ports.ts';
 
-/** Every character is so many units wide in every font; 8 are as wide as they should be. */
+/** Makes every character `width` units wide in all fonts. Other widths than 8 imitate a computer that lacks the fonts. */
 export const lettersOf = (width: number): IMeasureText => ({
   measureTextWithFont: (text) => text.length * width,
   wideningOf: () => width / 8,
@@ -44,9 +44,9 @@ export class FakePage implements PageNotices {
 }
 
 export class FakePictures implements PictureLoader {
-  /** Pictures then come when `arrive` is called; else at once. */
+  /** If true, pictures load only when `arrive` is called; else at once. */
   onDemand = false;
-  /** What every address answers; nothing stands for a picture that cannot be had. */
+  /** The picture that every address gives; undefined for one that can't be loaded. */
   picture: Picture | undefined = { naturalWidth: 100, naturalHeight: 50 };
   readonly asked: string[] = [];
   readonly #waiting: (() => void)[] = [];
@@ -57,7 +57,7 @@ export class FakePictures implements PictureLoader {
     return new Promise((resolve) => this.#waiting.push(() => resolve(this.picture)));
   }
 
-  /** Answers all requests so far, and returns when the map has heard of it. */
+  /** Answers all requests so far, and waits until the map has dealt with the answers. */
   async arrive(): Promise<void> {
     for (const answer of this.#waiting.splice(0)) answer();
     await new Promise((resolve) => setTimeout(resolve, 0));
@@ -131,7 +131,7 @@ export class RecordingStack implements EditStack {
     return step;
   }
 
-  /** A recorded change outside any step is a mistake of the command. */
+  /** Throws for a change that belongs to no step: the command under test has not opened one. */
   addProperty(item: IMapItem, change: PropertyChange): void {
     if (!this.last?.isOpen) throw new Error(`Property ${change.propertyName} changed outside any step`);
     this.last.addProperty(item, change);

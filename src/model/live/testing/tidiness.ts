@@ -1,4 +1,4 @@
-/** What makes a map hard to read. */
+/** Finds faults in the layout of a map that make it hard to read. */
 import { isThroughOrAround } from '../../../foundation/hull.ts';
 import type { PathTarget } from '../../../foundation/outlinePath.ts';
 import { Point } from '../../../foundation/point.ts';
@@ -22,7 +22,7 @@ export function coveredTopics(map: PMapDocument): string[] {
   );
 }
 
-/** Texts through which the line between another topic and its parent runs. Callouts hang looser, and are left out. */
+/** Texts that are crossed by the line between another topic and its parent. Lines to callouts are not checked. */
 export function crossedTexts(map: PMapDocument): string[] {
   const topics = visibleOf(map);
   return topics
@@ -39,7 +39,7 @@ export function crossedTexts(map: PMapDocument): string[] {
     });
 }
 
-/** Texts through which a boundary runs, or around them, though they do not belong there. */
+/** Texts that a boundary crosses or encloses, though their topics do not belong to it. */
 export function enclosedTexts(map: PMapDocument): string[] {
   calcBoundaries(map);
   return map.boundaries
@@ -91,13 +91,13 @@ export const columnsOf = ({ topics }: PMapDocument, of: readonly PTopic[] = topi
     ),
   );
 
-/** Of the columns as they were: those whose topics stand in another order now. */
+/** Takes what `columnsOf` returned earlier. Returns the columns whose topics are in another order now. */
 export const disorderedColumns = (columns: readonly PTopic[][]): string[] =>
   columns
     .filter((column) => column.toSorted(byHeight).some((topic, i) => topic !== column[i]))
     .map((column) => column.map(nameOf).join(', '));
 
-/** Pairs of branches of one parent that stand nearer above each other than branches should. */
+/** Pairs of neighbouring branches of one parent with too little height between them. */
 export const crowdedBranches = (map: PMapDocument): string[] =>
   columnsOf(map).flatMap((column) =>
     column.slice(1).flatMap((topic, i) => {
@@ -112,7 +112,7 @@ export const crowdedBranches = (map: PMapDocument): string[] =>
     }),
   );
 
-/** Topics whose subtopics on one side don't stand around the middle of the topic. Main topics have places of their own. */
+/** Topics that are not level with the middle of their subtopics on one side. Roots are left out: they arrange theirs freely. */
 export const leaningSides = (map: PMapDocument): string[] =>
   map.topics
     .filter(({ isCentral, isFloat }) => !isCentral && !isFloat)
