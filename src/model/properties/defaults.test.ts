@@ -226,7 +226,7 @@ test('a big map asks once for each value', () => {
     }
     return answers;
   };
-  // Beside their own values the topics ask for their style's identifier, and all of them for a few of the style's.
+  // Each topic also asks for its `styleId`, and all together for a few values of the style.
   expect(readAll()).toBeLessThan(topics.length * (names.length + 1) + 200);
   expect(readAll()).toBe(0);
   expect(topics[1] && cellsOf(topics[1]).length).toBe(names.length + 2);

@@ -55,7 +55,7 @@ export type Defaults<F extends FieldTable, Item> = {
   readonly [K in CellNames<F>]?: (item: Item) => ValueOf<F[K]> | undefined;
 };
 
-/** What an automatic cell of an item shows; an item answers its cells with the table of its kind. */
+/** Computes the value of an automatic cell. Each item calls this with the table for its kind. */
 export function automaticValue<Item, T>(
   defaults: Readonly<Record<string, ((item: Item) => unknown) | undefined>>,
   item: Item,
@@ -90,7 +90,7 @@ export const MAP_STYLE_DEFAULTS: Defaults<typeof MAP_STYLE_FIELDS, unknown> = {
   bgImagePlacement: () => EBackgroundPlacement.normalBackground,
 };
 
-/** Reads a topic's style entry; a topic without one has no answer. */
+/** Makes a rule that reads the topic's style entry; without an entry it returns undefined. */
 const styled =
   <T>(rule: (entry: TopicStyleEntry, topic: StyledTopic) => T) =>
   (topic: StyledTopic): T | undefined => {
@@ -152,7 +152,7 @@ export const RELATIONSHIP_DEFAULTS: Defaults<typeof RELATIONSHIP_FIELDS, InMap> 
   control2polar: () => CONTROL_OFFSET,
 };
 
-/** For labels that stand on the map itself: soft where that can be read, else black or white. */
+/** For labels on the map's background, in order of preference: a soft grey if it can be read there, else black or white. */
 const GREYS = ['0x666e7a', '0xc3c8cf', '0x000000', '0xffffff'];
 
 export function readableGrey(ground: string): string {

@@ -44,7 +44,7 @@ export const isClearingFormats = oneOf(
   Kinds.method_Clear_Selected_Formats,
   Kinds.method_Revise_Selected_Formats,
 );
-/** Several new topics come and go together. */
+/** Several topics are created in one step, or deleted again by undo. */
 export const isMultiCreateTopics = oneOf(
   Kinds.method_Create_MultiTopics,
   Kinds.method_DeleteCreated_MultiTopics,
@@ -56,5 +56,5 @@ export const isNormalSwitchBoundaryParents = oneOf(
   Kinds.method_Switch_Boundary_Parents,
   Kinds.method_SwitchBack_Boundary_Parents,
 );
-/** In other edits, lines take a colour from elsewhere. */
+/** The user has chosen a line colour. In other edits it follows from something else. */
 export const isNormalLineColor = oneOf(Kinds.property_Change_Line_lineColor);

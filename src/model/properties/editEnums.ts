@@ -38,8 +38,8 @@ export enum TRMethodTypeEnum {
 }
 
 /**
- * How an edit shows on the map. The view has a row for each of these words, with what moves or fades and how: those
- * with "fade" let the old look go, and then the new one come.
+ * How an edit is animated on the map. The view has a table with a row for each of these names. Those with "fade" fade out the
+ * old look, and then fade in the new one.
  */
 export type Showing =
   | 'atOnce'

@@ -6,7 +6,7 @@
 import { type Showing, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
 import { NO_PROPERTY_ID } from './fieldKinds.ts';
 
-/** What one does oneself, what comes back by undo or redo, and what others do may show differently. */
+/** How an edit is animated when the user makes it, on undo and redo, and when another user makes it. */
 interface Shown {
   readonly edited: Showing;
   readonly replayed: Showing;
@@ -16,10 +16,10 @@ interface Shown {
 const AT_ONCE: Shown = { edited: 'atOnce', replayed: 'atOnce', others: 'atOnce' };
 const mine = (edited: Showing, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
 const alike = (showing: Showing): Shown => ({ ...mine(showing), others: showing });
-/** The label of a line fades along only when one chooses the end oneself. */
+/** For a new shape at the end of a line. Its label fades too when the user makes the edit. */
 const NEW_END: Shown = { ...alike('fadeOutlines'), edited: 'fadeItems' };
 
-/** Topics come to other places, or to other parents; or it is about the views that are recorded with the map. */
+/** What an edit changes: the places of topics, their parents, or the views that are recorded with the map. */
 type About = 'places' | 'parents' | 'views';
 
 interface Edit<K extends number> {
@@ -56,7 +56,7 @@ const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE, about
   about,
 });
 
-// kind, inverse, word, how it shows, and what it is about. Two inverses lead one way only: nothing inverts an inverse.
+// Arguments: kind, inverse, word, animation, and what the edit is about. 124 and 186 are inverses that have none themselves.
 const METHODS = {
   method_Create_Topic: create(101, 121, 'created', mine('appear')),
   method_Create_Relation: create(102, 122, 'created', mine('grow', 'appear')),
@@ -233,13 +233,13 @@ const isAbout = (kind: number, ...about: readonly About[]): boolean => {
   return own !== undefined && about.includes(own);
 };
 
-/** In all other edits, topics that move only make room. */
+/** Whether the edit itself moves topics. In all others, topics only move to make room. */
 export const isAboutPlaces = (kind: number): boolean => isAbout(kind, 'places');
 
-/** A hand brings branches to other places, or to other topics. */
+/** Whether the user takes branches to other places, or to other parents. */
 export const takesBranches = (kind: number): boolean => isAbout(kind, 'places', 'parents');
 
-/** Of views that are recorded with the map: what it shows stays the same. */
+/** Whether the edit only changes recorded views, so that the map looks the same. */
 export const isAboutViews = (kind: number): boolean => isAbout(kind, 'views');
 
 export function showingOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): Showing {

@@ -1,9 +1,9 @@
-/** For hosts and other programs that tell people what a number of a map or an edit means. */
+/** The names of numbers in maps and edits, for hosts and other programs that show them to people. */
 import { ESpecialFlag } from './enums.ts';
 
 type Enumeration = Readonly<Record<string, string | number>>;
 
-/** The name of the member with that number; of bits that combine, the names of all that are set. Fails when there is none. */
+/** The name of the member with that number; of bits that combine, the names of all that are set. Throws when there is none. */
 export function toEnumString(value: number, enumeration: Enumeration): string {
   const areBits = enumeration === ESpecialFlag && value !== 0;
   const isMeant = (member: string | number | undefined) =>

@@ -181,7 +181,7 @@ export const BOUNDARY_FIELDS = {
   visible: flagField(),
 } as const;
 
-/** Fields of a font that are only carried along have none. */
+/** The edits that change the fields of a font. Fields that are only kept for other programs have none. */
 const FONT_EDITS: { readonly [name: string]: number | undefined } = byFontFormat(
   (name) => EDIT[FONT_FORMATS[name].edit],
 );
@@ -372,7 +372,7 @@ export const MATRIX_FIELDS = {
   m22: storedOnly(textField()),
   offsetX: storedOnly(textField()),
   offsetY: storedOnly(textField()),
-  /** The size of the window that the view filled; other programs know none. */
+  /** The size of the window that the view filled. Other programs do not store it. */
   width: storedOnly(textField()),
   height: storedOnly(textField()),
 } as const;

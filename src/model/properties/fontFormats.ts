@@ -5,7 +5,7 @@ import type { FONT_FIELDS } from './fields.ts';
 interface FontFormat {
   /** The kind of edit that changes it. */
   readonly edit: keyof typeof TRPropertyNameEnum;
-  /** By which the page and native hosts change it. */
+  /** The entry point with which the page and native hosts change it. */
   readonly entryPoint: EntryPointName;
   /** The button or list of the page that shows and changes it. */
   readonly control: string;
@@ -49,13 +49,13 @@ export type FontFormatName = keyof typeof FONT_FORMATS;
 // Object.keys forgets the type.
 export const FONT_FORMAT_NAMES = Object.keys(FONT_FORMATS) as readonly FontFormatName[];
 
-/** What `make` answers for each format, under the format's name. */
+/** Calls `make` for each format, and returns the results under the formats' names. */
 export const byFontFormat = <T>(make: (name: FontFormatName) => T) =>
   Object.fromEntries(FONT_FORMAT_NAMES.map((name) => [name, make(name)])) as Record<FontFormatName, T>;
 
 type OtherCell = Exclude<keyof typeof FONT_FIELDS, 'guid' | FontFormatName>;
 
-/** Only carried along, for other programs. */
+/** Not used here, but stored for other programs. */
 const CARRIED = ['underline', 'strikethrough'] as const satisfies readonly OtherCell[];
 
 /** All cells that say how a font looks. Records of new relationships list them in this order: new ones go last. */

@@ -1,6 +1,6 @@
 /**
- * For other editions, which present maps by animations, and plan the work on topics: what the numbers mean that their maps carry
- * along. Nothing here shows them.
+ * Numbers that only other editions use, for presentations with animations and for planning tasks. Maps keep them, but this
+ * editor does not show them.
  */
 
 /** What a topic does when a presentation comes to it. */

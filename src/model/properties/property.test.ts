@@ -90,7 +90,7 @@ test('choosing the value already shown only makes it the user’s own', () => {
   item.fillColor.changeValue('red');
   expect([item.recorded, item.told, item.fillColor.isAutomatic()]).toEqual([[], [], false]);
 
-  // The way back is recorded every time, also without a new value.
+  // The change back to the automatic value is recorded every time, even if the value stays the same.
   item.fillColor.changeToNValue(undefined);
   expect(item.recorded.map(([, change]) => change)).toEqual([
     { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: false, value: 'red', isAuto: true },

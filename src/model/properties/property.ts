@@ -23,12 +23,12 @@ export interface PropertyChange {
   readonly isAuto: boolean;
 }
 
-/** Takes the changes of the step that the editing command has opened: the map's undo stack. */
+/** Receives the changes of the step that the editing command has opened. This is the map's undo stack. */
 export interface ChangeRecorder {
   addProperty(item: CellOwner, change: PropertyChange): void;
 }
 
-/** What a cell holds; to be put back as a whole. */
+/** Everything that a cell holds, to be saved and restored. */
 export interface CellState<T = unknown> {
   readonly value: T;
   readonly isAutomatic: boolean;
@@ -36,7 +36,7 @@ export interface CellState<T = unknown> {
   readonly isPolished: boolean;
 }
 
-/** Is told of cells before they change. */
+/** Is called before cells change. */
 export interface CellNotes {
   cell(cell: Property<unknown>): void;
   /** An automatic value is about to be computed because somebody reads it. */
@@ -45,7 +45,7 @@ export interface CellNotes {
 
 /** What a cell asks of the item that it belongs to. */
 export interface CellOwner {
-  /** Only while somebody takes notes of what changes. */
+  /** Only present while changes are noted. */
   readonly changeNotes?: CellNotes | undefined;
   readonly itemType: TRItemTypeEnum;
   /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
@@ -74,14 +74,14 @@ export class Property<T> {
   getValue(): T {
     if (this.automatic && !this.polished) {
       this.owner.changeNotes?.read(this);
-      // Nobody is told of a value that only came to light by being read.
+      // No `propertyChanged` here: the value has not changed, it is only computed now.
       this.value = this.owner.automaticValue(this.name, this.field);
       this.polished = true;
     }
     return this.value;
   }
 
-  /** The value that the user set, or nothing while the cell is automatic: what a record stores. */
+  /** The value that the user set, as records store it; undefined while the cell is automatic. */
   getNullableValue(): T | undefined {
     return this.automatic ? undefined : this.value;
   }
@@ -94,7 +94,7 @@ export class Property<T> {
     return this.polished;
   }
 
-  /** To be set only to show the map for a moment as it is not: nobody is told. */
+  /** To be set only to show the map temporarily in another state. Does not call `propertyChanged`. */
   get state(): CellState<T> {
     return { value: this.value, isAutomatic: this.automatic, isPolished: this.polished };
   }
@@ -115,7 +115,7 @@ export class Property<T> {
     if (emitNotification) this.notify();
   }
 
-  /** As `setValue`; nothing makes the cell automatic, silently. */
+  /** Like `setValue`, but undefined makes the cell automatic, without a call of `propertyChanged`. */
   setNullableValue(value: T | undefined): void {
     if (value === undefined) this.setAutomatic(true);
     else this.setValue(value);
@@ -137,7 +137,7 @@ export class Property<T> {
     if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
   }
 
-  /** For programs that write many cells and look at their item once. */
+  /** For programs that write many cells and update their item only once. */
   blockNotifications(block: boolean): void {
     this.blocked = block;
   }
@@ -166,7 +166,7 @@ export class Property<T> {
     if (emitNotification) this.notify();
   }
 
-  /** As `changeValue`; nothing means automatic. */
+  /** Like `changeValue`, but undefined makes the cell automatic. */
   changeToNValue(value: T | undefined): void {
     if (value === undefined) this.changeToAutomatic();
     else this.changeValue(value);
@@ -181,7 +181,7 @@ export class Property<T> {
     if (!this.blocked) this.owner.propertyChanged(this.name, this.field.id, this.field.code);
   }
 
-  /** Undo finds the cell by it. */
+  /** A cell without a number could not be found by undo. */
   private checkNumber(): void {
     if (this.field.id === NO_PROPERTY_ID && this.owner.recorder) {
       throw new Error(`"${this.name}" cannot be edited: give its row in fields.ts the name of an edit`);

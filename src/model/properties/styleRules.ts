@@ -67,10 +67,10 @@ export function getMyStyle(topic: StyledTopic): TopicStyleEntry | undefined {
   return entries[clamp(topic.level, 0, entries.length - 1)];
 }
 
-/** Whether an entry speaks for this very depth, and is not the deepest one standing in for all below. */
+/** Whether an entry is meant for this very depth. The deepest one is also used for all topics below. */
 const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level.getValue() === topic.level;
 
-/** A topic whose value others follow. Trees may be deeper than calls can nest, so the values are computed from above. */
+/** Computes an automatic value from the top of the tree down. Reading it would recurse, and deep trees overflow the stack. */
 function withValue(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTopic {
   const waiting: StyledTopic[] = [];
   for (let above: StyledTopic | null = topic; above; above = above.pTarent) {
@@ -114,7 +114,7 @@ export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPe
   );
 }
 
-/** On a rainbow map floating topics look like the central one. */
+/** On a rainbow map, floating topics have ties like the central one. */
 export function tieShapeByLogic(entry: TopicStyleEntry, topic: StyledTopic): ETieShape {
   const likeCentral =
     topic.topicType.getValue() === ETopicType.floatingElement && topic.map.hasRainbowStyle.getValue();

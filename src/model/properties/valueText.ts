@@ -3,7 +3,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import { parseBool } from '../../foundation/numbers.ts';
 import { TRPropertyTypeEnum } from './fieldKinds.ts';
 
-/** A cell's value from the text in which change records carry it; nothing when the text cannot be read. */
+/** Reads a cell's value from its text in a change record. Returns undefined when the text can't be read. */
 export function readValue(code: TRPropertyTypeEnum, text: string | undefined): unknown {
   if (code === TRPropertyTypeEnum.boolean) return parseBool(text);
   if (text === undefined || code === TRPropertyTypeEnum.string) return text;

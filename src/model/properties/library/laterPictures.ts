@@ -1,6 +1,6 @@
 /**
- * The icons of two other programs, and the patterns behind maps: a large part of all built-in pictures, of which few maps
- * have any.
+ * The icons of two other programs, and the background patterns. They are loaded after the start: they are a large part of all
+ * built-in pictures, but few maps use any.
  */
 import backgrounds from './backgrounds.data.json';
 import iconsFM from './iconsFM.data.json';

@@ -62,6 +62,6 @@ test('each branch has its entries without gaps, under identifiers of their own',
     expect(levels(ETopicType.floatingElement).slice(0, 2), name).toEqual([0, 1]);
   }
   expect(new Set(ids).size).toBe(ids.length);
-  // Stored maps name them: a change here breaks maps. Only new styles may give a new sum.
+  // Stored maps refer to these identifiers, so they must never change. Only a new style may change this hash.
   expect(GuidD.from(ids.join(' '))).toBe('cf2454ea-4cd3-86fe-8dfe-2210518851be');
 });

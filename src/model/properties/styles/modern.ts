@@ -1,8 +1,7 @@
 import type { StylePalette } from './palette.ts';
 
-/** Styles 19 to 28: lines carry the map; the last one is the style of every new map. */
+/** Styles 19 to 28. The last one is the style of every new map. */
 export const MODERN_STYLES: readonly StylePalette[] = [
-  // Ink and a red ribbon on paper
   {
     name: 'Typewriter',
     guid: 'dbb45a4a-ed9e-4c71-ae4f-203fbeb83677',
@@ -32,7 +31,6 @@ export const MODERN_STYLES: readonly StylePalette[] = [
     boundary: { shape: 'rectangle', pattern: 'dash', line: '0x8c1d18' },
     relationship: { shape: 'curved', pattern: 'dash', line: '0x8c1d18', ends: ['none', 'arrow'] },
   },
-  // A thick trunk and light leaves in deep water
   {
     name: 'Underwater Tree',
     guid: 'f9e3e941-ed05-40b0-b772-ed47bb403e02',
@@ -63,7 +61,6 @@ export const MODERN_STYLES: readonly StylePalette[] = [
     boundary: { shape: 'curved', pattern: 'dot', line: '0x8fdcb4' },
     relationship: { shape: 'curved', pattern: 'dot', line: '0xffb3c4', ends: ['none', 'dot'] },
   },
-  // Wet concrete and rust
   {
     name: 'Water Grunge',
     guid: 'a8ad94b6-15c7-446e-9340-34b0c8a91df0',
@@ -196,7 +193,6 @@ export const MODERN_STYLES: readonly StylePalette[] = [
     boundary: { shape: 'rectangle', pattern: 'dash', line: '0x3a6299' },
     relationship: { shape: 'angled', pattern: 'dash', line: '0xb5472f', ends: ['none', 'arrow'] },
   },
-  // From deep water to foam
   {
     name: 'Sea Surface',
     guid: 'dd9261ff-e341-4a9a-91a2-bc8754ae7592',
@@ -361,7 +357,7 @@ export const MODERN_STYLES: readonly StylePalette[] = [
     boundary: { shape: 'curved', pattern: 'dash', line: '0x7d8998' },
     relationship: { shape: 'curved', pattern: 'dash', line: '0x2f5f9e', ends: ['none', 'triangle'] },
   },
-  // What everybody sees first: each main branch grows out of the centre in its own colour
+  // The style of new maps: each main branch has its own colour
   {
     name: 'Organic Mind Map',
     guid: '0f12acfd-f5ed-4b2a-a9f0-798ef2f7557c',

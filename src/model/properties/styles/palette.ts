@@ -1,4 +1,4 @@
-/** What a built-in map style says, in few words, and the stored record that it stands for. */
+/** The short form in which built-in map styles are written, and its translation to stored records. */
 import { GuidD } from '../../../foundation/guid.ts';
 import {
   EAlignment,
