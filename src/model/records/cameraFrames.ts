@@ -1,4 +1,4 @@
-/** Poses of the 3D camera as maps store them. Apart from the other recorded views, since few people ever go into 3D. */
+/** Converts stored poses of the 3D camera. Not in `presentationRecords`, since few people ever need the code for 3D. */
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
 import { type DObj3DFrame, numberOf, textOf } from './presentationRecords.ts';
 

@@ -1,4 +1,4 @@
-/** Folders and markers of icon and image libraries: paths, and members that exist. */
+/** For libraries of icons and images: finds the path of a picture, and removes references to what a library does not have. */
 import { GuidD } from '../../foundation/guid.ts';
 import type { DIcon, DIconLibrary, DImageLibrary } from './pictureRecords.ts';
 
@@ -8,10 +8,10 @@ interface Folder {
   subGroupIds: readonly GuidD[];
 }
 
-/** From a picture's identifier and name to its path, outermost folder first. */
+/** Returns the path of a picture, with the outermost folder first. */
 export type PathOf = (id: GuidD, name: string | undefined) => string;
 
-/** A picture or folder stands in the first folder that lists it. */
+/** A picture or folder belongs to the first folder that lists it. */
 function pathFinder<F extends Folder>(
   folders: readonly F[],
   picturesOf: (folder: F) => readonly GuidD[],
@@ -48,15 +48,15 @@ export function imagePaths({ imageGroups }: Pick<DImageLibrary, 'imageGroups'>):
   return pathFinder(imageGroups, (group) => group.imageIds);
 }
 
-/** Keeps those identifiers, each once, that one of the records has. */
+/** Returns a function that removes duplicates, and identifiers that none of the records has. */
 function keeperOf(records: readonly { guid?: GuidD | undefined }[]): (ids: readonly GuidD[]) => GuidD[] {
   const held = new Set(records.map(({ guid }) => guid));
   return (ids) => [...new Set(ids)].filter((id) => held.has(id));
 }
 
 /**
- * The library as it is used: its groups and markers name only what it holds, and every icon of a marker knows that
- * marker. Stored and built-in libraries may leave that out.
+ * Prepares a stored or built-in library for use: groups and markers only refer to what the library has, and every icon of a
+ * marker refers to that marker.
  */
 export function linkIcons(library: DIconLibrary): DIconLibrary {
   const keepIcons = keeperOf(library.icons);

@@ -4,16 +4,16 @@ import { GuidD } from '../../foundation/guid.ts';
 const BETWEEN_LINKS = ';';
 const BEFORE_DESCRIPTION = '\t';
 
-/** Inside a link the separator would cut it in two, also in its upper-case escape; the lower-case one is left alone. */
+/** Escapes the separator inside a link. "%3B" counts as a separator too, but "%3b" does not. */
 function keepWhole(link: string): string {
   return link.replace(/;|%3B/g, '%3b');
 }
 
-/** Calls, messages and places: whoever opens one is asked by the program that the device has for it. */
+/** Links for calls, messages and places. The program that opens them on the device asks the user first. */
 export const isForOtherProgram = (address: string): boolean =>
   /^(tel|callto|sips?|facetime(-audio)?|sms(to)?|geo):/i.test(address);
 
-/** With words that are no address some browsers throw, and others open an empty page. */
+/** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */
 export const isAddress = (text: string): boolean =>
   URL.canParse(text) && !/^[a-z]+:\/\/[^/?#]*\s/i.test(text);
 
@@ -22,14 +22,14 @@ interface LinkText {
   readonly description: string;
 }
 
-/** The links with their descriptions, each as the text that it is in the list. */
+/** Splits a list into its links. Each still has its description. */
 export const partsOf = (list: string): string[] =>
   list.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS).filter(Boolean);
 
 export const listOfParts = (parts: readonly string[]): string =>
   parts.map((part) => part + BETWEEN_LINKS).join('');
 
-/** The links as they stand in the list, whatever their kind. */
+/** Splits a list into addresses and descriptions, for all kinds of links. */
 export function splitLinks(list: string): LinkText[] {
   return partsOf(list).map((part) => {
     const [address = '', description = ''] = part.split(BEFORE_DESCRIPTION);
@@ -66,7 +66,7 @@ export class YUrl {
     return this.file !== undefined;
   }
 
-  /** The kind shows in the first letters. Nothing for a map link that names no map. */
+  /** The first letters tell the kind. Returns undefined for a link to another map that names none. */
   static parseUrl(text: string): YUrl | undefined {
     const link = new YUrl(text);
     const lower = text.toLowerCase();
@@ -107,7 +107,7 @@ export class YUrl {
     return address?.split(BEFORE_DESCRIPTION)[0];
   }
 
-  /** A web link that the list already holds leaves it as it is. */
+  /** Returns the list as it is if it has this web link already. */
   static addOneLinkAtBegining(links: string, linkToAdd: string): string {
     if (!linkToAdd) return links;
     const added = keepWhole(linkToAdd);
@@ -150,14 +150,17 @@ export const EMergeSpecial = {
   },
 };
 
-/** For everybody: paths tell of the machine of whoever wrote them, and who knows the key of another map may write there. */
+/**
+ * The links that everybody may see. File paths are left out, since they reveal something about the author's computer, and so
+ * are links to other maps, since anybody who knows a map's key can edit it.
+ */
 export function publicLinks(list: string): string {
   const parts = partsOf(list);
   const known = parts.filter((part) => !/^(file|webmap)/i.test(part));
   return known.length < parts.length ? listOfParts(known) : list;
 }
 
-/** Links to topics that were copied lead to their copies. */
+/** Lets links to copied topics lead to the copies. */
 export const linksToCopies = (list: string, copies: ReadonlyMap<GuidD | undefined, GuidD>): string =>
   list.replace(/(?<=^|;)topic:([\da-f-]+)/gi, (link, id: string) => {
     const copy = copies.get(GuidD.from(id));

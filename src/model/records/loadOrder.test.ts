@@ -132,7 +132,7 @@ describe('load order', () => {
     const relationships = without.map((more) => relationship('R', 'F', 'F', more));
     const boundaries = without.map((more) => boundary('X', { ...more, parents: [idOf('F')] }));
     expect(order({ topics, relationships, boundaries })).toBe('F T T T X X X R R R');
-    // People who share the map speak of the same items.
+    // All who share the map must give the items the same identifiers.
     const map = mapOf({ topics, relationships, boundaries });
     expect(loadOrder(map)).toEqual(loadOrder(map));
   });
@@ -214,7 +214,7 @@ describe('a callout without shape and colours on a relationship', () => {
   });
 });
 
-// Work that grew with the square of the number would run out of time.
+// With quadratic running time this test would take too long.
 it('orders 20,000 topics in one chain and one boundary, with 20,000 relationships to the first', () => {
   const count = 20_000;
   const numbers = Array.from({ length: count }, (_, i) => i);

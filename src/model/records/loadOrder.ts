@@ -1,4 +1,4 @@
-/** The order in which a stored map's items can be made live one by one: each after everything it hangs on. */
+/** The order in which a stored map's items can be loaded one by one: each after all items that it depends on. */
 import { GuidD } from '../../foundation/guid.ts';
 import { ETopicType } from '../properties/enums.ts';
 import { asFreshTextNode, canBeTextNode, carriesMoreThanText } from './labels.ts';
@@ -9,8 +9,8 @@ import type { DTopic } from './topicRecord.ts';
 
 interface LoadOrder {
   /**
-   * All topics, and the lines whose ends are among them. These records are complete: a boundary names its topics, and
-   * a relationship has taken over the callout that is its label. Topics that hang on nothing are floating ones.
+   * All topics, and the relationships and boundaries between them. These records are complete: a boundary names its topics,
+   * and a relationship has taken over the callout that is its label. Topics without a parent have become floating ones.
    */
   items: MapItemRecord[];
   /** False when the central topic has no stored position, so that the map has to be laid out. */
@@ -34,8 +34,8 @@ class Lists<T> {
 }
 
 /**
- * Without identifiers of their own all would pass for the same item. Everybody who has the map open must give them the
- * same ones.
+ * Gives identifiers to records that lack one, since these would all count as the same item. They depend on the place in the
+ * list only, so everybody who has the map open gets the same ones.
  */
 function withIds<T extends DTopic | DRelationship | DBoundary>(kind: string, records: readonly T[]): T[] {
   return records.map((record, row) =>
@@ -43,7 +43,7 @@ function withIds<T extends DTopic | DRelationship | DBoundary>(kind: string, rec
   );
 }
 
-/** What hangs on what. */
+/** The stored items, by the items that they are attached to. */
 class MapIndex {
   central: DTopic | undefined;
   readonly floating: DTopic[] = [];
@@ -51,7 +51,7 @@ class MapIndex {
   readonly children = new Lists<DTopic>();
   /** By topic, relationship or boundary. */
   readonly callouts = new Lists<DTopic>();
-  /** The topics that name a boundary. They count only where it has no list of its own: not every program writes both. */
+  /** The topics that name a boundary. Used only if it has no list of topics itself: not every program writes both. */
   private readonly naming = new Lists<GuidD>();
   readonly topicsInside = new Map<DBoundary, readonly GuidD[]>();
   readonly boundaries = new Lists<DBoundary>();
@@ -102,7 +102,7 @@ const asTopic = (record: DTopic): MapItemRecord => ({ kind: 'topic', record });
 const asBoundary = (record: DBoundary): MapItemRecord => ({ kind: 'boundary', record });
 const asRelationship = (record: DRelationship): MapItemRecord => ({ kind: 'relationship', record });
 
-/** What was placed so far. */
+/** The items that have got their place in the order so far. */
 class Placed {
   private readonly ids = new Set<GuidD | undefined>();
   /** How many of its topics are placed: counted, since a boundary may go round thousands. */
@@ -118,7 +118,7 @@ class Placed {
     }
   }
 
-  /** An item that still waits for others is tried again from each of them. */
+  /** False for an item that depends on others which are not placed yet. It is tried again after each of them. */
   isReady({ kind, record }: MapItemRecord): boolean {
     if (this.ids.has(record.guid)) return false;
     if (kind === 'topic') return true;
@@ -130,7 +130,7 @@ class Placed {
     return id !== undefined && this.ids.has(id);
   }
 
-  /** A relationship shows these callouts as its label. */
+  /** Counts callouts as placed that have become the label of a relationship. */
   addLabels(labels: readonly DTopic[]): void {
     for (const { guid } of labels) this.ids.add(guid);
   }
@@ -153,14 +153,14 @@ export function loadOrder(map: DMapDocument): LoadOrder {
     }
   };
   placeAll([...(index.central ? [index.central] : []), ...index.floating]);
-  // A damaged map must not lose these with its next save.
+  // Topics that were not reached, as in damaged maps, become floating ones. Otherwise the next save would lose them.
   for (const topic of index.topics.values()) {
     if (!placed.has(topic.guid)) placeAll([asFloating(topLeftOver(topic, index, placed))]);
   }
   return { items, centralHasPosReal: !index.central || Boolean(index.central.posReal) };
 }
 
-/** What has nothing above it would stay hidden for good, with all that hangs on it. */
+/** A hidden topic without a parent could never be shown again, nor could anything below it. */
 const asShown = (topic: DTopic): DTopic => ({ ...topic, visible: undefined });
 
 const asFloating = (topic: DTopic): DTopic => ({
@@ -169,7 +169,7 @@ const asFloating = (topic: DTopic): DTopic => ({
   refId: undefined,
 });
 
-/** The highest topic above one that was not reached; any of those that hang on each other in a circle. */
+/** The highest unplaced topic above this one. Where topics are each other's parents in a circle, any of them. */
 function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopic {
   const passed = new Set([topic]);
   for (let top = topic; ; ) {
@@ -180,7 +180,7 @@ function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopi
   }
 }
 
-/** An item as it will be made, and what can be made after it, in order. */
+/** Returns the complete record of an item, and the items that can be placed after it, in order. */
 function place(
   item: MapItemRecord,
   index: MapIndex,
@@ -213,7 +213,7 @@ function place(
   };
 }
 
-/** A callout that carries anything besides its text would lose it as a label. */
+/** Whether a callout can become a label. If it had more than a text, that would be lost. */
 function isLabel(callout: DTopic, { children, callouts, relationships }: MapIndex): boolean {
   return (
     canBeTextNode(callout) &&
@@ -222,7 +222,7 @@ function isLabel(callout: DTopic, { children, callouts, relationships }: MapInde
   );
 }
 
-/** A relationship has room for one text. Where it has its own, only what says the same is that label once more. */
+/** The callouts that become the label. A relationship has one text: if it has its own, only callouts that repeat it count. */
 const labelsAmong = (callouts: readonly DTopic[], own: string | undefined): readonly DTopic[] =>
   own === undefined ? callouts.slice(-1) : callouts.filter(({ text }) => text === own);
 

@@ -8,7 +8,7 @@ import { type DTopic, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 
 export type MapItemRecord =
-  /** A copied one knows its former box, as long as it stays in the page. */
+  /** `box` is where a copied topic was. It is lost when the record leaves the page as text. */
   | { kind: 'topic'; record: DTopic; box?: RectF }
   | { kind: 'relationship'; record: DRelationship }
   | { kind: 'boundary'; record: DBoundary };
@@ -26,7 +26,7 @@ function read(element: XmlElement): MapItemRecord {
   return { kind: 'boundary', record: fromXml(boundarySchema, element) };
 }
 
-/** As clipboards hold them. Has no JSON form. */
+/** The form for clipboards: XML only, no JSON. */
 export const mapItemList: Member<MapItemRecord[]> = {
   initial: () => [],
   element: xmlList(write, ['relationship', 'boundary', 'topic'], read),

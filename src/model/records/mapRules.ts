@@ -1,11 +1,11 @@
-/** What a stored map decides before its items are made live, and after they were written. */
+/** Rules for a stored map as a whole, applied before its items are loaded or after they have been written. */
 import { GuidD } from '../../foundation/guid.ts';
 import { EBackgroundTransform, ELayoutType, ETopicType } from '../properties/enums.ts';
 import type { DMapDocument } from './mapDocument.ts';
 import { newRecord } from './schema.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 
-/** Another edition stores a foreground transparency and movement that nobody knows; both then start afresh. */
+/** Resets a foreground transparency and movement that are out of range, as another edition stores them. */
 export function fixBadValuesFromDesktop(map: DMapDocument): DMapDocument {
   const { fgimageTransparency = 0, fgImageTransform = 0 } = map;
   return {
@@ -38,9 +38,9 @@ export const isPlacedFreely = ({ posReal, freeDesired }: DTopic): boolean =>
   Boolean(posReal) && posReal === freeDesired;
 
 /**
- * Some programs need a central topic, so a map that does not begin with one gets a hidden one, which loading drops
- * again. `hasCentral` tells of it, and must not stay false once the map has a central topic of its own: that one
- * would be dropped.
+ * Some programs need a central topic, so a map that does not begin with one gets a hidden one, which loading removes again.
+ * `hasCentral: false` marks such a map. It must not stay once the map has a central topic of its own, or loading would remove
+ * that one.
  */
 export function addHiddenCentral(map: DMapDocument): DMapDocument {
   const { centralElement } = ETopicType;

@@ -87,7 +87,7 @@ export const date = value<number>({
   fromText: wholeFromText,
 });
 
-/** Changes a new record's value, which is absent otherwise. */
+/** Gives the member a value in new records, where it would be absent otherwise. */
 export function startingAs<T>(member: Member<T>, initial: T & {}): Member<T> {
   return { ...member, initial: () => initial };
 }
@@ -168,7 +168,7 @@ export function listOf<T>(schema: Schema<T>): Member<T[]> {
   };
 }
 
-/** Only in JSON. Other programs also write numbers there. */
+/** Stored in JSON only. Other programs also write numbers into these lists. */
 export const textList: Member<string[]> = { initial: () => [], json: jsonList((v) => v, String) };
 
 export const guidList: Member<GuidD[]> = {

@@ -1,4 +1,4 @@
-/** What the built-in pictures show, for people who don't see them: the library itself has file names and numbers. */
+/** Describes the built-in pictures for people who can't see them, as the library only has file names and numbers. */
 import type { PictureGroup } from '../live/pictures/library.ts';
 
 const list = (words: string): readonly string[] => words.split(',').map((word) => word.trim());
@@ -88,7 +88,7 @@ const SMILEYS = list(
   'grinning, smiling with closed eyes, winking, tears of joy, sunglasses, thinking, neutral, astonished, crying, angry',
 );
 
-/** What in the names of pictures only sorts them, or stands for a sign that files may not have. */
+/** Parts of picture names that only serve for sorting, or replace a character that file names can't have. */
 const FILE_NAMES: readonly (readonly [RegExp, string])[] = [
   [/^\d+_(?=[A-Z])/, ''],
   [/^(\d+)__/, '$1% '],

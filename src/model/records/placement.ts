@@ -7,7 +7,7 @@ import type { DTopic } from './topicRecord.ts';
 /** No map is that large. A topic further out comes from a damaged number, and its lines would take minutes to draw. */
 const FARTHEST = 2_000_000;
 
-/** False for what a damaged text tells. */
+/** False for places that only a damaged text can give. */
 export const isOnMap = ({ x, y }: MapPoint): boolean => Math.abs(x) <= FARTHEST && Math.abs(y) <= FARTHEST;
 
 const readable = (coordinate: number) =>
@@ -32,7 +32,7 @@ export function loadPosition(
   return new Point(readable(point.x), readable(point.y));
 }
 
-/** `hostCentre` is given for a callout of a relationship or a boundary, whose wish counts from there. */
+/** `hostCentre` is given for a callout of a relationship or a boundary: its `posDesired` is relative to that point. */
 export function storedPositions(
   position: MapPoint,
   hostCentre?: MapPoint,
@@ -45,14 +45,14 @@ export function storedPositions(
 /** A curve handle: a polar offset that turns with the curve, or an offset from the centre of the item at its end. */
 type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
 
-/** Nothing when the text tells no place: the handle then takes its default. */
+/** Returns undefined for an unreadable text: the handle then takes its default place. */
 export function readHandle(text: string | undefined): PolarPoint | undefined {
   const polar = PolarPoint.parseN(text);
   const isReadable = polar && Number.isFinite(polar.angle) && Math.abs(polar.distance) <= FARTHEST;
   return isReadable ? polar : undefined;
 }
 
-/** The same for both forms in which maps store it. */
+/** Reads a handle from one of the two forms in which maps store it. */
 export function storedHandle(
   polarText: string | undefined,
   offsetText: string | undefined,

@@ -28,7 +28,7 @@ export const viewPresentationSchema = schemaOf<DViewPresentation>('viewPresentat
 /** NaN for a missing or unreadable text. */
 export const numberOf = (text: string | undefined) => Number.parseFloat(text ?? '');
 
-/** What was missing is missing when it is stored again. */
+/** undefined for NaN, so that a missing number is also missing when it is stored again. */
 export const textOf = (number: number) => (Number.isNaN(number) ? undefined : String(number));
 
 export function toMatrix({ m11, m12, m21, m22, offsetX, offsetY }: DMatrix): MatrixF {
@@ -53,7 +53,7 @@ export function fromMatrix({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): D
   };
 }
 
-/** What a window showed of the map, in page pixels. Other programs don't tell how large theirs was. */
+/** A view of the map, in page pixels, and the size of its window, which other programs do not store. */
 export interface RecordedView {
   readonly matrix: MatrixF;
   readonly window?: Size;

@@ -17,7 +17,7 @@ export interface Member<T> {
   /** The value in a new record. */
   initial(): T;
   json?: {
-    /** Is not asked for an absent value; `undefined` leaves the member out as well. */
+    /** Not called for an absent value. The member is also left out if this returns `undefined`. */
     write(value: T): unknown;
     /** Gets `undefined` for a missing member; throws a `RecordError` for a value that it cannot take. */
     read(json: unknown): T;
@@ -61,7 +61,7 @@ export class RecordError extends Error {
     super([path.join('.'), reason].filter(Boolean).join(' '));
   }
 
-  /** What to throw when a read at `step` has failed: the error tells that it happened there. */
+  /** Returns the error to throw when reading the member or list item `step` has failed, with `step` added to its path. */
   static at(step: string | number, error: unknown): unknown {
     return error instanceof RecordError
       ? new RecordError(error.reason, [String(step), ...error.path])
@@ -96,7 +96,7 @@ export function newRecord<T>(schema: Schema<T>, values: Partial<T> = {}): T {
 
 /** A plain object whose members stand in the schema's order. */
 export function toJson<T>(schema: Schema<T>, record: T): object {
-  // A topic has seventy members, and most topics a dozen of them. To ask an object for what it lacks takes much longer.
+  // Most topics have a dozen of about seventy members. A Map finds out much faster than an object that a key is absent.
   const values = new Map(Object.entries(valuesOf(record)));
   return collect(schema.members, (member, name) => {
     const value = values.get(name);

@@ -1,4 +1,4 @@
-/** What hangs below a topic or a map: fonts, notes, custom properties and attachments. */
+/** What belongs to a topic or a map: fonts, notes, custom properties and attachments. */
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { ATTACHMENT_FIELDS, CUSTOM_PROPERTY_FIELDS, FONT_FIELDS, NOTE_FIELDS } from '../properties/fields.ts';
 import { child, membersOf } from './members.ts';
@@ -8,7 +8,7 @@ export interface DFont extends ValuesOf<typeof FONT_FIELDS> {}
 
 export const fontSchema = schemaOf<DFont>('font', membersOf(FONT_FIELDS));
 
-/** Pictures in the stored HTML are named by their identifiers. */
+/** The stored HTML refers to pictures by their identifiers. */
 export interface DNote extends ValuesOf<typeof NOTE_FIELDS> {
   font?: DFont | undefined;
 }

@@ -1,23 +1,23 @@
 /**
- * How wide a topic was where its map was stored: on other computers letters are wider. Records have no member for it, so it
- * stands where programs leave notes for each other. They keep it also when they change the topic, so it says for what it was
- * measured.
+ * Stores how wide a topic was drawn, since letters are wider on other computers. Records have no member for this, so it is
+ * written into `message`, where programs leave notes. Other programs keep the note even when they change the topic, so it
+ * also holds a hash of the content that was measured.
  */
 import type { DTopic } from './topicRecord.ts';
 
 const NOTE = /^drawnWidth = (\d+)(?: for (\S+))?$/;
 
-/** Nothing for a topic that has been changed elsewhere. Earlier notes don't say what they were measured for: nobody knows. */
+/** Undefined if another program has changed the topic since. Also for old notes without a hash, as nobody can tell. */
 export function storedWidth(message: string | undefined, content: string): number | undefined {
   const [, width, measured] = NOTE.exec(message ?? '') ?? [];
   return measured === content ? Number(width) : undefined;
 }
 
-/** What other programs have noted. */
+/** The message, unless it is a stored width. */
 export const noteOfOthers = (message: string | undefined): string | undefined =>
   NOTE.test(message ?? '') ? undefined : message;
 
-/** Notes of other programs stay. */
+/** Does not replace the message of another program. */
 export function withStoredWidth(record: DTopic, width: number | undefined, content: string): DTopic {
   const note = width === undefined ? undefined : `drawnWidth = ${Math.round(width)} for ${content}`;
   return { ...record, message: noteOfOthers(record.message) ?? note };

@@ -1,4 +1,4 @@
-/** The text of an XML document: what is written into it, and what a parser makes of it. */
+/** Writes XML as text, and reads the elements of a parsed document. */
 
 /** Every element carries this prefix, and is looked up by its literal name. */
 const PREFIX = 'ovm:';
@@ -35,8 +35,8 @@ export function elementText(name: string, content: string, attributes = ''): str
 }
 
 /**
- * A whole document; `writeRoot` writes its root element, beginning with the given attributes. They name the model of maps by an
- * address, whose host is a setting.
+ * A whole document; `writeRoot` writes its root element, beginning with the given attributes. They contain the address of the
+ * XML schema for maps, whose host is a setting.
  */
 export function documentText(writeRoot: (rootAttributes: string) => string, modelHost = ''): string {
   const model = `http://${modelHost || 'www.orvella.example'}/ovmxschema/mapobjectmodel.xsd`;
@@ -72,10 +72,10 @@ export interface XmlParser {
   parseFromString(text: string, type: 'application/xml'): XmlDocument;
 }
 
-/** It may name the encoding of the file that the text came from, which some parsers would go by. */
+/** The XML declaration. It is removed, as it may name the encoding of the original file, which some parsers would apply. */
 const DECLARATION = /^\s*(<\?xml\s[^>]*>)?/;
 
-/** Makes gigabytes of a few letters. No program writes it into the documents that are read here. */
+/** Entities can turn a short text into gigabytes. No program uses them in the documents that are read here. */
 const EXPANDING = '<!ENTITY';
 
 /**
