@@ -1,13 +1,13 @@
 /**
- * Two people have written the note of a topic without knowing of each other. It holds whatever either of them has made of it, line by
- * line, and both versions of a line that both have changed. Of the row of a table it does so cell by cell.
+ * Merges the versions of two users who have changed the note of a topic at the same time. The result has the changes of both,
+ * line by line. Of a line that both have changed it has both versions, but rows of tables are merged cell by cell.
  */
 import { diff } from 'lib0/diff/patience';
 import { differenceOf } from './difference.ts';
 import { GuidD } from './guid.ts';
 import { depthOf, linesOf, noteOf } from './noteLines.ts';
 
-/** Without its text, a line was taken out: somebody else may still have it. */
+/** A line without a text has been removed. Its identifier stays, as another user may still have the line. */
 export interface Line {
   readonly id: string;
   readonly text?: string | undefined;
@@ -19,12 +19,12 @@ const byId = (lines: readonly Line[]) => new Map(lines.map((line) => [line.id, l
 
 export const textsOf = (lines: readonly Line[]): string[] => lines.flatMap(({ text }) => text ?? []);
 
-/** Every identifier begins with a code of the text. Who has only read a line names it otherwise than its writer. */
+/** Identifiers begin with a hash of the text. The next character tells whether this user has read or written the line. */
 const LENGTH_OF_CODE = 12;
 const [READ, WRITTEN] = ['#', '.'];
 const codeOf = (text: string) => GuidD.from(text).slice(-LENGTH_OF_CODE);
 
-/** The same lines for everybody who reads the same note. */
+/** Splits a note into lines. They have the same identifiers for everybody who reads the same note. */
 export function readNote(note: string): Line[] {
   const counts = new Map<string, number>();
   return linesOf(note).map((text) => {
@@ -36,7 +36,7 @@ export function readNote(note: string): Line[] {
 
 const newLine = (text: string): Line => ({ id: codeOf(text) + WRITTEN + GuidD.create().slice(0, 8), text });
 
-/** A line that somebody has put elsewhere is named after the one that it was. */
+/** Is added to the identifier of a line that was moved. */
 const MOVED = "'";
 
 /** How many characters two lines have in common at their beginnings and ends. */
@@ -45,7 +45,7 @@ function likeness(line: string, other: string): number {
   return start + line.length - ends[0];
 }
 
-/** For each new line the place of the one that it has replaced. Where more were taken out, the rest may have stood before it. */
+/** Returns for each inserted line the index of the removed line that it replaces: of several possible ones, the most similar. */
 function replacedBy(removed: readonly string[], inserted: readonly string[]): number[] {
   let next = 0;
   return inserted.map((line, i) => {
@@ -58,7 +58,7 @@ function replacedBy(removed: readonly string[], inserted: readonly string[]): nu
   });
 }
 
-/** The lines after somebody has made this note of them. What has replaced a line stands below it. */
+/** Updates the lines after a user has changed the note. A new line comes after the one that it replaces. */
 export function changeLines(lines: readonly Line[], note: string): Line[] {
   const before = lines.filter(isThere);
   const changes = diff(textsOf(before), linesOf(note));
@@ -81,7 +81,7 @@ export function changeLines(lines: readonly Line[], note: string): Line[] {
   return [...(below.get(undefined) ?? []), ...after];
 }
 
-/** Lines that one of them has only read are named as the other one does who has written them. */
+/** Lines that one user has written and the other only read have two identifiers. Returns `lines` with those from `others`. */
 function namedAlike(lines: readonly Line[], others: readonly Line[]): Line[] {
   const [own, theirs] = [byId(lines), byId(others)];
   const names = new Map<string, string[]>();
@@ -96,11 +96,11 @@ function namedAlike(lines: readonly Line[], others: readonly Line[]): Line[] {
   });
 }
 
-/** What only one of them has, below each line that both have, or at the top. */
+/** The lines that only one user has, by the identifier of the last line above them that both have; '' at the top. */
 function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Map<string, Line[]> {
   let news: Line[] = [];
   const below = new Map([['', news]]);
-  // What one has moved is gone when the other one has changed it or taken it out.
+  // A moved line is dropped if the other user has changed or removed the original.
   const isOutdated = ({ id }: Line) => {
     const origin = id.endsWith(MOVED) && others.get(id.slice(0, -1));
     return origin && !isThere(origin);
@@ -114,14 +114,14 @@ function newBelow(lines: readonly Line[], others: ReadonlyMap<string, Line>): Ma
   return below;
 }
 
-/** Both may have written the same there. */
+/** Leaves out the first lines if the other user has written the same ones. */
 function withoutSameStart(lines: readonly Line[], others: readonly Line[]): Line[] {
   const same = differenceOf(textsOf(lines), textsOf(others)).start;
   const twins = new Set(lines.filter(isThere).slice(0, same));
   return lines.filter((line) => !twins.has(line));
 }
 
-/** New lines of both below the same one. What still stands in its list comes first. */
+/** Joins the new lines of both users below the same line. Deeper ones come first, so that they stay in their list. */
 function joinNews(...news: readonly (readonly Line[])[]): Line[] {
   const placed = news.flatMap((lines) => {
     let outermost = Number.MAX_VALUE;
@@ -134,10 +134,10 @@ function joinNews(...news: readonly (readonly Line[])[]): Line[] {
 }
 
 const CELL = /(?=<t[dh]\b)/i;
-/** Nobody changes so many cells of a row before others hear of it. */
+/** Most combinations of cells that are tried: enough for eight cells that differ. */
 const MOST_WAYS = 256;
 
-/** A row in which both have changed other cells. The code of the row before tells which cells are new. */
+/** Merges a row in which both have changed different cells. The hash of the old row tells which combination of cells it had. */
 function joinCells(code: string, mine: string, theirs: string): string | undefined {
   const [cells, others] = [mine.split(CELL), theirs.split(CELL)];
   if (cells.length !== others.length) return undefined;
@@ -153,7 +153,7 @@ function joinCells(code: string, mine: string, theirs: string): string | undefin
   return ways.find(({ before }) => codeOf(before) === code)?.both;
 }
 
-/** The same row as both have changed it, and what else is new below it. Nothing when they have changed the same cell. */
+/** The merged row, and the other new lines below it. Undefined if both have changed the same cell. */
 function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Line[] | undefined {
   const [row, other] = [mine.find(isThere), theirs.find(isThere)];
   const both = joinCells(id.slice(0, LENGTH_OF_CODE), row?.text ?? '', other?.text ?? '');
@@ -162,11 +162,11 @@ function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Li
     mine.filter((line) => line !== row),
     theirs.filter((line) => line !== other),
   );
-  // Both pages join them, so the name follows from the text.
+  // The pages of both users do this, so the identifier must only depend on the text.
   return [{ id: row.id }, { id: other.id }, { id: codeOf(both) + WRITTEN, text: both }, ...news];
 }
 
-/** Is told of both versions of a line that two people have changed: it stands in the note twice. */
+/** Called with both versions of a line that two users have changed, as the note then has it twice. */
 export type OnTwice = (versions: readonly string[]) => void;
 
 export function joinLines(mine: readonly Line[], written: readonly Line[], onTwice?: OnTwice): Line[] {
@@ -181,13 +181,13 @@ export function joinLines(mine: readonly Line[], written: readonly Line[], onTwi
       if (row) return [{ id }, ...row];
       onTwice?.([news, more].flatMap((lines) => lines.find(isThere)?.text ?? []));
     }
-    // What has replaced a line comes before what was added below it.
+    // A line that replaces another one comes before lines that were added below it.
     const below = text && !other ? joinNews(more, news) : joinNews(news, more);
     return id ? [{ id, text: text && other }, ...below] : below;
   });
 }
 
-/** `before` is what both began with. When nobody knows that, nothing was taken out. */
+/** `before` is the note that both have changed. If it is unknown, all lines of both are kept. */
 export function bothNotes(note: string, other: string, before?: string, onTwice?: OnTwice): string {
   if (other === before || other === note) return note;
   if (note === before) return other;

@@ -17,7 +17,7 @@ interface Figure {
 }
 
 export interface BoundaryOutline extends Figure {
-  /** Stands for the members in the boundaries around this one, so that nested outlines keep their distance. */
+  /** Boundaries around this one surround these points, not its members, so that nested outlines keep their distance. */
   outer: Point[];
   /** A polygon with few corners, all of it inside the figure; empty for a bracket, which lies beside its members. */
   inner: Point[];
@@ -43,7 +43,7 @@ const INNER_MARGIN = 5;
 const CREST_MARGIN = 21;
 /** A scallop, tooth or wave is at least this long, where its edge has room. */
 const PIECE_LENGTH = 40;
-/** On one edge. A damaged map may have topics of any size, and must not fill the memory. */
+/** Most pieces of one edge. A damaged map may have topics of any size, and must not fill the memory. */
 const MOST_PIECES = 2000;
 
 const nothing = (): Figure => ({ center: new Point(), polygon: [], path: null });
@@ -80,8 +80,8 @@ type Build = (outer: Point[], inner: Point[]) => Figure;
 type Through = (polygon: Point[]) => BBPath;
 
 /**
- * A figure with thousands of corners is made when somebody first asks for it: of hundreds of boundaries around each other
- * few are in sight, and all change together.
+ * Makes a figure with thousands of corners only when it is first needed: hundreds of boundaries may be around each other, and
+ * change together, but few are in sight.
  */
 function madeWhenAsked(center: Point, corners: () => Point[], through: Through): Figure {
   let polygon: Point[] | undefined;
@@ -99,7 +99,7 @@ function madeWhenAsked(center: Point, corners: () => Point[], through: Through):
   };
 }
 
-/** A line that swings from every second point to the next, towards the ones between them. */
+/** Curves from every second point to the next but one. The points in between are their control points. */
 function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPath {
   const path = new BBPath().moveTo(start.x, start.y);
   others.forEach((end, i) => {

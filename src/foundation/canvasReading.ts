@@ -1,4 +1,4 @@
-/** Some browsers protect people from being recognised, and answer with invented pixels when a page reads what it has drawn. */
+/** To prevent tracking, some browsers return invented pixels when a page reads a canvas. This finds out whether they do. */
 
 const COLORS = [
   [255, 0, 0],
@@ -7,10 +7,10 @@ const COLORS = [
   [200, 100, 50],
 ] as const;
 
-/** Others change each colour so little that nobody sees it. */
+/** Some browsers change each colour by less than this, which nobody sees. */
 const UNSEEN = 8;
 
-/** Whoever has allowed it meanwhile need not load the page again. */
+/** Not cached, since the user may allow it while the page is open. */
 export function canReadCanvas(): boolean {
   const canvas = document.createElement('canvas');
   const pen = canvas.getContext('2d');

@@ -5,7 +5,7 @@ const FORBIDDEN = ['style', 'form', 'input', 'button', 'select', 'textarea', 'di
 
 let isSetUp = false;
 
-/** Links of a note open beside the page, and get no handle on it. */
+/** Links in notes open in a new tab, which gets no access to this page. */
 function setUp(): void {
   if (isSetUp) return;
   isSetUp = true;
@@ -17,12 +17,12 @@ function setUp(): void {
 }
 
 /**
- * Formatted text from outside, such as a note, without anything that can act: the one gate for HTML that enters a page.
- * Needs a browser's document.
+ * Removes from formatted text, such as a note, everything that could run or act. All HTML from outside must go through this
+ * before it enters a page. Needs a browser's document.
  */
 export function cleanHtml(html: string): string {
   setUp();
-  // With `target` left in its place, what has been cleaned stays the same when it is cleaned again.
+  // `target` must stay, so that cleaning a text again does not change it.
   return purify.sanitize(html, {
     USE_PROFILES: { html: true },
     FORBID_TAGS: FORBIDDEN,

@@ -125,7 +125,7 @@ export const base64urlsafe = {
   },
 
   decodeAndroid(text: string): string | undefined {
-    // With line breaks, too, if the host has asked its system for nothing else.
+    // Android's own encoder adds line breaks unless the host turns them off.
     const letters = text
       .replaceAll('-', '+')
       .replaceAll('_', '/')

@@ -2,7 +2,7 @@
 const TAKEN = 229;
 
 /**
- * Whether a key belongs to an input method. That a word is being composed does not tell: on phones one always is, and Enter
- * means what it means. Safari sends the Enter that confirms a word when its composition is over.
+ * Whether an input method has taken the key. The event's own `isComposing` does not tell: on phones a word is always being
+ * composed, but Enter has its usual meaning, and Safari sends the Enter that confirms a word after the composition has ended.
  */
 export const isComposing = ({ keyCode }: Pick<KeyboardEvent, 'keyCode'>): boolean => keyCode === TAKEN;

@@ -40,7 +40,7 @@ export function exitOf(root: Point, control: Point, yaspect: number): Exit {
 
 const isSideways = ({ direction }: Exit) => direction === left || direction === right;
 
-/** Brings a parallel run at the end that is close to the one at the start onto its line; changes both points. */
+/** If the last run is parallel to the first one and close to it, moves it onto the same line: changes `exit` and `end`. */
 export function closify(start: Exit, exit: Exit, end: Point): void {
   if (isSideways(start) !== isSideways(exit)) return;
   const axis = isSideways(start) ? 'y' : 'x';

@@ -8,14 +8,14 @@ export function fuzzyCompare(a: number, b: number): boolean {
 }
 
 /**
- * People tell each other places in this part of a unit. What the program sizes and places fits it from the beginning, so that
- * nothing has to move when it is told, and undo leads back exactly.
+ * Places are sent to other users in multiples of this. Sizes and places are rounded to it from the beginning, so that nothing
+ * has to move when they are sent, and undo restores them exactly.
  */
 export const GRID = 1 / 64;
 
 export const toGrid = (coordinate: number, grid = GRID): number => Math.round(coordinate / grid) * grid;
 
-/** Calculating leaves a whole number at most this far away from itself. */
+/** Rounding errors change a whole number by no more than this. */
 const NOISE = 1e-6;
 
 /** Stored coordinates keep their whole part only; what is not a number becomes 0. */

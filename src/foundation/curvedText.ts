@@ -91,7 +91,7 @@ export class SplineCurvedText {
     return this.bezier.pointOnBezier(t / 100);
   }
 
-  /** The ring around the lettering, for its height. The letters stand that far above the curve, or hang below it. */
+  /** The corners of the polygon around the text. The letters start `lift` above the curve, or below it. */
   polygon(height: number, isAbove = this.forward, lift = 0): Point[] {
     const side = isAbove ? -Math.PI / 2 : Math.PI / 2;
     const edge = (distance: number) =>

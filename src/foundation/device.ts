@@ -1,4 +1,4 @@
-/** Mobile devices by a word in the text by which a browser introduces itself. */
+/** Words in the user agent of browsers on mobile devices. */
 export const MOBILE_DEVICES = {
   Android: /Android|Crosswalk/i,
   BlackBerry: /RIM\sTablet\sOS|BB10/i,
@@ -13,11 +13,11 @@ const isAny = (userAgent: string) => Object.values(MOBILE_DEVICES).some((word) =
 export interface Device {
   readonly isApple: boolean;
   readonly isMobile: boolean;
-  /** So do many laptops, which may be folded over their keys. */
+  /** Also true for many laptops, whose keyboard may be folded away. */
   readonly takesTouches: boolean;
 }
 
-/** Some tablets say that fingers hover, others that they are as fine as a mouse, which alone does both. */
+/** Some tablets claim to support hovering, others to be as precise as a mouse. Only a mouse does both. */
 const hasMouse = () => globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').matches ?? true;
 
 /** What kind of device the page runs on. Today's tablets call themselves desktops, with macOS or with Linux. */
@@ -48,7 +48,7 @@ export function mobileTests(): MobileTests {
   return all;
 }
 
-/** For hosts and other programs: the major version of an engine of former days, else 0. */
+/** For hosts and other programs: the major version of an old browser engine, else 0. */
 export function legacyVersion(userAgent: string): number {
   if (userAgent.indexOf('MSIE ') > 0) return Number.parseInt(userAgent.split('MSIE ')[1] ?? '', 10) || 0;
   if (userAgent.indexOf('Trident/') > 0) return Number.parseInt(userAgent.split('rv:')[1] ?? '', 10) || 0;

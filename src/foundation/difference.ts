@@ -12,7 +12,7 @@ interface Comparable {
 const isComparable = (value: unknown): value is Comparable =>
   typeof value === 'object' && value !== null && 'equals' in value;
 
-/** Points and their like tell themselves whether they are equal. */
+/** Points and similar objects have a method that compares them. */
 const isSame = (one: unknown, other: unknown): boolean =>
   one === other || (isComparable(one) && isComparable(other) && one.equals(other));
 

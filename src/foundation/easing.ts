@@ -1,4 +1,4 @@
-/** `EasingEquations`, each on its own: what no page needs is left out of it, and is there for other programs. */
+/** The easing equations. Each is an export of its own, so that a page loads only what it uses. Other programs use the rest. */
 
 /**
  * The value of an animated number: `t` is the time elapsed, `b` the value at the beginning, `c` the change

@@ -1,2 +1,2 @@
-/** The page's services. What a host puts here before the document is ready stands in for the editor's own. */
+/** The objects for the page's services. What a host puts into them before the document is ready replaces the editor's own. */
 export const emptyServices = (): object => ({ manipulator: {}, research: {}, simulate: {}, Aviary: {} });

@@ -14,7 +14,7 @@ interface Ring {
   readonly area: RectF | null;
 }
 
-/** Kept with the path, which is asked at every move of the pointer. */
+/** Cached for each path, since paths are tested at every move of the pointer. */
 const rings = new WeakMap<BBPath, Ring>();
 
 function ringOf(path: BBPath): Ring {

@@ -15,7 +15,7 @@ export interface PosedObject {
   readonly quaternion: Numbers3 & { w: number; set(x: number, y: number, z: number, w: number): unknown };
 }
 
-// What other programs make of these for the 3D library. Its classes are handed in, since it loads only with the first 3D view.
+// The 3D library's classes, for programs that convert poses to them. They are passed in, as the library loads only when needed.
 type VectorClass<V> = new (x: number, y: number, z: number) => V;
 type EulerClass<E, Order> = new (x: number, y: number, z: number, order?: Order) => E;
 type QuaternionClass<Q> = new (x: number, y: number, z: number, w: number) => Q;
@@ -118,7 +118,7 @@ export class QuaternionF {
     return a.clone().slerp(b, share);
   }
 
-  /** As `interpolate`, but reckoned by the 3D library. */
+  /** Like `interpolate`, but computed by the 3D library. */
   interpolateSlow<Q extends SceneQuaternion>(
     b: QuaternionF,
     share: number,

@@ -42,7 +42,7 @@ export const GuidD = {
     return fromBytes(drawn.subarray(used - 16, used), 4);
   },
 
-  /** The one that many steps after a random one: as good as another random one, and much quicker to have. */
+  /** The identifier that is so many steps after a random one. It is as unique as another random one, and much faster to make. */
   after(id: GuidD, steps: number): GuidD {
     const end = (Number.parseInt(id.slice(24), 16) + steps) % 2 ** 48;
     return (id.slice(0, 24) + end.toString(16).padStart(12, '0')) as GuidD;
@@ -61,7 +61,7 @@ export const GuidD = {
     return DIGITS.test(digits) ? fromDigits(digits) : fromBytes(hash(bare), 8);
   },
 
-  /** Only what spells a GUID; any other value has none. */
+  /** Reads valid spellings of a GUID only. Returns undefined for any other value. */
   read(value: unknown): GuidD | undefined {
     return typeof value === 'string' && SPELLED.test(value) ? GuidD.from(value) : undefined;
   },

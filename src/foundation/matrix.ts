@@ -66,7 +66,7 @@ export class MatrixF {
     return this.become(m, this);
   }
 
-  /** Does from now on what the first does, and then what the second does; this one may be either. */
+  /** Becomes the transform that applies `first`, then `second`. This matrix may be one of the two. */
   private become(first: MatrixF, second: MatrixF): this {
     const { m11, m12, m21, m22, offsetX, offsetY } = first;
     return this.set(
@@ -148,7 +148,7 @@ export class MatrixF {
   }
 
   transform(point: Point): Point;
-  /** Puts each point of the list in the place of what it was. */
+  /** Replaces each point of the list by the transformed one. */
   transform(points: Point[]): void;
   transform(what: Point | Point[]): Point | undefined {
     if (Array.isArray(what)) {

@@ -1,4 +1,4 @@
-/** The status of an answer to a message that is too long. The service itself says why; a proxy on the way has no words for it. */
+/** HTTP status for a message that is too long. The service itself gives a reason, but a proxy on the way does not. */
 export const TOO_LONG = 413;
 
 export const NETWORK_LIMIT =

@@ -1,13 +1,13 @@
 /**
- * The HTML of a note as an outline: a line for each paragraph, item and row, and one for each list or table around them. Before
- * each stands how deep it lies. Any of them can be taken out, and the others still make a whole note.
+ * Splits the HTML of a note into lines: one for each paragraph, list item and table row, and one for each list or table around
+ * them. Each line begins with its depth. Any lines can be removed, and `noteOf` still makes valid HTML of the others.
  */
 
 const TAG = /<(\/?)([a-z]\w*)(?:"[^"]*"|'[^']*'|[^'">])*>/gi;
-/** They have no end. */
+/** Elements without an end tag. */
 const SINGLE: ReadonlySet<string> = new Set(['br', 'col', 'hr', 'img', 'wbr']);
 const ITEM = 'li';
-/** What stands in these are lines of their own. */
+/** Elements whose content is split into lines of its own. */
 const AROUND: ReadonlySet<string> = new Set(['ol', 'ul', ITEM, 'table', 'thead', 'tbody', 'tfoot']);
 
 export function linesOf(note: string): string[] {
@@ -42,10 +42,10 @@ export function linesOf(note: string): string[] {
 export const depthOf = (line: string): number => Number.parseInt(line, 10);
 
 const FIRST_NAME = /^\d+ +<(\w+)/;
-/** What an item or row has around it whose own list or table was taken out. */
+/** The element to put around an item or row whose own list or table was removed. */
 const MISSING: Readonly<Record<string, string>> = { li: 'ul', tr: 'table' };
 
-/** A list or table without anything in it goes. */
+/** Makes the HTML of a note from its lines. Leaves out empty lists and tables. */
 export function noteOf(lines: readonly string[]): string {
   const around: { readonly depth: number; readonly name: string; readonly start: number; end: number }[] = [];
   let html = '';

@@ -1,6 +1,6 @@
 import { TimeStuff } from './timers.ts';
 
-/** Something may be different now. Whoever waits for it looks then, and need not ask again and again. */
+/** Tells its listeners that something may have changed, so that they can look then and need no polling. */
 export class Notice {
   readonly #followers = new Set<() => void>();
 
@@ -8,18 +8,18 @@ export class Notice {
     for (const look of this.#followers) look();
   }
 
-  /** When the present event has been dealt with: whoever hears of it may change much. */
+  /** Like `tell`, but after the current event has been handled, since listeners may change a lot. */
   tellSoon(): void {
     TimeStuff.async(() => this.tell());
   }
 
-  /** The result ends it. */
+  /** Adds a listener. The returned function removes it. */
   follow(look: () => void): () => void {
     this.#followers.add(look);
     return () => void this.#followers.delete(look);
   }
 
-  /** Waits until it is so; false when that takes longer than the patience, in milliseconds. */
+  /** Waits until `isSo` returns true. Resolves to false if that takes longer than `patience`, in milliseconds. */
   until(isSo: () => boolean, patience?: number): Promise<boolean> {
     return new Promise((resolve) => {
       const end = (isInTime: boolean) => {

@@ -30,24 +30,24 @@ interface Step {
   readonly y2: number;
 }
 
-/** Shorter curves stay as they are; in pixels. */
+/** Curves that are shorter than this, in pixels, are not divided. */
 const SHORT = 4;
-/** In pieces for so many pixels a unit, the corners of a path lie near enough to it to tell where it runs. */
+/** Pixels per unit for `drawInPieces`, if only the course of a path matters: it then has few corners. */
 const COARSE = 0.2;
 /** How long the pieces of a slanted line are at most, in pixels. */
 const PIECE = 12;
-/** Of one path: a file or another page may send its lines anywhere. What can be seen whole needs far fewer. */
+/** Most pieces of one path. Files and other users may send lines of any length, but those that fit a screen need far fewer. */
 const MOST_PIECES = 100_000;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
- * Built with the words of a canvas path, then drawn, moved along with its item, as often as needed.
+ * It is built with the methods of a canvas path, and can then be drawn at any place, as often as needed.
  */
 export class BBPath implements PathTarget {
   close = false;
   private readonly steps: Step[] = [];
 
-  /** All steps have the same members in the same order: a frame replays thousands of them. */
+  /** All steps have the same members in the same order, so that engines replay thousands of them in a frame fast enough. */
   private add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
     this.steps.push({ kind, x, y, x1, y1, x2, y2 });
     return this;
@@ -79,7 +79,7 @@ export class BBPath implements PathTarget {
     return this;
   }
 
-  /** Whether the other one has the same steps, and nothing in them is further apart than this. */
+  /** Whether the other path has the same steps, and none of their points is further away than `distance`. */
   isWithin(distance: number, { close, steps }: BBPath): boolean {
     const isNear = (a: Step, b: Step | undefined) =>
       b?.kind === a.kind &&
@@ -93,7 +93,7 @@ export class BBPath implements PathTarget {
     );
   }
 
-  /** The boxes around so many stretches of the path, one after the other. */
+  /** Divides the path into so many parts, and returns the box around each. */
   boxesAlong(count: number): RectF[] {
     const points: Point[] = [];
     const add = (x: number, y: number) => void points.push(new Point(x, y));
@@ -111,15 +111,15 @@ export class BBPath implements PathTarget {
     return stretches.map(area).filter((box) => box !== null);
   }
 
-  /** Replays the path, shifted by an offset; to begin a new path before and to fill or stroke it after is the caller's. */
+  /** Replays the path, shifted by an offset. The caller begins a new path before, and fills or strokes it after. */
   draw(target: PathTarget, dx = 0, dy = 0): void {
     for (const step of this.steps) drawStep(target, step, dx, dy);
     if (this.close) target.closePath();
   }
 
   /**
-   * The same in straight pieces, so short that nobody sees their corners at so many pixels for a unit. Browsers draw a long
-   * line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
+   * Like `draw`, but in straight pieces, too short to be noticed at `scale` pixels per unit. Browsers draw a long line a little
+   * differently depending on where an edge cuts it off, and then parts of a picture would not fit together.
    */
   drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {
     const cutting = { scale, most: Math.ceil(MOST_PIECES / this.steps.length), target, dx, dy };
@@ -158,14 +158,14 @@ function drawStep(target: PathTarget, { kind, x, y, x1, y1, x2, y2 }: Step, dx: 
 
 interface Cutting {
   readonly scale: number;
-  /** So many pieces of each step. */
+  /** Most pieces for each step. */
   readonly most: number;
   readonly target: PathTarget;
   readonly dx: number;
   readonly dy: number;
 }
 
-/** Draws a step in pieces; false for one that stays as it is. Nothing is kept: a new look cuts thousands of paths. */
+/** Draws a step in pieces; false if it is to be drawn whole. Creates no lists, since a redraw may divide thousands of paths. */
 function drawPieces(cutting: Cutting, from: Step, step: Step): boolean {
   if (step.kind === CIRCLE) return drawCircle(cutting, step);
   if (step.kind === LINE) return drawLine(cutting, from, step);
@@ -187,7 +187,7 @@ function drawCurve({ scale, most, target, dx, dy }: Cutting, from: Step, to: Ste
   return true;
 }
 
-/** Level and upright lines look the same wherever they are cut off. */
+/** Level and upright lines are not divided: they look the same wherever an edge cuts them off. */
 function drawLine({ scale, most, target, dx, dy }: Cutting, { x, y }: Step, to: Step): boolean {
   const [width, height] = [to.x - x, to.y - y];
   if (width === 0 || height === 0) return false;

@@ -1,4 +1,4 @@
-/** The address under which this page is shared; empty where it is no copy of a shared map. Its template puts it there. */
+/** The address of this page if it shows a shared map, else empty. The template of such pages sets the variable. */
 export function ownLink(): string {
   const { tessaly_global_social_htmlUrl: link = '' } = globalThis as {
     tessaly_global_social_htmlUrl?: string;

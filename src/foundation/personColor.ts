@@ -1,4 +1,4 @@
-/** Each can be read on white, and is told from its neighbours. */
+/** Each is readable on white, and easy to tell from the others. */
 const COLORS = [
   '0xb3261e',
   '0x1f5fbf',
@@ -12,7 +12,7 @@ const COLORS = [
   '0x4a5568',
 ];
 
-/** The colour in which a name stands, as long as nobody else has it. */
+/** The preferred colour for a name. `personColors` gives another one if it is taken. */
 export function personColor(name: string): string {
   let sum = 0;
   for (const letter of name) sum = (sum * 31 + (letter.codePointAt(0) ?? 0)) % 9973;
@@ -20,8 +20,8 @@ export function personColor(name: string): string {
 }
 
 /**
- * The colours of people who see each other, by their names: the same for everybody, and a different one for each as long as
- * there are enough.
+ * Colours for users who see each other, by name. Every page computes the same ones, and each user gets a different one as long
+ * as there are enough.
  */
 export function personColors(people: Iterable<string>): ReadonlyMap<string, string> {
   const names = [...new Set(people)].sort();

@@ -125,7 +125,7 @@ export class PolarPoint {
     return new PolarPoint();
   }
 
-  /** In place; gives itself, so that a conversion can follow. */
+  /** Changes this point, and returns it for further calls. */
   thisAddAngle(angle: number): this {
     this.angle += angle;
     return this;

@@ -72,7 +72,7 @@ export function isThrough(line: readonly Point[], rect: RectF, distance = 0): bo
   return false;
 }
 
-/** It is asked very often, so it makes no objects. */
+/** Creates no objects, since it is called very often. */
 function isPieceThrough(
   from: Point,
   to: Point,

@@ -1,2 +1,2 @@
-/** The one source of random numbers, from 0 up to but not including 1. Tests put their own draws in place. */
+/** The one source of random numbers, from 0 up to but not including 1. Tests replace `next`. */
 export const random: { next: () => number } = { next: () => Math.random() };

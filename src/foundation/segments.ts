@@ -31,7 +31,7 @@ export interface QuadraticSegment {
 
 export type ISegment = LineSegment | BezierSegment | QuadraticSegment;
 
-/** Goes on with a path that stands where the first segment begins; leaves out what is of no known kind. */
+/** Adds segments to a path that ends where the first one begins. Skips segments of unknown kinds. */
 export function addInto<Segments extends readonly ISegment[]>(
   segments: Segments,
   path: PathTarget,

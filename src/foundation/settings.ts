@@ -23,7 +23,7 @@ const strict = (browser: boolean, android = browser): Key<boolean> => ({
   android,
 });
 
-/** On for any value but an absent one, null, false, 0 and ''. What the page offers is read so. */
+/** On for any value but an absent one, null, false, 0 and ''. Hosts can change these settings at any time. */
 const truthy = (browser: boolean, android = browser): Key<boolean> => ({
   read: Boolean,
   browser,
@@ -52,7 +52,7 @@ const KEYS = {
   android: strict(false, true),
   iOS: strict(false),
   Qt: strict(false),
-  /** An exported page: no service stands behind it, and nothing but what it carries can be had. */
+  /** An exported page: there is no service, so it can only use the data that it contains. */
   standsAlone: truthy(false),
   /** Viewer mode: 0 editor, 1 read-only, 2 minimal read, 3 minimal, 4 free, 5 social. */
   glassen: number(0),
@@ -75,7 +75,7 @@ const KEYS = {
   onlineHelpUrl: text('/Help'),
   /** The picture that stands for "some picture from the web". */
   sampleWebImageUrl: text('/global/backgroundImages/Cloud/sky-1.jpg'),
-  /** Other programs may know copied items and exported maps by the address of their XML model: its host; empty for the usual one. */
+  /** Host in the address of the XML schema that copied items and exported maps name; empty for the usual one. */
   mapModelHost: text(''),
 
   // What the page offers
@@ -115,18 +115,18 @@ const KEYS = {
   photoPictureHost: text(''),
   photoSearchKey: text(''),
   clipArtSearchUrl: text(''),
-  /** Whose image results are unwrapped when they are dropped on the map. */
+  /** When an image result of this search engine is dropped on the map, the address of the picture is taken out of its link. */
   searchEngineHost: text(''),
   /** The hosting service has texts spoken there; without it, the browser speaks itself. */
   speechUrl: text('/Editor/Speech', ''),
-  // Hosts may still set these four; people edit maps together by the hosting service itself.
+  // Not used any more, since the hosting service itself lets people edit maps together. Hosts may still set these four.
   realtimeLoaderUrl: text(''),
   realtimeLiveServer: text(''),
   realtimeSandboxServer: text(''),
   realtimeScopeHost: text(''),
 };
 
-/** What no configuration object says. */
+/** Settings that are not part of the configuration object. */
 const STARTING_VALUES = {
   /** Pictures come from the map's own data only. */
   imagesOffline64: false,
@@ -150,8 +150,8 @@ const STARTING_VALUES = {
   fingerScaleFactor: 0.5,
 
   /**
-   * For hosts and other programs that watch over the editor: called in each frame, and when a shared map has grown. `debugs`
-   * tells of it by then.
+   * Called in each frame, and when a shared map has grown, after `debugs` has been updated. For hosts and other programs that
+   * monitor the editor.
    */
   debugOnTitle(): void {},
 };
@@ -206,7 +206,7 @@ export function createSettings(orvella: object = createProfile('browser'), addre
   };
   for (const [name, { isLive, read }] of keys) {
     const get = () => read(Reflect.get(orvella, name));
-    // Nobody but the host changes these, but all settings may be copied onto others.
+    // Only the host changes these. The empty setter lets `Object.assign` copy other settings onto this object.
     if (isLive) Object.defineProperty(settings, name, { get, set() {} });
   }
   return settings;

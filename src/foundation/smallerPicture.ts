@@ -1,4 +1,4 @@
-/** Photos are far larger than a map needs: they are drawn anew until they fit. */
+/** Makes smaller copies of pictures, since photos are far larger than a map needs. */
 
 import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
 
@@ -12,7 +12,7 @@ const SMALLEST_EDGE = 16;
 /** The kinds that the hosting service keeps; others are drawn anew in any case. */
 const KEPT = /^(image\/(png|jpeg))?$/;
 
-/** Nothing comes of a file that is no picture. */
+/** Returns undefined for a file that is no picture. */
 export async function readPicture(file: Blob): Promise<HTMLImageElement | undefined> {
   const picture = new Image();
   const address = URL.createObjectURL(file);
@@ -27,7 +27,7 @@ export async function readPicture(file: Blob): Promise<HTMLImageElement | undefi
   }
 }
 
-/** What is see-through stays so only in a PNG. */
+/** Only PNG files can be transparent. */
 export function encodePicture(canvas: HTMLCanvasElement, type: string): Promise<Blob | undefined> {
   return new Promise((resolve) => canvas.toBlob((blob) => resolve(blob ?? undefined), type, QUALITY));
 }
@@ -43,7 +43,7 @@ function draw(picture: HTMLImageElement, scale: number): HTMLCanvasElement {
   return canvas;
 }
 
-/** How opaque each pixel is, from 0 to 255, in a small copy: there a transparent part still leaves its trace. */
+/** How opaque each pixel is, from 0 to 255. Reads a small copy, in which transparent parts can still be found. */
 function opacities(picture: HTMLImageElement): Uint8ClampedArray {
   const edge = Math.max(picture.naturalWidth, picture.naturalHeight);
   const canvas = draw(picture, Math.min(1, 256 / edge));
@@ -52,9 +52,9 @@ function opacities(picture: HTMLImageElement): Uint8ClampedArray {
 }
 
 /**
- * The picture of a file in at most so many bytes: the file itself where that will do, else the largest copy
- * that fits. Nothing comes of a file that is no picture, or was cut off before anything can be seen. Fails with
- * `UnreadableCanvas` where the browser lets nobody make a copy.
+ * The picture of a file in at most so many bytes: the file itself if possible, else the largest copy that fits. Returns
+ * undefined for a file that is no picture, or was cut off before anything can be seen. Throws `UnreadableCanvas` if a copy is
+ * needed, but the browser does not allow any.
  */
 export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blob | undefined> {
   const picture = await readPicture(file);

@@ -2,7 +2,7 @@
 const MARKS = { fromTheLeft: '\u200e', fromTheRight: '\u200f' };
 const FROM_THE_RIGHT = /[\u200f\p{sc=Hebrew}\p{sc=Arabic}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}]/u;
 const FIRST_LETTER = /[\p{L}\u200e\u200f]/u;
-/** All those scripts, and little else: most texts need no closer look. */
+/** A fast first test: includes all those scripts, and little else. */
 const MAY_BE = /[\u200f\u0590-\u08ff\ufb1d-\ufefc]/;
 
 /** Whether any of its letters run from right to left. */
@@ -12,7 +12,7 @@ export const hasRightToLeft = (text: string): boolean => MAY_BE.test(text);
 export const isRightToLeft = (line: string): boolean =>
   MAY_BE.test(line) && FROM_THE_RIGHT.test(FIRST_LETTER.exec(line)?.[0] ?? '');
 
-/** For the lines that a text was wrapped to: each then runs as the whole text does. */
+/** Returns a function for the lines that a text was wrapped to. It marks those that would not run in the text's direction. */
 export function runningAs(text: string): (line: string) => string {
   if (!hasRightToLeft(text)) return (line) => line;
   const isFromTheRight = isRightToLeft(text);

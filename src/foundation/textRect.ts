@@ -40,7 +40,7 @@ function extent(align: string, width: number): [number, number] {
   return [-width / 2, width / 2];
 }
 
-/** The row of the first two corners, then the anchor's side: text that hangs from its top starts below. */
+/** The heights of the first two corners and of the other two. If the text is below its anchor, the lower edge comes first. */
 function rows(baseline: string, height: number): [number, number] {
   if (baseline === 'bottom') return [-height, 0];
   if (baseline === 'top') return [height, 0];

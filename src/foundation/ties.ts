@@ -70,7 +70,7 @@ function straightBand(tie: Tie, width: number): BBPath {
   return polygonPath([fromOther, toOther, toTip, toSide, fromSide, fromTip]);
 }
 
-/** Heads for the topic, and arrives level. */
+/** The control points of a tie that starts towards the topic, and arrives there level. */
 function curveControls({ from, to }: Tie): [Point, Point] {
   return [
     new Point(from.x + 0.25 * (to.x - from.x), from.y + 0.25 * (to.y - from.y)),

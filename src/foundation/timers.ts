@@ -5,7 +5,7 @@ export interface Clock {
 
 export const pageClock: Clock = { now: () => performance.now() };
 
-/** Delayed calls. None can be taken back: who must be able to give up keeps a flag and tests it in the call. */
+/** Delayed calls. They can't be cancelled: a caller that may need that sets a flag, and checks it in the action. */
 export const TimeStuff = {
   /** 0 ms runs the action at once, before this returns. */
   later(ms: number, action: () => void): void {
@@ -49,13 +49,13 @@ export function maybeInvoke(
   clock: Clock = pageClock,
 ): boolean {
   const last = lastRuns.get(key) ?? TimeStuff.initAmortizer();
-  // Noted first: an action that fails has run, too.
+  // The time is stored first, since an action that throws has run too.
   const runs = TimeStuff.amortize(last, (now) => lastRuns.set(key, now), interval, clock);
   if (runs) action();
   return runs;
 }
 
-/** When the browser has nothing else to do. Safari doesn't tell, so there it is a second later. */
+/** Waits until the browser is idle. Safari can't tell, so there it waits for a second. */
 export const atRest = (): Promise<unknown> =>
   new Promise((resolve) => {
     if ('requestIdleCallback' in window) requestIdleCallback(resolve);

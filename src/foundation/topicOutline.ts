@@ -6,7 +6,7 @@ import { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 import { type OverStroke, type TopicShape, topicShape } from './topicShapes.ts';
 
-/** The middle of a topic, and the one between two of them, fit the grid of places, too. */
+/** Sizes are multiples of this, so that the middle of a topic, and of two topics, is a multiple of `GRID`. */
 const SIZE_GRID = 4 * GRID;
 
 /** Degrees between two directions in which the outline is looked up. */

@@ -1,8 +1,8 @@
-/** By these notes in the browser, the page before a new map says that the guided tour shall lead through it. */
+/** Keys in `localStorage`, by which a page tells the next one to start the guided tour on a new map. */
 const STATE = 'tessaly-QuickTour-state';
 const CREATE = 'tessaly-Create';
 
-/** Where the browser keeps nothing, the tour is never wanted. */
+/** False if the browser blocks `localStorage`. */
 export function isTourWanted(): boolean {
   try {
     return localStorage.getItem(STATE) === 'start' && localStorage.getItem(CREATE) === 'quicktour';
@@ -11,7 +11,7 @@ export function isTourWanted(): boolean {
   }
 }
 
-/** Answers whether the next page will know of it. */
+/** Returns false if the browser blocks `localStorage`, so that the next page can't know. */
 export function wishForTour(): boolean {
   try {
     localStorage.setItem(CREATE, 'quicktour');
@@ -26,6 +26,6 @@ export function endTourWish(): void {
   try {
     localStorage.setItem(STATE, 'ended');
   } catch {
-    // It could not be asked for either.
+    // Then there was no wish either.
   }
 }

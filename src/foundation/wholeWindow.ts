@@ -1,6 +1,7 @@
 /**
- * After an update, the next page comes up in a frame over the one before it (`shell/maps/pageOver.ts`). The address, the title
- * and the name that people and the browser know are those of the window below. Pages of two versions meet here.
+ * After an update, the new page opens in a frame over the old one (`shell/maps/pageOver.ts`). The address, the title and the
+ * name of the window are still those of the page below. As the two pages have different versions, they must go on to
+ * understand each other's identifiers and events.
  */
 
 /** The frame's identifier. */
@@ -16,10 +17,10 @@ export function frameOfPage(): HTMLElement | undefined {
 
 export const wholeWindow = (): Window => (frameOfPage() ? window.parent : window);
 
-/** Names of the page's styles. */
+/** The page's CSS variables for the room that a notch or a system bar takes. */
 const INSETS = ['--inset-top', '--inset-right', '--inset-bottom', '--inset-left'];
 
-/** Some browsers tell only the window of its notch and its bar for gestures. Others change the page's own styles at any time. */
+/** Takes these from the window, since some browsers don't tell a frame. In others, the frame's own values may change any time. */
 function takeInsets(): void {
   const { documentElement: root } = document;
   const [own, ofWindow] = [getComputedStyle(root), getComputedStyle(window.parent.document.documentElement)];
@@ -31,8 +32,9 @@ function takeInsets(): void {
 }
 
 /**
- * Only the window itself knows of the keyboard of the screen, and of being zoomed. What listens here must not listen there: the
- * window would hold on to this page when the next one has taken its place.
+ * Lets `visualViewport` of this page report the values of the window: only these include the keyboard on the screen and
+ * zooming. Listeners belong on this page's `visualViewport`. On that of the window, they would keep this page in memory after
+ * the next one has replaced it.
  */
 export function followWindow(): void {
   takeInsets();
@@ -48,12 +50,12 @@ export function followWindow(): void {
   window.addEventListener('pagehide', () => ofWindow.removeEventListener('resize', tell));
 }
 
-/** Until there is something to see, the page below stays in sight. */
+/** Shows this page at once, as it has something to show. Otherwise its frame appears after a delay. */
 export function comeInSight(): void {
   const frame = frameOfPage();
   if (!frame) return;
   frame.style.transition = 'none';
-  // At a second update, the page below had come up in a frame, too.
+  // After a second update, the page below is in a frame itself.
   const { previousElementSibling: below } = frame;
   if (below?.id === NEXT_PAGE) below.remove();
 }

@@ -1,4 +1,4 @@
-/** What a page leaves to those that come after it in the same window. People may let pages keep nothing. */
+/** Keeps values for the next pages in the same window, unless the user has blocked `sessionStorage`. */
 
 export function recall<T>(name: string): T | undefined {
   try {
@@ -8,7 +8,7 @@ export function recall<T>(name: string): T | undefined {
   }
 }
 
-/** Answers whether it is kept; nothing forgets what was there. */
+/** Returns whether the value was stored. Without a value, the old one is forgotten. */
 export function remember(name: string, what: unknown): boolean {
   try {
     sessionStorage.setItem(name, JSON.stringify(what ?? null));
