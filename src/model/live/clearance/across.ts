@@ -1,6 +1,6 @@
 /**
- * A hand may put a subtopic to the other side of the topic on which its branch hangs, among the branches there. It then stands
- * there as a callout does: it stays when its branch makes room, and goes aside by itself.
+ * Users may drag a subtopic to the opposite side of the topic on which its branch hangs, among the branches there. It is then
+ * treated like a callout: it stays when its own branch makes room, and moves aside by itself.
  */
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -14,7 +14,7 @@ export class Across {
   private readonly byHost = new Map<PTopic, readonly PTopic[]>();
   private readonly all = new Set<PTopic>();
 
-  /** Looks for them around these topics. The boxes are those from before any has grown. */
+  /** Looks for such subtopics in the branches of the hosts. `boxAt` has to give the boxes from before any has grown. */
   constructor(hosts: Iterable<PTopic>, boxAt: (topic: PTopic) => RectF) {
     for (const host of hosts) {
       const found = beyond(host, boxAt).filter((topic) => !this.all.has(topic));
@@ -27,11 +27,11 @@ export class Across {
     return this.all;
   }
 
-  /** What a collapsed topic hides takes no room. */
+  /** Such subtopics beside a host, if visible. Those that a collapsed topic hides take no room. */
   readonly besides = (host: PTopic): readonly PTopic[] =>
     this.byHost.get(host)?.filter(({ isVisible }) => isVisible) ?? NONE;
 
-  /** The map as if they hung on the topics beside which they stand. */
+  /** The map as if such subtopics were callouts of the topics beside which they stand. */
   asCallouts(at: Look): Look {
     const { all, besides } = this;
     if (all.size === 0) return at;
@@ -46,19 +46,19 @@ export class Across {
   }
 }
 
-/** What stands wholly beyond the host, seen from the subtopic on whose branch it hangs. */
+/** Topics that are wholly on one side of the host, while the subtopic at the start of their branch is on the other. */
 function beyond(host: PTopic, boxAt: (topic: PTopic) => RectF): PTopic[] {
   const { left, right } = boxAt(host);
   const found: PTopic[] = [];
   for (const child of host.children) {
     const area = child.box.branchArea(boxOf);
-    // Hardly any branch reaches round it.
+    // Hardly any branch reaches beyond both edges of the host.
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;
     const goesOn = (topic: PTopic) => {
       const [box, before] = [boxAt(topic), boxAt(topic.pTarent ?? host)];
       if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
-      // Only while each topic stands further out than its parent. What comes back to the host stays in one piece.
+      // Goes on only while each topic is further out than its parent: a branch that turns back to the host stays in one piece.
       return isOnLeft ? box.right <= before.left : box.left >= before.right;
     };
     walkDown([child], ({ children }) => children, goesOn);

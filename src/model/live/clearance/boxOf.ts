@@ -5,7 +5,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { measureTopic } from '../measures/topicMeasures.ts';
 
-/** While nobody knows how large a picture is. */
+/** Assumed size of a picture that has not been loaded yet. */
 const UNKNOWN = new Size(100, 100);
 
 /** A topic's box with the room for an image that is still on its way: when that comes, nothing has to move again. */
@@ -23,7 +23,7 @@ export function withComingImage(topic: PTopic, rect: RectF): RectF {
   return box;
 }
 
-/** With the room that is kept for an image. */
+/** The size of a topic with the room for its image, which may still have to be loaded. */
 export const sizeWithImage = (topic: PTopic): Size => measureTopic(topic, UNKNOWN).outline.size;
 
 const isImageComing = ({ imageId, myIImage }: PTopic) =>

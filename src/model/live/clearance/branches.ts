@@ -29,13 +29,13 @@ export class Branches {
 
   constructor(
     private readonly at = NOW,
-    /** What has happened to topics whose branches are put together from the inside, by `takeIn`. */
+    /** Changed topics and their ancestors. The caller assembles their branches from the leaves up, by `takeIn`. */
     private readonly concerned: ReadonlyMap<PTopic, Change> = new Map(),
-    /** Has the others already. */
+    /** Has the branches of all other topics, which are reused. */
     private readonly rest?: Branches,
   ) {}
 
-  /** Most of a map lies far from any change, and is opened only when something comes near. */
+  /** The room of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
   readonly of = (topic: PTopic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
@@ -55,7 +55,7 @@ export class Branches {
     return {
       around: topic.box.branchArea(boxOf).grownBy(INSIDE),
       open: (space) => {
-        // What stands in it has gone along meanwhile.
+        // The branch may have been moved since, so its parts have to follow.
         const way = space.first.LT.minus(this.at.boxOf(topic).LT);
         for (const part of rightBelow(topic)) this.of(part).moveBy(way);
         this.takeIn(topic, space);
@@ -63,12 +63,12 @@ export class Branches {
     };
   }
 
-  /** Only those that somebody has asked for. */
+  /** The room of a topic's branch, if `of` was called for it before. */
   known(topic: PTopic): Space | undefined {
     return this.spaces.get(topic);
   }
 
-  /** What takes room beside a topic: itself, and branches that reach round it from its other side. */
+  /** The topic itself, and those branches of its other side that reach across its middle. */
   besides(host: Space, across: readonly PTopic[]): [Space, ...Space[]] {
     const { x } = host.first.getCenter();
     return [host, ...across.map(this.of).filter(({ around }) => around.left < x && around.right > x)];
@@ -80,7 +80,7 @@ export class Branches {
     const parts = this.at.childrenOf(topic).map(this.of);
     const lineTo = ({ first }: Space) => lineBetween(topic, branch.first, first);
     if (this.concerned.has(topic)) return [...parts, ...parts.map((part) => roomOf(lineTo(part), part.own))];
-    // Nobody asks for these without their lines.
+    // These parts are never compared without their lines, so each takes in its own.
     for (const part of parts) part.add(lineTo(part));
     return parts;
   }
@@ -88,7 +88,7 @@ export class Branches {
   takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
     const callouts = this.at.calloutsOf(topic).map(this.of);
     for (const part of [...parts, ...callouts]) branch.takeIn(part);
-    // What stands in a corner of it would be crossed by the boundary.
+    // A boundary takes the whole area: its line would cross a topic that stands in a free corner.
     if (parts.length > 0 && this.at.isBounded(topic)) branch.fill();
   }
 }

@@ -53,7 +53,7 @@ test('a floating tree in the way goes as a whole; the central one stays', () => 
   const { map, topic } = openWithHistory('C\nF\n  F1');
   const [C, F, F1] = [topic('C'), topic('F'), topic('F1')];
   for (const [i, { box }] of [C, F, F1].entries()) box.setPosition(new Point(100 * i, 0));
-  // Whoever has seen a topic knows how large it was.
+  // This also measures the topics. Growth is noticed only where the former size is known.
   expect(coveredTopics(map)).toEqual([]);
   changeText(C, LONG);
   expect(String(C.box.position)).toBe('0,0');
@@ -200,7 +200,7 @@ test('a boundary that grows with a text inside pushes its own callout away, but 
   beside.box.setPosition(new Point(right + 40, top));
   inside.box.setPosition(new Point(left, bottom + 5));
   const before = placesOf([inside]);
-  // By as much as an icon takes.
+  // Grows by about the width of an icon.
   changeText(topic('A'), 'A and');
   calcBoundaries(map);
   const edge = Math.max(...boundary.outline.outer.map(({ x }) => x));
@@ -225,7 +225,7 @@ test('a boundary runs through no text beside it, also where its topic goes', () 
   createBoundary(map, [middle]);
   createBoundary(map, [leaf]);
   expect(enclosedTexts(map)).toEqual([]);
-  // Some boundaries swing widely.
+  // The lines of some boundary shapes swing far out, and need room.
   expect(leaf.box.rect.top - above.box.rect.bottom).toBeGreaterThan(20);
   full_Switch_Topic_Parent(middle, other);
   expect(enclosedTexts(map)).toEqual([]);
@@ -262,7 +262,7 @@ test('a topic that has grown upwards leaves those below it where they are', () =
   expect(placesOf(mains.slice(1))).toEqual(below);
 });
 
-/** A main topic with as many subtopics as letters, each of them named by one. */
+/** A main topic with one subtopic for each letter. */
 function typedBranch(letters: string) {
   const opened = openWithHistory('C');
   const { map, topic, stack } = opened;

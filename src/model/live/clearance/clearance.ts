@@ -12,24 +12,24 @@ import { Past } from './past.ts';
 import { Change } from './space.ts';
 
 /**
- * Makes room at the end of each edit, or once for many that belong together. What hands have moved stays as it is: where that needs
- * room after all, the command itself asks `makeRoom`.
+ * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they
+ * are and push nothing aside; commands that want room for them call `makeRoom` themselves.
  */
 export class Clearance {
-  /** Whoever knows what the notes of the edit under way cannot tell adds it here. */
+  /** Commands add here what the journal does not know about the edit under way. */
   past = new Past();
   #isTogether = false;
   readonly #stands: Stands = new Map();
 
   constructor(private readonly map: PMapDocument) {}
 
-  /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
+  /** Called last in an edit, so that the moves are recorded after the changes that caused them. */
   makeFor(step: OpenStep): void {
     this.#note();
     if (!this.#isTogether) this.#findMoves()?.(step);
   }
 
-  /** The edits of the work make room by one more edit, when all are done. */
+  /** Runs the work, and makes room for all its edits together, in one more edit at the end. */
   makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
     const isPart = this.#isTogether;
     this.#isTogether = true;
@@ -37,14 +37,14 @@ export class Clearance {
       return work();
     } finally {
       this.#isTogether = isPart;
-      // Parts that are told as one edit of their own have notes of their own, too.
+      // A group that counts as one edit has its own notes, which are gone after it.
       this.#note();
       const move = isPart ? undefined : this.#findMoves();
       if (move) edit(move);
     }
   }
 
-  /** Finds in the notes of an edit what takes or gives room. */
+  /** Takes from the journal which topics take more or less room than before. */
   #note(): void {
     const changes = this.map.journal.open;
     if (!changes) return;
@@ -58,7 +58,7 @@ export class Clearance {
     noteSizes(past, changes);
   }
 
-  /** Nothing if nothing can have to move. */
+  /** Returns undefined when no topic has to move. */
   #findMoves(): ((step: OpenStep) => void) | undefined {
     const { map, past } = this;
     this.past = new Past();
@@ -69,7 +69,7 @@ export class Clearance {
       const ways = shiftAll(step, moves);
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
-      // Callouts of lines have only grown.
+      // Callouts of lines are in `moves` only because they have grown, so `bringCallouts` still has to place them.
       const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.pTarent);
       const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
       bringCallouts(step, map, before, [...changed, ...ways.keys()]);
@@ -104,7 +104,7 @@ function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
   for (const { owner, name } of cells.keys()) {
     if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
     const before = (boxes.get(owner) ?? owner.getRefRect()).getCopy();
-    // Its neighbours have made room for it before anybody knew its size.
+    // The image was taken away. Its neighbours had made room for it, perhaps before its size was known.
     if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
     past.note(owner, Change.changed, before);
   }

@@ -6,16 +6,16 @@ import { MARGIN } from './branches.ts';
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
 export const STEP = { main: 60, sub: 40, callout: 60 };
 
-/** From the edge of a topic to the branches that come to it, as far as typed ones come to stand. */
+/** From the edge of a topic to branches that are attached to it: about as far away as typed subtopics. */
 export const FROM_PARENT = 36;
 
 export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
 
-/** Where the middle of a topic comes to stand that goes on below another one of its parent. */
+/** The height of a topic's middle when it is placed right below its sibling. */
 export const heightBelow = (parent: PTopic, above: RectF, height: number): number =>
   above.getCenter().y + stepBetween(parent, above.height, height);
 
-/** How high a topic with a single line is, of main topics and of those below them. */
+/** Height of a topic with a single line of text: of main topics, and of those below them. */
 const LINE = { main: 35, sub: 22 };
 
 /**
@@ -29,11 +29,14 @@ export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, n
   return Math.max(STEP[kind], (one + other) / 2 + gap);
 }
 
-/** How far the middle of a column belongs below that of the parent. Main topics begin a row above that, and go on below. */
+/** How far the middle of a column belongs below that of the parent. The first main topic is one step above the parent's. */
 export const middleBelow = (parent: PTopic, count: number): number =>
   isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
-/** Texts of different sizes that are level have their lines at different heights: from one to the next would be a kink. */
+/**
+ * A single subtopic is level when its underline is at the height of its topic's, if their middles differ by no more than this:
+ * the line between them would have a kink.
+ */
 const KINK = 2;
 
 const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottomCorners';
@@ -51,7 +54,7 @@ export function offsetOf(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): 
   return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
 }
 
-/** How far a side may lie from there, to count as level with its topic. */
+/** A side that is off by no more than this counts as level with its topic. */
 const LEVEL = 3;
 
 export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>

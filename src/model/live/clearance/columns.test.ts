@@ -26,7 +26,7 @@ function typeBelow(map: PMapDocument, parent: PTopic, names: readonly string[]):
   return names.map((name) => {
     selectOnly(map, parent);
     const made = createTopicByUser(map, child) ?? parent;
-    // As far as the first one comes to stand where texts are as wide as on a page.
+    // On a page the first subtopic ends up 36 from its topic. Texts have other widths in tests.
     if (parent.children.length === 1) {
       const { right, top } = parent.box.rect;
       made.box.setPosition(new Point(right + 36, top + (parent.box.size.height - made.box.size.height) / 2));
@@ -327,6 +327,6 @@ test.each([
   deleteSelected(map);
   expect(coveredTopics(map)).toEqual([]);
   const ways = map.topics.map((each) => before.get(each)?.distanceTo(each.box.center) ?? 0);
-  // As far as a main topic with two subtopics takes room.
+  // About the height of a main topic with two subtopics.
   expect(Math.max(...ways)).toBeLessThan(100);
 });

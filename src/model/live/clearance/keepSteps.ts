@@ -6,10 +6,10 @@ import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
 import type { Space } from './space.ts';
 
-/** Places are stored in whole numbers, so what stands as typed may be off by this. */
+/** A topic stands as typed when it is no further than this from where the editor would place it. Stored places are rounded. */
 export const AS_TYPED = 3;
 
-/** Calculating leaves what stays at most so far from its place. */
+/** Smaller distances are rounding errors. */
 export const NOISE = 0.001;
 
 type Direction = 'up' | 'down';
@@ -27,7 +27,7 @@ export const TYPED: Step = { nearer: 0, hadRoom: true };
 /** A branch on one side of its parent. */
 interface Standing {
   readonly branch: Space;
-  /** Nothing for what is new there. */
+  /** Undefined for a branch that is new there. */
   readonly step: Step | undefined;
 }
 
@@ -66,7 +66,7 @@ class Column {
     if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.first, last.branch.first];
     const down = heightOf(box) - heightOf(inner);
-    // New ones that come together have been placed for each other.
+    // Two new neighbours were placed together by one command, so they only keep the smallest step.
     const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
     return apart - (direction === 'down' ? down : -down);
   }
@@ -85,6 +85,7 @@ export const heightOf = (box: RectF) => box.getCenter().y;
 /** From the middle branch outwards, each with its direction from there. */
 function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Direction])[] {
   const column = side.toSorted((a, b) => a.branch.first.top - b.branch.first.top);
+  // Only the branch that was the middle one before has this value, as it had no neighbour towards the middle.
   const before = column.findIndex(({ step }) => step?.nearer === Number.NEGATIVE_INFINITY);
   const middle = before < 0 ? (column.length - 1) >> 1 : before;
   return column
@@ -106,10 +107,10 @@ export function stepsOf(
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
     const way = column.wayToTyped(each, direction);
-    // By how much it stands further out than others doesn't matter.
+    // It only matters whether it had room, not how much, so the search needs to start only just below zero.
     const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * AS_TYPED : way);
     const hadRoom = room <= NOISE;
-    // On others it lies by chance.
+    // Where it covered others, its place was chance, and counts as typed.
     const nearer = !hadRoom && column.isUnder(branch) ? 0 : Math.max(way, room);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);
@@ -120,7 +121,7 @@ export function stepsOf(
 /** How far out a branch has to go to stand as it did before the change. */
 function wayBack(now: Column, standing: Standing, direction: Direction): number {
   const { branch, step } = standing;
-  // What is new has been placed, and what stood further out than as typed has been put there by a hand.
+  // New branches were placed by a command, and those further out than as typed by a user.
   const isPlaced = !step || step.nearer < -AS_TYPED;
   if (isPlaced && now.wayBeyond(branch, direction) <= NOISE) return 0;
   const way = now.wayBeyond(branch, direction, now.wayToTyped(standing, direction));
@@ -133,8 +134,8 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
 }
 
 /**
- * After any change in a column, what stood as typed does so again, counted from the middle branch, which stays. What a hand has
- * put further out stays there as long as it has room.
+ * Moves the branches of a column after a change. Those that stood as typed do so again, counted from the middle branch, which
+ * stays. Those that a user has put further out stay there as long as they have room.
  */
 export function keepSteps(parent: PTopic, others: Others, side: readonly Standing[]): void {
   const column = new Column(parent, others);

@@ -59,7 +59,7 @@ function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
   return createTopicByUser(map, !isNormalTopic || (level < 4 && draw.below(3) === 0) ? child : sibling);
 }
 
-/** Types a map, and says after each topic what it should. */
+/** Types a map, and calls `afterEach` after each topic. */
 function typeMap(
   { map, topic, comeToRest }: MapWithHistory,
   draw: Draw,
@@ -103,7 +103,7 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
     changeCollapseTopic(folded);
     changeCollapseTopic(folded);
   }
-  // What has only been hidden for a moment finds its place again.
+  // Topics that were only folded and unfolded are at their old places again.
   expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
   while (stack.reach.canUndo) stack.undo();
   comeToRest();
@@ -130,7 +130,7 @@ const SIZES: readonly MapChange[] = [
   (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
 ];
 
-/** What makes topics larger, brings them elsewhere or to light. */
+/** Changes that enlarge, move or show topics. */
 const CHANGES: readonly MapChange[] = [
   ...SIZES,
   ({ lastSelectedTopic }) => lastSelectedTopic && changeCollapseTopic(lastSelectedTopic),
@@ -158,7 +158,7 @@ test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: 
     change?.(map, draw);
     comeToRest();
     if (change && SIZES.includes(change)) expect(disorderedColumns(columns)).toEqual([]);
-    // Pictures come later, and move nothing.
+    // Lets pictures load, which must move nothing.
     await new Promise((resolve) => setTimeout(resolve, 0));
     expect(coveredTopics(map)).toEqual([]);
   }
@@ -182,7 +182,7 @@ test.each(seeds.slice(0, 10))(
   },
 );
 
-// Here branches reach round their siblings.
+// With these seeds, branches reach around their siblings.
 test.each([5, 21, 25, 26, 32])(
   'texts that get long and short again leave no trace in a typed map: seed %i',
   (seed) => {

@@ -1,6 +1,6 @@
 /**
- * What is in the way makes room. Nothing arranges a map as a whole: people lay it out as they like. But what the
- * program places or enlarges must not cover its neighbours, so these go aside, each branch as one piece.
+ * Moves neighbours aside where a change would make topics cover each other, each branch as one piece. The map is never laid out
+ * as a whole, since users arrange it as they like. "As typed" means: where the editor places a topic that was just typed.
  */
 import { GRID } from '../../../foundation/coordinates.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
@@ -23,24 +23,24 @@ import { Change, isStillAt, Space } from './space.ts';
 /** How near callouts stand to the subtopics beside them. */
 const BESIDE_CALLOUT = 8;
 
-/** So many places are remembered where something has stood. It goes back to the first one that is free. */
+/** How many earlier places of a tree are remembered. It returns to the first one that is free. */
 export const MOST_SPOTS = 8;
 
-/** A tree that somebody works on keeps its place, unless it is so many times smaller than the other one. */
+/** Where two trees meet, the smaller one moves. A tree that was just changed counts as this many times larger. */
 const HELD = 4;
 
-/** So many trees that lie on others look for the nearest free place. Of a heap of thousands the rest goes below all. */
+/** At most this many overlapping trees search for the nearest free place, which is slow. The rest go below all others. */
 const MOST_SEEKERS = 100;
 
-/** How far from the middle of its topic a new side is left where it was placed. */
+/** A new side that is at most this far from being level with its topic stays where it was placed. */
 const PLACED = 12;
 
-/** Subtopics whose side was level with their topic before others have changed it, too. */
+/** Subtopics in columns that several users have changed at the same time, and that were level with their topic before. */
 export type Level = ReadonlySet<PTopic>;
 
 /**
- * How far branches have to move so that what has changed covers nothing. Each also goes along with the one on which it hangs, which
- * is not counted here.
+ * Returns how far branches have to move so that changed topics cover nothing. A branch also moves along with that of its parent;
+ * its own distance comes on top of that.
  */
 export function makeRoom(
   map: PMapDocument,
@@ -52,29 +52,29 @@ export function makeRoom(
   return new Arrangement(map, past, level, stands).moves();
 }
 
-/** How trees stand. */
+/** Remembered places of trees, by the identifier of the root. */
 export type Stands = Map<GuidD, Stand>;
 
 interface Stand {
-  /** Where it has stood so far, from its own place on. */
+  /** Top left corners of the root so far, its original place first. */
   readonly spots: readonly Point[];
-  /** That place is somebody's choice, not the program's. */
+  /** The original place was chosen by a user, not by the program. */
   readonly isPut: boolean;
 }
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
-  /** The topics that have changed, with all that they hang on or have hung on. */
+  /** The changed topics with all their present and former ancestors. */
   private readonly concerned: Map<PTopic, Change>;
   private readonly before: Branches;
   private readonly stood = new Map<PTopic, Step>();
   /** Subtopics whose side was not level with their topic. */
   private readonly leaning = new Set<PTopic>();
-  /** Callouts that stood as if typed, and how far from there. */
+  /** Callouts that stood as typed, with the small distance by which they were off. */
   private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
   private readonly across: Across;
-  /** How the map was, and how it is. */
+  /** The map before and after the change. */
   private readonly former: Look;
   private readonly present: Look;
 
@@ -87,11 +87,11 @@ class Arrangement {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
     this.concerned = new Map(past.changes);
-    // Goes on to what is added on the way.
+    // The loop also reaches the topics that it adds, and so all ancestors.
     for (const topic of this.concerned.keys())
       for (const host of [topic.parent, past.parentOf(topic)])
         if (host && isTopic(host)) this.concerned.set(host, past.changeOf(host));
-    // Whatever others hang on comes later, and goes first.
+    // Reversed, so that the ancestors that were just added come first.
     this.across = new Across([...this.concerned.keys()].reverse(), past.ungrown);
     for (const topic of this.across.topics)
       for (const host of topicsAbove(topic)) this.concerned.set(host, past.changeOf(host));
@@ -102,18 +102,18 @@ class Arrangement {
     this.lookBack();
   }
 
-  /** Finds how subtopics stood. Each branch is complete before the one on which it hung. */
+  /** Finds out how subtopics stood before the change. Goes from the leaves up, since a branch includes those below it. */
   private lookBack(): void {
     const { past, former, concerned, before } = this;
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
     const below = (topic: PTopic) => joined(former.childrenOf(topic), former.calloutsOf(topic));
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
-    // On most topics hangs nothing.
+    // Most topics have nothing below them.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
       const branch = before.of(topic);
       for (const [side, across] of sidesOf(former.childrenOf(topic), branch.first, before.boxOf)) {
         const isLevel = isSideLevel(topic, side, before.boxOf);
-        // Where a hand has arranged them, a gap stays.
+        // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
         const others = before.besides(new Space(branch.first), across);
         const steps = stepsOf(topic, others, column, before.of);
@@ -126,7 +126,10 @@ class Arrangement {
     }
   }
 
-  /** Finds which callouts stand as if typed. What only comes to light beside them was placed for them. */
+  /**
+   * Finds the callouts that stand as typed. None when the topic was just folded or unfolded: its subtopics and callouts were
+   * placed for each other before.
+   */
   private noteCallouts(topic: PTopic, standing: Space[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
     for (const callout of this.former.calloutsOf(topic)) {
@@ -139,17 +142,17 @@ class Arrangement {
 
   moves(): Map<PTopic, Point> {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
-    // Branches first make room inside, and then for each other.
+    // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
     for (const topic of concerned.toReversed())
       if (rightBelow(topic).length > 0 || !topic.pTarent) this.arrange(topic);
     this.partTrees();
 
-    // What has not changed moves as one piece.
+    // Branches without changes move as one piece, so only their topmost topics are listed.
     const moves = new Map<PTopic, Point>();
     for (const topic of [...this.roots, ...concerned.flatMap(rightBelow)]) {
       if (!this.now.known(topic)) continue;
       const { pTarent: host } = topic;
-      // What a collapsed topic hides was put in order beside it, before it went aside itself.
+      // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
       const isHidden = host?.isVisible && !topic.isVisible;
       const start = isHidden ? this.boxNow(host).LT.minus(host.box.position) : host && this.wayOf(host);
       const way = this.wayOf(topic).minus(start ?? new Point());
@@ -192,7 +195,7 @@ class Arrangement {
     const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
     const subtopics = this.present.childrenOf(topic);
     const sides = sidesOf(subtopics, host, this.now.boxOf);
-    // What stood beside the topic before it has grown goes along with its edge.
+    // Branches that were beside the topic before it grew move along with its edge.
     const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
     for (const branch of joined(subtopics, this.across.besides(topic)).map(this.now.of))
       if (isLeft ? branch.first.right <= host.left : branch.first.left >= host.right) branch.moveBy(way);
@@ -215,7 +218,7 @@ class Arrangement {
     }
   }
 
-  /** What stood as if typed stands so again. */
+  /** Topics that stood as typed do so again. */
   private keepColumn(topic: PTopic, others: Others, side: readonly PTopic[]): void {
     const { past, now } = this;
     const [own] = others;
@@ -223,8 +226,8 @@ class Arrangement {
     const level = this.levelOf(topic, side, isByMany);
     const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
     const hasOld = side.some(stoodOf);
-    // Two people have each kept only the steps that they knew. And what comes from elsewhere was placed before the others have
-    // closed the gap that it left.
+    // Two kinds of topics are set as typed anyway: those that several users have moved at once, as each kept only the steps they
+    // knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
     const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
     const column = side.map((child) => ({
       branch: now.of(child),
@@ -234,29 +237,29 @@ class Arrangement {
     if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, now.boxOf));
   }
 
-  /** How far below its topic's middle a side belongs that has been placed there; nothing where a hand has arranged it. */
+  /** The offset that the side should have, as measured by `offsetOf`; undefined where a user has arranged the side. */
   private levelOf(topic: PTopic, side: readonly PTopic[], isByMany: boolean): number | undefined {
-    // Those count, too, that have another place in it now.
+    // Topics that were moved within the side count, too.
     const hungHere = side.filter((child) => this.past.parentOf(child) === topic);
     const known = hungHere.find((child) => this.stood.has(child));
     if (known) return !this.leaning.has(known) || (isByMany && !isRoot(topic)) ? 0 : undefined;
-    // Whoever has placed a new side knows better, unless that was done one by one.
+    // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
     const placed = offsetOf(topic, side, this.now.boxOf);
     return isRoot(topic) || Math.abs(placed) <= PLACED ? placed : 0;
   }
 
-  /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
+  /** Moves a side as a whole until it is level with the topic again, unless it would then cover the topic. */
   private bringLevel(own: Space, branches: readonly Space[], offset: number): void {
     const way = Math.trunc(offset / GRID) * GRID;
     if (way === 0) return;
-    // What moves counts as changed. So to try it out, a copy of the topic goes the other way.
+    // Moving a space marks it as changed. So the way is tried out by moving a copy of the topic the other way.
     const host = new Space(own.first.getCopy());
     host.moveBy(new Point(0, -way));
     if (branches.some((branch) => branch.isInTheWayOf(host))) return;
     for (const branch of branches) branch.moveBy(new Point(0, way));
   }
 
-  /** How firmly a tree stands: the central one before all others, new ones last, and what has changed as if it were larger. */
+  /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
   private weightOf(root: PTopic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
     if (this.past.isNew(root)) return 0;
@@ -264,7 +267,7 @@ class Arrangement {
     return around.width * around.height * (change ? HELD : 1);
   }
 
-  /** Anywhere else somebody has put it. */
+  /** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
   private standOf(root: PTopic): Stand {
     const { position: LT } = root.box;
     const known = this.stands.get(root.guID);
@@ -272,7 +275,7 @@ class Arrangement {
     return { spots: [LT], isPut: !this.past.isNew(root) };
   }
 
-  /** Before anything has grown. */
+  /** Whether the root was in a boundary before anything has grown. */
   private isInBoundary(root: PTopic): boolean {
     const box = this.past.boxOf(root);
     return root.map.boundaries.some(({ outline: { outer } }) => {
@@ -293,7 +296,7 @@ class Arrangement {
     return isBack;
   }
 
-  /** The lighter ones give way. */
+  /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
   private partTrees(): void {
     const shown = this.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
     const trees = shown.map(this.now.of);
@@ -324,14 +327,14 @@ class Arrangement {
   }
 }
 
-/** The subtopics on the left and on the right of their topic, each with those across. */
+/** The sides of a topic that have subtopics, each with the subtopics on the opposite side. */
 function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
   const [left, right]: [PTopic[], PTopic[]] = [[], []];
   for (const child of children) (isLeftOf(boxAt(child), host) ? left : right).push(child);
   return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
 }
 
-/** How much further out a callout would stand if typed: off its host, which comes first, and off all that stands there. */
+/** How much further out a callout would be as typed: clear of its host, which is the first in `standing`, and of the rest. */
 function wayToTyped(callout: Space, standing: readonly Space[]): number {
   const [host = callout] = standing;
   const start = STEP.callout - Math.abs(heightOf(callout.first) - heightOf(host.first));

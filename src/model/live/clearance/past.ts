@@ -9,18 +9,18 @@ import { boxOf } from './boxOf.ts';
 import { type Look, NOW } from './branches.ts';
 import { Change } from './space.ts';
 
-/** A map as it was before an edit, or before several that belong together. Of each thing only the first note counts. */
+/** The map as it was before an edit, or before several that belong together. Only the first note of each box or list counts. */
 export class Past implements Look {
-  /** What takes more or less room now, or stands elsewhere. */
+  /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
-  /** What hung on topics, and the boundaries around them, by the lists that hold them now. */
+  /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
   private readonly newTopics = new Set<PTopic>();
 
-  /** Nobody knows how these were, so they count as new where they are. */
+  /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<PTopic> = []) {
     for (const topic of newTopics) this.addNew(topic);
   }
@@ -35,7 +35,7 @@ export class Past implements Look {
     if (box && !this.isNew(topic)) noteFirst(this.boxes, topic, box);
   }
 
-  /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
+  /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
   hold(topic: PTopic): void {
     this.note(topic, Change.none);
   }
@@ -50,14 +50,14 @@ export class Past implements Look {
     for (const [list, before] of lists) noteFirst(this.lists, list, before);
   }
 
-  /** A hand has taken the topic away from there with all that hangs on it, before any edit could note it. */
+  /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
   noteTaken(topic: PTopic, before: ReadonlyMap<PTopic, MapPoint>): void {
     const { center } = topic.box;
     const way = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
       const box = boxOf(each);
-      // Each may have gone another way, since branches turn round on the other side of their parent. What was hung on this one
-      // meanwhile has only gone along.
+      // Topics of a branch may move differently, since it is mirrored on the other side of its parent. Those that were attached
+      // meanwhile have no former centre, and have moved as far as the topic.
       const from = before.get(each) ?? each.box.center.minus(way);
       box.setPosition(box.LT.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);
@@ -65,7 +65,7 @@ export class Past implements Look {
     this.addNew(topic);
   }
 
-  /** These have come together from elsewhere, where they had other sizes. */
+  /** For topics that were pasted together, with their boxes from where they were copied: texts may have another size here. */
   noteArrived(formerBoxes: FormerBoxes): void {
     for (const [topic, box] of formerBoxes) {
       const { pTarent: parent, children, callouts } = topic;
@@ -85,17 +85,17 @@ export class Past implements Look {
     return before === undefined ? topic.parent : before;
   }
 
-  /** It hangs where it hung, though it may have been hidden. */
+  /** The topic has the same parent as before. It may have been hidden. */
   wasThere(topic: PTopic): boolean {
     return !this.isNew(topic) && this.parentOf(topic) === topic.parent;
   }
 
-  /** It has come from another place on the map, and looks for one here. */
+  /** The topic was moved here from elsewhere on the map, and needs a place. */
   hasArrived(topic: PTopic): boolean {
     return !this.wasThere(topic) && this.stoodSomewhere(topic);
   }
 
-  /** What is new where it is may have stood elsewhere before a hand took it. */
+  /** A topic that was dragged here counts as new, but has a former box. */
   private stoodSomewhere(topic: PTopic): boolean {
     return !this.isNew(topic) || this.boxes.has(topic);
   }
@@ -104,13 +104,13 @@ export class Past implements Look {
 
   readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
-  /** As it was, if it has only grown there. To be read only. */
+  /** The former box of a topic that has only changed its size, else the present one. Callers must not change it. */
   readonly ungrown = (topic: PTopic): RectF => {
     const before = this.boxes.get(topic);
     return before?.LT.equals(topic.box.position) ? before : boxOf(topic);
   };
 
-  /** Where its middle was before it got another size where it stands now. */
+  /** The middle of the topic if it still had its former size at its present place. */
   centerOf(topic: PTopic): Point {
     return RectF.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
   }
@@ -133,7 +133,7 @@ export class Past implements Look {
   }
 }
 
-/** Later ones tell what edits of the same group have made of it. */
+/** Keeps the first note only: later ones describe what earlier edits of the same group have made. */
 function noteFirst<K, V>(notes: Map<K, V>, key: K, before: V): void {
   if (!notes.has(key)) notes.set(key, before);
 }

@@ -6,13 +6,13 @@ import { pushReversed } from '../walks.ts';
 /** What comes nearer than this is in the way; distances are in map units. */
 const NEAR = 4;
 
-/** Sums of distances are that exact. */
+/** Tolerance for rounding errors in sums of distances. */
 const ROUNDING = 0.01;
 
-/** Whether what was put there has not been moved since: places that are told to others are rounded. */
+/** Whether something still is where it was put. Half a unit is tolerated, since places are rounded when they are shared. */
 export const isStillAt = (place: Point, now: Point): boolean => place.distanceTo(now) < 0.5;
 
-/** What has happened to something on the map, from the least on. */
+/** What has happened to something on the map. The larger number wins where several things have happened. */
 export enum Change {
   none,
   /** It was hidden before. */
@@ -21,7 +21,7 @@ export enum Change {
   changed,
 }
 
-/** What only those ask for who come near: most of a map lies far from any change. */
+/** A branch whose parts are added only when something comes near, as most of a map is far from any change. */
 export interface Unopened {
   /** Everything inside stands within this, perhaps with some room to spare. */
   readonly around: RectF;
@@ -38,16 +38,16 @@ export class Space {
   own: Change;
   /** It holds no text, but a line or what a boundary encloses. */
   isOnlyRoom = false;
-  /** The latter. */
+  /** It is the area that a boundary encloses. */
   isEnclosed = false;
-  /** Somebody has put it there, perhaps among the lines of others: these are not in its way, and it goes aside by the least. */
+  /** Placed by a user, perhaps among the lines of other trees: these are not in its way, and it moves as little as possible. */
   isPut = false;
-  /** It has been put into a boundary, which is not in its way either. */
+  /** It was placed inside a boundary, so the areas of boundaries are not in its way either. */
   isInBoundary = false;
-  /** Everything in it stands within this: the first box itself as long as there is no other, as with most topics. */
+  /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
   around: RectF;
 
-  /** A box that is given moves along, so whoever keeps it sees where it has gone. */
+  /** The given box is moved along with the space, so callers that keep it see where it has gone. */
   constructor(
     readonly first: RectF,
     /** The most that has happened to anything in it. */
@@ -66,7 +66,7 @@ export class Space {
     this.growTo(box);
   }
 
-  /** From now on nothing else has room between its topics. Parts that were not opened count with the whole area around them. */
+  /** Also takes the room between its topics. Parts that were not opened count with the whole area around them. */
   fill(): void {
     const area = this.first.grownBy(INSIDE);
     const waiting = [...this.parts];
@@ -118,12 +118,12 @@ export class Space {
   }
 
   isInTheWayOf(other: Space): boolean {
-    // What stood together stays together, also what came to light together.
+    // Two unchanged spaces may overlap as they did before, and so may two that were hidden and are shown together.
     if (this.change === other.change && this.change !== Change.changed) return false;
     return this.isNear(other);
   }
 
-  /** The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. */
+  /** As `isInTheWayOf`, but compares single parts: a change elsewhere in a tree is no reason to move. */
   isMetBy(other: Space): boolean {
     const isOld = (mine: Space, their: Space) => mine.own === their.own && mine.own !== Change.changed;
     const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.inTheWay(their));
@@ -135,7 +135,7 @@ export class Space {
     return isOnlyRoom ? [] : [first];
   }
 
-  /** `near` is the distance that counts up and down. `boxesOf` may leave out boxes of the other one. */
+  /** `near` is the vertical distance that counts as near. `boxesOf` may leave out boxes of the other space. */
   isNear(
     other: Space,
     near = NEAR,
@@ -150,7 +150,7 @@ export class Space {
     return false;
   }
 
-  /** The parts that matter, each before those in it: what they stand in is asked about first. */
+  /** Yields the space and the parts at any depth for which `matters` holds. Where it does not, the parts within are skipped. */
   private *partsWhere(matters: (around: RectF) => boolean, isFromTop = true): Iterable<Space> {
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
@@ -165,7 +165,7 @@ export class Space {
   /** The way to the next place in that direction that is clear of all the others. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
     const { isBack, isLevel, start, end } = DIRECTIONS[direction];
-    // In the order in which they are met, so that they are mostly gone through once.
+    // In the order in which they are met on the way, so that one pass is mostly enough.
     const near = others
       .filter(({ around }) => areInLine(around, this.around, isLevel))
       .sort((a, b) => (isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start]));
@@ -179,15 +179,15 @@ export class Space {
     return isLevel ? new Point(to, 0) : new Point(0, to);
   }
 
-  /** The shortest one of those ways. */
+  /** The shortest `wayOut` in any of the directions. */
   nearestWayOut(others: readonly Space[], directions: readonly Direction[]): Point {
     const ways = directions.map((to) => this.wayOut(others, to));
     return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
   }
 
   /**
-   * How far it has to go in that direction to lie beyond all the others; less than nothing for who lies further out. The last
-   * ones mostly lie furthest out, so most others are passed at once.
+   * How far it has to move in that direction to be beyond all the others; negative when it is further out already. The last ones
+   * are mostly the outermost, so they come first, and most others need no closer look.
    */
   wayBeyond(
     others: readonly Space[],
@@ -199,20 +199,20 @@ export class Space {
     return others.reduceRight((way, other) => this.wayPast(other, way, course), start);
   }
 
-  /** The same for a single other one, when it has gone so far already. */
+  /** The same for one other space, when this one has moved by `gone` already. */
   private wayPast(other: Space, gone: number, course: Course): number {
     const apart = course.apart ?? (this.isPut ? this.margin : Math.max(this.margin, other.margin));
     const way = wayOfBox(this.around, other.around, gone, apart, course);
-    // Most others are not in the way, or single boxes.
+    // The outer areas are enough when the other space is not in the way, or when both are single boxes.
     const isExact = way <= gone || (this.around === this.first && other.around === other.first);
     return isExact ? way : this.wayThrough(other, gone, apart, course);
   }
 
-  /** Only what meets there is looked at, on both sides. */
+  /** As `wayPast`, box by box. Looks only at those parts of both spaces whose areas would meet. */
   private wayThrough(other: Space, gone: number, apart: number, course: Course): number {
     let way = gone;
     const past = (mine: RectF, their: RectF) => wayOfBox(mine, their, way, apart, course);
-    // Who goes beyond all meets the outermost first.
+    // When it has to get beyond everything, the outermost parts come first, so that the others can be skipped.
     const isFromTop = DIRECTIONS[course.direction].isBack === course.isBeyond;
     for (const mine of this.partsWhere((around) => past(around, other.around) > way, !isFromTop))
       for (const box of mine.boxes)
@@ -222,7 +222,7 @@ export class Space {
   }
 }
 
-/** The same for a single box. */
+/** The same for two single boxes. */
 function wayOfBox(mine: RectF, their: RectF, gone: number, apart: number, course: Course): number {
   const { isBack, isLevel, start, end } = DIRECTIONS[course.direction];
   if (!areInLine(mine, their, isLevel)) return gone;
@@ -242,12 +242,13 @@ interface Course {
   readonly direction: Direction;
   /** The distance to others, if it isn't the room that both keep. */
   readonly apart?: number | undefined;
-  /** Nothing else may lie further out. */
+  /** It has to get beyond everything, not only to the next free place. */
   readonly isBeyond: boolean;
 }
 
 export type Direction = keyof typeof DIRECTIONS;
 
+/** `isLevel`: to the side, not up or down. `isBack`: towards smaller coordinates. */
 const DIRECTIONS = {
   up: { isLevel: false, isBack: true, start: 'top', end: 'bottom' },
   down: { isLevel: false, isBack: false, start: 'top', end: 'bottom' },

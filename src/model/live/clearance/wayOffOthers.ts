@@ -7,7 +7,7 @@ import { boxOf } from './boxOf.ts';
 import { MARGIN, marginOf } from './branches.ts';
 import { Change, type Direction, Space } from './space.ts';
 
-/** Whether a topic with its branch covers others that can be seen, or would when it has gone so far. */
+/** Whether a topic or its branch covers other visible topics, or would do so after moving by `way`. */
 export function isOnOthers(topic: PTopic, way = Point.empty): boolean {
   const branch = new Set(branchWithCallouts(topic));
   const boxes = [...branch]
@@ -19,7 +19,7 @@ export function isOnOthers(topic: PTopic, way = Point.empty): boolean {
   );
 }
 
-/** The shortest way on which topics that lie on others get to a free place, as one piece. The topmost one comes first. */
+/** How far topics that cover others have to move as one piece to the nearest free place. In `laid`, the root comes first. */
 export function wayOffOthers(
   laid: readonly PTopic[],
   directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
@@ -47,7 +47,7 @@ export function wayOffTopics(topic: PTopic): Point {
   );
 }
 
-/** With the line to its parent, if that one counts. */
+/** The room of a topic alone, with the line to its parent if `counts` holds for the parent. */
 export function spaceWithLine(topic: PTopic, counts = (_host: PTopic) => true): Space {
   const { pTarent: host, isNormalTopic } = topic;
   const box = boxOf(topic);
