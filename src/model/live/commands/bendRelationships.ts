@@ -17,7 +17,7 @@ export const BEND_KINDS: Readonly<Record<ControlPoint, number>> = {
 const BOTH: readonly ControlPoint[] = [1, 2];
 
 export interface Bend {
-  /** From the end, as it is stored. */
+  /** The control point relative to its end, as it is stored. */
   readonly value: string;
   readonly isAuto: boolean;
 }
@@ -28,13 +28,13 @@ export function bendOf({ relationship, controlPoint }: RelationshipHandle): Bend
 }
 
 /**
- * What a hand takes with this control point. A line that is led around texts would run elsewhere once only one of them
- * follows these, so the other one stays as it is.
+ * The control points that are fixed when the user drags this one. A line that is led around texts would change its course if its
+ * other control point stayed automatic, so that one is fixed where it is.
  */
 export const takenWith = ({ relationship, controlPoint }: RelationshipHandle): RelationshipHandle[] =>
   (relationship.way ? BOTH : [controlPoint]).map((each) => ({ relationship, controlPoint: each }));
 
-/** Tells the step of a control point that has moved. */
+/** Records in the step that a control point has moved. */
 export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
   step.addProperty(handle.relationship, {
     propertyName: BEND_KINDS[handle.controlPoint],
@@ -45,15 +45,12 @@ export function recordBend(step: OpenStep, handle: RelationshipHandle, before: B
   });
 }
 
-/**
- * Moves control points of the selected relationships by so much, for hands without a pointer: both of them make a bow,
- * one alone an S.
- */
+/** Moves control points of the selected relationships by keyboard: both together bend a line to a bow, one alone to an S. */
 export function bendSelected(map: PMapDocument, way: MapPoint, which: readonly ControlPoint[]): void {
   const handles = map.selectedRelationships.flatMap((relationship) => {
-    // Several keys may come between two frames.
+    // The line may be out of date, since several keys may be pressed between two frames.
     relationship.reCalc();
-    // All places are read first: each control point that moves turns the line, and the other one with it.
+    // All places are read first, since moving one control point also moves the other.
     const taken = relationship.way ? BOTH : which;
     return taken.map((controlPoint) => {
       const place = relationship.bezier.getCP(controlPoint);

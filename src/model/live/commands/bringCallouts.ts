@@ -1,6 +1,6 @@
 /**
- * Callouts of boundaries and relationships hang on no topic, but go along with their line. What comes onto them sends them
- * aside, until their place is free again.
+ * Moves the callouts of boundaries and relationships along with their lines. When something else comes to lie on such a callout,
+ * it moves aside until its place is free again.
  */
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
@@ -19,16 +19,16 @@ import { branchWithCallouts, hangsOn, rootsOf } from '../walks.ts';
 import { shift } from './moveBranch.ts';
 import { type FormerCenters, wayWithLine } from './wayWithLine.ts';
 
-/** How a callout stands beside its line. */
+/** Where a callout was placed by this file. */
 interface Stand {
-  /** Anywhere else somebody else has put it. */
+  /** Its box then. If it is anywhere else now, a user or another command has moved it. */
   readonly at: RectF;
-  /** Where it has stood so far, as ways from its own place, which comes first. */
+  /** All places so far, as offsets from its original place, which comes first. */
   readonly spots: readonly Point[];
   readonly spot: Point;
   /** The middle of its relationship. */
   readonly middle: Point | undefined;
-  /** Somebody has put it into its boundary. */
+  /** A user has put it inside its boundary. */
   readonly isInside: boolean;
 }
 
@@ -36,17 +36,20 @@ const OWN_PLACE = new Point();
 
 const stands = new WeakMap<PTopic, Stand>();
 
-/** Nobody sees less than that. */
+/** Smaller moves of a line can't be seen, in map units. */
 const SEEN = 1;
 
-/** To be asked when the topics have moved that stood there before. What has changed by itself may be in the way now. */
+/**
+ * Has to be called after topics have moved. `before` holds their former centres; `changed` lists topics that may be in the way of
+ * callouts now.
+ */
 export function bringCallouts(
   step: OpenStep,
   map: PMapDocument,
   before: FormerCenters,
   changed: Iterable<PTopic> = [],
 ): void {
-  // Those of boundaries come first, as lines are led around them. One that was moved itself is where it was wanted.
+  // Callouts of boundaries come first, as relationships are led around them. Those in `before` were moved themselves, and stay.
   const following = [...map.boundaries, ...map.relationships].flatMap((line) =>
     line.callouts.filter((each) => !before.has(each)).map((each) => new Follower(line, each, before)),
   );
@@ -57,7 +60,7 @@ export function bringCallouts(
   let areLed = false;
   for (const follower of following) {
     const { line } = follower;
-    // A callout that has just been brought may be the end of another line.
+    // Callouts that were just moved may be ends of this relationship, so it has to be led again.
     if (isRelationship(line) && !(areLed && hangsOn(line).every((end) => !map.moved.has(end)))) {
       leadRelationships(map);
       areLed = true;
@@ -90,7 +93,7 @@ class Follower {
     const { line, callout, along } = this;
     const { rect } = callout.box;
     const known = stands.get(callout);
-    // It may have got another size since.
+    // Its size may have changed since, so either upper corner counts.
     if (known && (isStillAt(known.at.LT, rect.LT) || isStillAt(known.at.RT, rect.RT))) return known;
     const middle = isRelationship(line) ? line.middleBefore?.minus(along) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
@@ -123,7 +126,7 @@ class Follower {
     });
   }
 
-  /** As a way from its own place. */
+  /** Returns where the callout has room, as an offset from its original place. */
   private findSpot(piece: Space, own: Point, { standing, changed }: Surroundings): Point {
     const { line, callout, stand } = this;
     const edge = isBoundary(line) && !stand.isInside ? [new Space(edgeOf(line, boxOf))] : [];
@@ -137,7 +140,7 @@ class Follower {
     if (free) return free;
 
     piece.moveTo(own);
-    // Where a hand has put it onto others, it stays until something changes there.
+    // A callout that a user has put on others stays there until something changes nearby.
     const isCalm =
       own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
     if (isCalm && ![...edge, ...[...changed].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
@@ -146,7 +149,7 @@ class Follower {
     return across.length < off.length && isFreeAt(across) ? across : off;
   }
 
-  /** What counts of others. Relationships run between the lines of trees, and so do their callouts. */
+  /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
   private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly RectF[] {
     if (isBoundary(this.line) && !this.stand.isInside) return boxes;
     if (isOnlyRoom) return [];

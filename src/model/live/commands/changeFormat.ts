@@ -10,7 +10,7 @@ import { settleFollowers } from './followers.ts';
 export interface Format<T, Item extends MapItem> {
   /** The kind of edit. */
   readonly kind: number;
-  /** The items that take the value, in the order in which the step tells of them. */
+  /** The items that take the value, in the order in which they are recorded. */
   readonly items: (map: PMapDocument) => readonly Item[];
   readonly cell: (item: Item) => Property<T>;
   /** Where the next new relationship finds the value, once a relationship was changed. */

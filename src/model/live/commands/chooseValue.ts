@@ -1,8 +1,8 @@
 import type { Property } from '../../properties/property.ts';
 
 /**
- * Gives a cell that follows the map's style a value of its own, recorded in the open step. One that shows the value
- * already tells nothing by itself; but it stops following the style, and undo and other people have to know.
+ * Gives a cell a value of its own, and records that in the open step. `changeValue` records nothing when the cell shows the same
+ * value automatically. But from now on it doesn't follow the map's style any more, so that is recorded here.
  */
 export function chooseValue<T>(cell: Property<T>, value: T): void {
   const { owner, field } = cell;

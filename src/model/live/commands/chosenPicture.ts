@@ -4,7 +4,7 @@ import type { IImage } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 
-/** Stands for any picture of a built-in set. */
+/** This identifier chooses a random picture of a built-in set. */
 const ANY = GuidD.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}');
 
 /** A built-in set, as the map's own resources. */
@@ -25,7 +25,7 @@ export function chosenPicture<P extends object>(
   return choice === ANY ? builtIn.any(map) : builtIn.byId(choice, map);
 }
 
-/** So long an old picture gives way to a new one, in milliseconds. */
+/** How long a new picture takes to replace an old one on the map, in milliseconds. */
 const EXCHANGE_MS = 650;
 
 interface Choice {
@@ -38,8 +38,8 @@ interface Choice {
 const lastChoices = new WeakMap<PMapDocument, Choice>();
 
 /**
- * The same picture for the same topics, while it may still be fading in, comes from the second click of a double click
- * and does nothing.
+ * Runs the work, unless the same picture was chosen for the same topics and may still be fading in: this is the second click of
+ * a double click.
  */
 export function chooseOnce(
   map: PMapDocument,

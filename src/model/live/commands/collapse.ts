@@ -47,11 +47,11 @@ export function changeTopicStructure(topic: PTopic, layout: ELayoutType): void {
 
 type LayoutState = ReadonlyMap<PTopic, State<ELayoutType>>;
 
-/** The layout of each topic in a branch: for those who set several, and then ask what has changed. */
+/** The layout of each topic in a branch, for callers that set several and then ask what has changed. */
 export const getLayoutState = (branch: PTopic): LayoutState =>
   new Map(branchOf(branch).map((topic) => [topic, stateOf(topic.layout)]));
 
-/** What those topics had before that have another layout now. */
+/** The former layouts of the topics whose layout has changed. */
 export const layoutStateDiff = (before: LayoutState, now: LayoutState): LayoutState =>
   new Map(
     [...before].filter(([topic, { value, isAutomatic }]) => {
@@ -70,7 +70,7 @@ const stateOf = <T>(cell: Property<T>): State<T> => ({
   isAutomatic: cell.isAutomatic(),
 });
 
-/** For a value that was written silently, by more than a change of its cell. */
+/** Records a change that was made without a record, since it took more than a new value of the cell. */
 function recordChange<T>(step: OpenStep, topic: PTopic, cell: Property<T>, before: State<T>): void {
   const now = stateOf(cell);
   step.addProperty(topic, {

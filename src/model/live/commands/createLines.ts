@@ -11,7 +11,7 @@ import { selectOnly } from '../selection.ts';
 import { MRelationshipStyle } from '../styles/creationStyle.ts';
 import { settleVisibility } from '../visibility.ts';
 
-/** Looks like the relationship that was formatted last. Nothing without both ends. */
+/** The new relationship looks like the one that was formatted last. Null unless both ends exist. */
 export function createRelation(
   map: PMapDocument,
   ref1: MapItem | null | undefined,
@@ -28,7 +28,7 @@ export function createRelation(
   });
 }
 
-/** Around one topic or around siblings; nothing for others. */
+/** A boundary around one topic or around siblings; null for other topics. */
 export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PBoundary | null {
   if (!topics.every(isAlive) || !canCreateBoundary(topics)) return null;
   return edit(map, TRMainNameEnum.method_Create_Boundary, (step) => {
@@ -39,7 +39,7 @@ export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PB
   });
 }
 
-/** Around the selected topics. Selects it, or nothing when none could be made. */
+/** Creates a boundary around the selected topics and selects it. Clears the selection when none is possible. */
 export const addBoundary = (map: PMapDocument) => selectOnly(map, createBoundary(map, map.selectedTopics));
 
 const idsOf = (topics: readonly PTopic[]) => topics.map(({ guID }) => guID).join(',');

@@ -82,7 +82,7 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
     101,
     [101, idOf('A'), '2', '2', expect.any(String)],
     [1002, 'true', 'false'],
-    // The new one makes room for the branch that has come to light.
+    // The new one makes room for the branch that was unfolded.
     [195, expect.any(String), '0', expect.any(String)],
   ]);
   frames.run(100);

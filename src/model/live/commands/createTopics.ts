@@ -32,12 +32,12 @@ const TYPES: { readonly [K in PUserWantedTopicType]?: ETopicType } = {
   [callout]: calloutElement,
 };
 
-/** What a topic is that a user asks for, unless it comes to hang where only another kind can. */
+/** The type of the topic that the user asks for, unless its parent only takes another type. */
 export const toETopicType = (kind: PUserWantedTopicType): ETopicType => TYPES[kind] ?? topicElement;
 
 /**
- * A topic beside or on the last selected item; of several selected ones each gets its own, and the last is answered.
- * Nothing when nothing is selected.
+ * Creates a topic beside or on the last selected item. Of several selected items each gets its own, and the last new topic is
+ * returned. Null when nothing is selected.
  */
 export function createTopicByUser(
   map: PMapDocument,
@@ -59,19 +59,19 @@ export function createTopicByUser(
   });
 }
 
-/** A floating topic there, or else somewhere on the screen. */
+/** A floating topic at the point, or without one somewhere on the screen. */
 export function createFloatingU(map: PMapDocument, point?: MapPoint | null): PTopic {
   return create(map, floating, { type: floatingElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
 }
 
-/** Where nobody has pointed at a place. One that was deleted may come back so, under its old identifier. */
+/** For when the user has not chosen a place. With `guid`, a deleted topic is created again under its old identifier. */
 export function createFloatingInMiddle(map: PMapDocument, guid?: GuidD): PTopic {
   return create(map, floating, { type: floatingElement, parent: null, guid }, positionInMiddle);
 }
 
-/** There, or just beside the topics that stand there. */
+/** A floating topic at the point, or just beside the topics that are there. */
 export function createFloatingNear(map: PMapDocument, point: MapPoint): PTopic {
   return create(map, floating, { type: floatingElement, parent: null }, (topic) => {
     positionByUser(topic, point);
@@ -86,7 +86,7 @@ export function createCentralU(map: PMapDocument, point?: MapPoint | null): PTop
   );
 }
 
-/** The next subtopic of this very topic, whatever is selected. Its place is for whoever makes many of them. */
+/** A subtopic of the given topic, whatever is selected. Callers that create many arrange them themselves. */
 export function createSubtopic(parent: PTopic): PTopic {
   return create(parent.map, child, { type: topicElement, parent }, placeForNow);
 }
@@ -148,7 +148,7 @@ function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicTyp
   step.addMethod(topic, [...values, topic.box.position], TRMethodAliasEnum.method_Create_Topic);
 }
 
-/** Who asks for a subtopic wants to see it. */
+/** Unfolds the parent of a new subtopic, so that the user sees it. */
 function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
   const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
   if (parent?.isFolded) changeCollapsed(step, parent, false);

@@ -1,6 +1,6 @@
 /**
- * Two branches of a column change places: each stands as the other one did. So what was tidy stays so, and what a hand has set
- * wider or nearer, too; the middle of the column stays where it is.
+ * Swaps two neighbouring branches of a column. Each takes over the distances that the other one had, so a column keeps its
+ * spacing, whether it is even or arranged by a user. The middle of the column stays where it is.
  */
 import { Point } from '../../../foundation/point.ts';
 import { Branches } from '../clearance/branches.ts';
@@ -9,7 +9,7 @@ import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 
-/** Gives the new order from top to bottom, and how far down each branch has to go. `upper` changes with the next one. */
+/** Returns how far down each branch has to move, in the new order from top to bottom. `upper` is swapped with the next one. */
 export function exchangeInColumn(
   parent: PTopic,
   column: readonly PTopic[],

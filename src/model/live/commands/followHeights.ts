@@ -1,6 +1,6 @@
 /**
- * Subtopics are read in the order in which one sees them, on each side of their topic from top to bottom. So the order
- * follows when a hand has moved one of them.
+ * Keeps the list of subtopics in the order in which they are seen: on each side of their topic from top to bottom. It is
+ * updated when a user has moved one of them.
  */
 
 import { boxOf } from '../clearance/boxOf.ts';
@@ -23,7 +23,7 @@ export function sideOf(topic: PTopic): PTopic[] {
 export function asShown(siblings: readonly PTopic[]): readonly PTopic[] {
   const parent = siblings[0]?.pTarent;
   if (!parent) return siblings;
-  // Pictures may still be on their way, and each page gets them at another time.
+  // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
   const host = boxOf(parent);
   const [left, right]: [PTopic[], PTopic[]] = [[], []];
   for (const topic of siblings) (isLeftOf(boxOf(topic), host) ? left : right).push(topic);
@@ -47,7 +47,7 @@ export function byHeight(topics: readonly PTopic[]): PTopic[] {
   return ordered;
 }
 
-/** Quick also where thousands stand in one column. */
+/** Whether the topics are in the order of `byHeight` already. Fast also for thousands in one column. */
 function isByHeight(topics: readonly PTopic[]): boolean {
   let top = Number.POSITIVE_INFINITY;
   return topics.every((_, at) => {
@@ -77,7 +77,7 @@ function setOrder({ children, changeNotes }: PTopic, order: readonly PTopic[]): 
   });
 }
 
-/** After a move of these topics, for the sides on which they have arrived. */
+/** Updates the order after these topics have moved, on the sides where they are now. */
 export function followHeights(moved: readonly PTopic[]): void {
   const hasMoved = new Set(moved);
   const settled = new Set<PTopic>();
@@ -89,12 +89,12 @@ export function followHeights(moved: readonly PTopic[]): void {
   }
 }
 
-/** Who has moved goes behind the one above. So all others keep their order, also with those on the other side. */
+/** Puts each moved topic behind the one above it. The others keep their order, also relative to those on the other side. */
 function follow(parent: PTopic, side: readonly PTopic[], hasMoved: ReadonlySet<PTopic>): void {
   if (isByHeight(side)) return;
   const order = byHeight(side);
   const moved = order.filter((topic) => hasMoved.has(topic));
-  // All together have passed nobody.
+  // If the whole side has moved, no topic counts as moved past the others.
   const arrived = new Set(moved.length < order.length ? moved : []);
   const siblings = parent.children.filter((child) => !arrived.has(child));
   const first = siblings.findIndex((sibling) => side.includes(sibling));
@@ -102,6 +102,6 @@ function follow(parent: PTopic, side: readonly PTopic[], hasMoved: ReadonlySet<P
     const above = order[order.indexOf(topic) - 1];
     siblings.splice(above ? siblings.indexOf(above) + 1 : first, 0, topic);
   }
-  // Others may have stood in another order before.
+  // The rest of the side may not have been in order before.
   setOrder(parent, withSide(siblings, order));
 }

@@ -10,7 +10,7 @@ const {
   property_Change_Map_hasRainbowStyle: HAS_RAINBOW,
 } = TRPropertyNameEnum;
 
-/** The properties that subtopics take from their parent; whether it follows the map's style counts as well. */
+/** Properties that subtopics take from their parent. They also depend on whether the parent's value is automatic. */
 const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
   [LINE_COLOR]: 'lineColor',
   [TIE_WIDTH]: 'tieWidth',

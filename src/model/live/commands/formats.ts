@@ -1,6 +1,6 @@
 /**
  * The commands that change how the selected items look: mostly a row each, with the kind of edit, what it takes when
- * no value is given, and the items in their order. How a change shows stands in the table of edits.
+ * no value is given, and the items in their order. How a change is animated is in the table of edits (`properties/edits.ts`).
  */
 import { OVColor } from '../../../foundation/colors.ts';
 import type { Size } from '../../../foundation/point.ts';
@@ -74,7 +74,7 @@ type FontCommands = {
   >;
 };
 
-// Object.fromEntries forgets the names.
+// `Object.fromEntries` loses the types of the names.
 export const fontCommands = Object.fromEntries(
   FONT_FORMAT_NAMES.map((name) => [FONT_FORMATS[name].entryPoint, ofFont(name)]),
 ) as FontCommands;
@@ -162,7 +162,7 @@ export const changeTieShape = formatted(0, {
   cell: (topic) => topic.tieShape,
 });
 
-/** Makes a change of these topics that shows at once. */
+/** Changes all these topics in one edit. */
 function changeTopics(
   map: PMapDocument,
   kind: number,
@@ -196,7 +196,7 @@ export function changeImagePosition(map: PMapDocument, position?: EImagePosition
   );
 }
 
-/** Changes a text of one topic, if there is one. */
+/** Changes a text value of one topic, if there is a topic. */
 function changeOneTopic(
   map: PMapDocument,
   topic: PTopic | null | undefined,

@@ -39,7 +39,7 @@ interface Deletion {
   isPlain?: boolean;
 }
 
-/** Deletes items as a part of the open step; each stands before what it hangs on. */
+/** Deletes items as a part of the open step. Each has to come before what it hangs on. */
 export function deleteItems(
   step: OpenStep,
   items: readonly MapItem[],

@@ -11,7 +11,10 @@ import { shift } from './moveBranch.ts';
 
 const { onlyMe } = PMoveTypeEnum;
 
-/** Nothing is dropped onto lines, which may lead far across the map. Those of callouts never count. */
+/**
+ * Topics can be dropped on texts, but not on lines, which may lead far across the map. Lines to callouts never take room, so here
+ * all subtopics count as callouts.
+ */
 const TEXTS: Look = {
   ...NOW,
   childrenOf: () => [],
@@ -19,8 +22,8 @@ const TEXTS: Look = {
 };
 
 /**
- * A hand may put topics wherever it likes. But whoever drops them onto their siblings means a place between them: there
- * they make room, and close the gap that was left. Several come together where the first of them is.
+ * Called after a drag. Topics that were dropped on their siblings get a place between them: the siblings make room, and close
+ * the gap that was left. Several such topics come together where the first of them is. All others stay where they were dropped.
  */
 export function joinColumn(
   step: OpenStep,
@@ -33,7 +36,7 @@ export function joinColumn(
     const arrived = side.filter((topic) => waiting.delete(topic));
     const branches = new Branches(TEXTS);
     const others = side.filter((topic) => !arrived.includes(topic)).map(branches.of);
-    // The rows of a branch may just fit between theirs.
+    // Compares the branches topic by topic, since their rows may just fit between each other.
     const isInTheWay = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other));
     if (!held.pTarent || !arrived.some(isInTheWay)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
@@ -43,7 +46,7 @@ export function joinColumn(
   }
 }
 
-/** Just one below the other: they make room for each other, too. */
+/** Puts the topics just one unit below each other. Making room then moves them apart. */
 function gather(step: OpenStep, held: PTopic, arrived: readonly PTopic[]): void {
   const order = byHeight(arrived);
   const { y } = held.box.center;

@@ -1,4 +1,4 @@
-/** The two pictures behind the map, and how far they shine through. */
+/** The two pictures behind the map, and their transparency. */
 import type { GuidD } from '../../../foundation/guid.ts';
 import { MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
@@ -41,7 +41,7 @@ const BACKGROUND: Place = {
 const FOREGROUND: Place = {
   kind: TRMainNameEnum.property_Change_Map_foregroundImage,
   layer: MAP_LAYER.foreground,
-  // Those that topics can have, too.
+  // The same pictures as for topics.
   builtIn: {
     none: noImage,
     any: (map) => map.ports.library.someWebImage(map),
@@ -83,7 +83,7 @@ function putPicture(map: PMapDocument, place: Place, image: PImage): void {
   });
 }
 
-/** The map does without the picture until it comes. */
+/** Loads a picture of the map, which is shown without it until then. */
 export async function loadMapPicture(picture: MapPicture): Promise<void> {
   await loadPicture(picture);
   picture.map.needsRender();
@@ -101,7 +101,7 @@ function startSliding(cell: Property<number>): void {
   beforeSliding.set(cell, { value: cell.getValue(), isAutomatic: cell.isAutomatic() });
 }
 
-/** One step from where the slider stood at first. */
+/** Records a single step, from the value before the slider was moved. */
 function endSliding(map: PMapDocument, cell: Property<number>, percent: number): void {
   const before = beforeSliding.get(cell);
   beforeSliding.delete(cell);

@@ -50,17 +50,17 @@ export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, del
 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
 export function positionUnderNewParent(topic: PTopic, deltas: Deltas, formerBoxes: FormerBoxes): void {
-  // Some of it may have stayed behind when a hand took the topic there.
+  // Parts of the branch may have stayed behind while the topic was dragged.
   move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
   placeBranch(topic, formerBoxes);
 }
 
-/** As `move`, for who has not held the topic before. */
+/** As `move`, when no offsets were taken before. */
 export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
   moveBy(movingWith(root, moveType), point.minus(root.box.center));
 }
 
-/** Moves a topic by so much, and records it. */
+/** Moves a topic, with what the type of move covers, and records that. */
 export function shift(
   step: OpenStep,
   topic: PTopic,
@@ -73,8 +73,8 @@ export function shift(
 }
 
 /**
- * The same for many, the outer ones first: each topic moves once, in however many of these branches it stands. Gives how far
- * each has moved.
+ * The same for many branches, of which the outer ones have to come first. Those inside others also move along with them, but each
+ * topic is moved only once. Returns how far each topic has moved.
  */
 export function shiftAll(step: OpenStep, branches: ReadonlyMap<PTopic, Point>): Map<PTopic, Point> {
   const ways = new Map<PTopic, Point>();
@@ -98,12 +98,12 @@ function recordMove(step: OpenStep, topic: PTopic, start: MapPoint, moveType: PM
   step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
 }
 
-/** Records that a topic alone has left a place, if it has. */
+/** Records that a topic has moved without its branch, if it is not at `start` any more. */
 export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): void {
   if (!topic.box.center.equals(start)) recordMove(step, topic, start, PMoveTypeEnum.onlyMe);
 }
 
-/** A branch that a hand has brought to the other side of its parent turns round, so as not to grow into the parent. */
+/** Mirrors a branch that the user has moved to the other side of its parent, so that it doesn't grow into the parent. */
 export function turnWithHand(
   step: OpenStep,
   { lastSelected: topic, oldPoint, moveType }: Omit<DragTopicValues, 'deltas'>,
@@ -116,14 +116,14 @@ export function turnWithHand(
   turnRound(step, topic, moving);
 }
 
-/** What stands on the side from which the topic is reached goes to the other one, where its lines cross no text. */
+/** Moves subtopics off the side that faces the topic's parent (see `turnAway`), and records that. */
 export function turnRound(step: OpenStep, topic: PTopic, moving = branchWithCallouts(topic)): void {
   const centers = moving.map((each) => [each, each.box.center] as const);
   turnAway(topic);
   for (const [each, center] of centers) recordShift(step, each, center);
 }
 
-/** As `shift`, for hands without a pointer. */
+/** As `shift`, for moves by keyboard, which also mirror the branch when it changes sides. */
 export function shiftByHand(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
   const oldPoint = topic.box.center;
   shift(step, topic, way, moveType);

@@ -20,7 +20,7 @@ const PARKING_BOTTOM = -1000;
 
 const columnOf = ({ callouts, children }: PTopic): readonly PTopic[] => [...callouts, ...children];
 
-/** To which side a tree grows. Whoever arranges it knows: the start itself may stand anywhere. */
+/** The side to which a tree grows. Callers decide that, since the start itself may be anywhere. */
 interface Growth {
   readonly toLeft: boolean;
   readonly extraGapX?: number;
@@ -47,7 +47,7 @@ class Arrangement {
   place(column: readonly PTopic[]): void {
     const below = column.flatMap((topic) => [...branchWithCallouts(topic)]);
     for (const topic of below.toReversed()) {
-      // Collapsed branches take no room: a map that comes folded would be nearly empty.
+      // Collapsed branches take no room. Otherwise a map that is stored folded would be nearly empty.
       const beside = topic.collapsed.getValue() ? topic.callouts : columnOf(topic);
       this.bands.set(topic, Math.max(this.heightOf(beside), topic.box.rect.height));
     }

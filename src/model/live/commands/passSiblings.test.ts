@@ -111,7 +111,7 @@ it('who has nobody to pass stays', () => {
     select(names);
     expect(passSiblings(map, to)).toBe(false);
   }
-  // In a row, nobody stands above the other.
+  // Topics that are side by side can't pass each other.
   named('d').box.setCenter(named('a').box.center.plus(new Point(300, 3)));
   select('a');
   expect([passSiblings(map, 'up'), order()]).toEqual([false, 'abcd']);

@@ -16,8 +16,8 @@ import { shift } from './moveBranch.ts';
 import { centersOf } from './wayWithLine.ts';
 
 /**
- * Takes the selected subtopics, with all that hangs on them, past the next siblings above or below. False when none of
- * them has anybody to pass there.
+ * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
+ * a sibling there.
  */
 export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
@@ -27,7 +27,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
     return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
   };
   const moving = byHeight(headsOf(map.selectedTopics));
-  // The foremost ones make way for those behind them.
+  // The foremost ones move first, to make way for those behind them.
   if (to === 'down') moving.reverse();
   if (!moving.some(nextTo)) return false;
 
@@ -39,7 +39,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
       if (next) exchange(step, topic, next);
     }
     bringCallouts(step, map, before);
-    // The column has its order already, but may take more or less room among others than before.
+    // The column is in order now, but may need more or less room than before.
     const past = new Past();
     for (const topic of new Set(moving.flatMap(sideOf))) past.noteTaken(topic, before);
     moveAside(step, map, past);
@@ -51,7 +51,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
 export const isInColumn = (topic: PTopic): boolean =>
   sideOf(topic).some((other) => !other.isSelected && !isBeside(other.box.rect, topic.box.rect));
 
-/** In a row nobody stands above the other. */
+/** Whether the boxes are side by side, so that neither is above the other. */
 const isBeside = (a: RectF, b: RectF) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 

@@ -43,7 +43,7 @@ test.each([
   const heights = column.map(({ box }) => box.center.y);
   expect(Math.min(...heights.slice(1).map((y, i) => y - (heights[i] ?? 0)))).toBeGreaterThanOrEqual(step - 1);
   expect(coveredTopics(map)).toEqual([]);
-  // Its text, and the topic.
+  // The text and the topic are two steps.
   for (let i = 0; i < 2; i++) stack.undo();
   expect([orderIn(), orderIn(theirs.map)]).toEqual(['abcd', 'abcd']);
   for (let i = 0; i < 2; i++) stack.redo();

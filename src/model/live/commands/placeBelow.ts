@@ -4,11 +4,11 @@ import type { PTopic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 import { putInOrder, sideOf } from './followHeights.ts';
 
-/** Whether other subtopics follow. What comes behind the last one goes where all new topics go (see `placement.ts`). */
+/** Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. */
 export const hasNext = (topic: PTopic): boolean =>
   topic.isNormalTopic && topic.pTarent?.children.at(-1) !== topic;
 
-/** Whoever makes a topic from another one goes on there: it comes right below that, and all others make room. */
+/** Places a new topic right below the one from which it was created. All others make room. */
 export function placeBelow(topic: PTopic, above: PTopic): void {
   const { pTarent: parent, box } = topic;
   if (!parent) return;
@@ -23,7 +23,8 @@ export function placeBelow(topic: PTopic, above: PTopic): void {
   const lower = sideOf(above)
     .map((sibling) => sibling.box.rect.top)
     .filter((top) => top > rect.top);
-  // Between the two, it parts them to both sides. A column goes by upper edges: the middle of a long text lies far below.
+  // Halfway between its neighbours, it pushes them apart to both sides. Upper edges are compared, since the middle of a long text
+  // is far below.
   const between = (rect.top + Math.min(...lower) + height) / 2;
   box.setCenter(new Point(x, Math.min(heightBelow(parent, rect, height), between)));
 }

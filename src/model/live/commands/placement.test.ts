@@ -15,7 +15,7 @@ const { child, callout } = PUserWantedTopicType;
 
 const rounded = (distance: number) => Math.round(distance * 10) / 10;
 
-/** The places of new topics on one parent, from its centre; across, those beside it count from its edge. */
+/** The places of new topics from the centre of their parent. Horizontally, those beside it are measured from its edge. */
 function placesOn(parent: PTopic, kind: PUserWantedTopicType, count: number): string[] {
   selectOnly(parent.map, parent);
   return Array.from({ length: count }, () => {

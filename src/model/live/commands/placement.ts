@@ -54,10 +54,10 @@ export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
   if (isNormalTopic) clearSiblings(root);
 }
 
-/** Of topics whose centres stand as they did there. */
+/** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
 export type FormerBoxes = ReadonlyMap<PTopic, RectF>;
 
-/** At another depth texts have another size. They keep the edge from which they are reached, so that columns stay even. */
+/** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
 function keepEdges(root: PTopic, formerBoxes: FormerBoxes): void {
   const edgeOut = (each: PTopic) => {
     const { width } = each.box.size;
@@ -73,7 +73,7 @@ export function moveBy(topics: readonly PTopic[], way: Point): void {
   for (const { box } of topics) box.setPosition(box.position.plus(way));
 }
 
-/** Mirrors what stands on the side from which the topic is reached. */
+/** Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. */
 export function turnAway(root: PTopic): void {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
@@ -85,7 +85,7 @@ export function turnAway(root: PTopic): void {
   }
 }
 
-/** For thousands of topics that are arranged when all are there: nobody looks at their siblings. */
+/** Gives a topic a first place, without checking its siblings. Fast enough for thousands of topics that are arranged later. */
 export function placeForNow(topic: PTopic): void {
   const { parent, pTarent, box } = topic;
   if (topic.isCentral) box.setCenter(Point.empty);
@@ -112,7 +112,7 @@ function beside({ box: { rect, center } }: PTopic, isRight: boolean, gap: number
   return new Point(isRight ? rect.right + gap : rect.left - gap, center.y + down);
 }
 
-/** On the topic's side of the parent. */
+/** The siblings on the same side of the parent. */
 function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
   if (!pTarent) return [];
   const { rect } = pTarent.box;
@@ -120,7 +120,7 @@ function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
   return pTarent.children.filter((other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft);
 }
 
-/** In line with the sibling before it, and below all that stand in that line. */
+/** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: PTopic): void {
   const { box, pTarent } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
@@ -138,12 +138,12 @@ function placeBelowSiblings(topic: PTopic): void {
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
   const places = inColumn.map(({ rect }) => heightBelow(pTarent, rect, height));
-  // Main topics keep to their rows beside the parent.
+  // Main topics are never above their row beside the parent.
   if (isRoot(pTarent)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
 }
 
-/** Goes further down where a sibling's branch stands. */
+/** Moves the topic further down if the branch of a sibling is in the way. */
 function clearSiblings(topic: PTopic): void {
   const branches = new Branches();
   const space = branches.of(topic);
@@ -171,7 +171,7 @@ function placeCallout(topic: PTopic, host: IBalloonable): void {
   if (isRelationship(host)) standBeside(box, host);
   if (isBoundary(host) && isOnOthers(topic)) standOutside(topic, host);
   if (!isTopic(host)) return;
-  // Further in run the lines of the host's siblings.
+  // The callout must not reach further in than its host, where the lines to the host's siblings run.
   const { left, right } = host.box.rect;
   const inside = isLeft ? Math.min(0, right - rect.right) : Math.max(0, left - rect.left);
   box.setPosition(box.position.plus(new Point(inside, 0)));
@@ -196,7 +196,7 @@ function standOutside(callout: PTopic, boundary: PBoundary): void {
   if (isOnOthers(callout)) box.setPosition(before);
 }
 
-/** Where somebody has pointed. */
+/** Places a topic where the user has pointed. */
 export function positionByUser(topic: PTopic, point: MapPoint): void {
   topic.box.setCenter(point);
   topic.map.clearance.past.hold(topic);
@@ -241,7 +241,7 @@ export function placePasted(
     moveBy(topics, getLastPlace(map).plus(new Point(0, down)).minus(root.box.center));
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
-    // They hang on a line, and follow it. A step aside shows that they are there twice.
+    // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
     moveBy(topics, new Point(Math2.randomLEInt(PASTED.aside), 0));
   }
 }
@@ -251,7 +251,7 @@ function placePastedBranch(root: PTopic, topics: readonly PTopic[], formerBoxes:
   const before = centersOf(topics);
   placeBranch(root, formerBoxes);
   const way = root.box.position.minus(position);
-  // Left are the callouts of its lines. Where a line was not pasted, they go as far as the root.
+  // Callouts of the branch's lines still have to follow. Where a line was not pasted, they move as far as the root.
   for (const topic of topics) {
     const { parent } = topic;
     if (topic === root || isTopic(parent)) continue;

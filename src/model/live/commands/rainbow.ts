@@ -8,7 +8,7 @@ import { branchOf } from '../walks.ts';
 
 const { centralElement, floatingElement } = ETopicType;
 
-/** Main topics start a branch, those of callouts don't. Other programs also ask it of a place that a topic has left. */
+/** Whether a topic starts a branch: main topics do, subtopics of callouts don't. Other programs also ask about former places. */
 export function startsSpectrum({ level, grandpaType }: Pick<PTopic, 'level' | 'grandpaType'>): boolean {
   return level === 1 && (grandpaType === centralElement || grandpaType === floatingElement);
 }
@@ -43,10 +43,10 @@ export function mayBeChangeLineColorByRainbow(topic: PTopic, startedBefore = fal
   }
 }
 
-/** The colours that branches had, for whoever only tries another style. */
+/** The former colours of branches, to restore them when the user comes back from trying another style. */
 const formerColors = new WeakMap<PTopic, string>();
 
-/** Gives every branch a colour, or takes them back, as the map's style has just come to say. */
+/** Gives every branch a colour or takes it away, as the new style of the map says. */
 export function changeLineColorsByRainbow(map: PMapDocument): void {
   const hasRainbow = map.hasRainbowStyle.getValue();
   for (const topic of map.topics.filter(startsSpectrum)) {

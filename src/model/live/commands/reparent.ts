@@ -22,7 +22,7 @@ import {
 } from './moveBranch.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
 
-/** As change records name it: the empty identifier for none. */
+/** The parent as change records name it: the empty identifier for none. */
 export const idOfParent = ({ parent }: PTopic): GuidD => parent?.guID ?? GuidD.empty;
 const typeOf = ({ topicType }: PTopic) => String(topicType.getValue());
 
@@ -63,10 +63,10 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     positionUnderNewParent(topic, deltas, formerBoxes);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldPoint, topic.box.center, typeOf(topic), idOfParent(topic)]);
-    // That action takes the branch along as it was; what has turned round tells so.
+    // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
     bringCallouts(step, topic.map, centersBefore(values));
-    // Who drops a topic wants to see it.
+    // The user wants to see the dropped topic.
     if (parent.isFolded) changeCollapsed(step, parent, false);
     mayBeChangeLineColorByRainbow(topic, startedBefore);
   });

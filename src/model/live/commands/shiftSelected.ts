@@ -9,7 +9,7 @@ import { followHeights } from './followHeights.ts';
 import { shiftByHand } from './moveBranch.ts';
 import { centersOf } from './wayWithLine.ts';
 
-/** Moves the selected topics by so much, for hands without a pointer. As in a drag, a single one takes its branch along. */
+/** Moves the selected topics by keyboard. As in a drag, a single one takes its branch along. */
 export function shiftSelected(map: PMapDocument, way: Point): void {
   const topics = map.selectedTopics;
   if (topics.length === 0) return;

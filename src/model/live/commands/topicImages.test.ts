@@ -38,7 +38,7 @@ test('the old image fades out while the new one loads, then that one fades in', 
     expect(seen()).toEqual([idOf(name), expect.closeTo(0.1, 0)]);
     frames.run(150);
   }
-  // Its picture is there by now.
+  // The picture of `first` has been loaded by now, so its size is recorded.
   frames.run(400);
   changeTopicImage(map, upload(map, 'first'));
   expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 100,50')]);

@@ -20,7 +20,7 @@ const IMAGES: BuiltIn<PImage> = {
   byId: (id, map) => map.ports.library.image(id, map),
 };
 
-/** Gives the selected topics an image, or takes theirs away. Hosts and other programs may name others. */
+/** Gives the selected topics an image, or takes theirs away. Hosts and other programs may pass other topics. */
 export function changeTopicImage(
   map: PMapDocument,
   choice: GuidD | PImage,
@@ -54,12 +54,12 @@ export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenSte
 /** The topic has the image at once, and shows it when the picture has come. */
 export function showTopicImage(topic: PTopic, image: PImage): void {
   const isNone = GuidD.isEmpty(image.guID);
-  // Told of it again, the topic keeps the room that it has taken for a picture that is still to come.
+  // A topic that has this image already must keep the room that it reserves while the picture is loading.
   if (topic.myIImage !== image) topic.imageLoadedAndReady(isNone ? null : image);
   if (!isNone && !image.picture) void showLate(topic, image);
 }
 
-/** Undo brings back the size of the old image. One whose picture is still to come takes its size from that. */
+/** Recorded, so that undo restores the size of the old image. Automatic as long as the picture has not been loaded. */
 function recordSize({ imageSize }: PTopic, image: PImage): void {
   if (GuidD.isEmpty(image.guID)) return;
   const size = optimalTopicImageSize(image);

@@ -10,14 +10,14 @@ export const centersOf = (topics: readonly PTopic[]): FormerCenters =>
   new Map(topics.map((topic) => [topic, topic.box.center]));
 
 /**
- * Callouts of boundaries and relationships go along with the topics on which these hang; to the other side of them when the
- * branches there have turned round.
+ * How far a callout has to move with its boundary or relationship when the topics there have moved. If the branches in a boundary
+ * were mirrored, its callout goes to the other side, too.
  */
 export function wayWithLine(line: MapItem, callout: PTopic, before: FormerCenters): Point {
   const ends = hangsOn(line)
     .flatMap((end) => (isBoundary(end) ? end.parents : end))
     .filter(isTopic);
-  // A subtopic that comes into a boundary, or moves in it, does not bring the boundary elsewhere.
+  // A boundary does not follow subtopics that were only moved inside it.
   if (!ends.some((end) => before.has(end))) return Point.empty;
   const formerOf = (topic: PTopic) => before.get(topic) ?? topic.box.center;
   const [from, to] = [middleOf(ends.map(formerOf)), middleOf(ends.map(({ box }) => box.center))];
