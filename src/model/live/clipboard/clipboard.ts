@@ -32,7 +32,7 @@ export interface ClipboardData extends Pictures {
 const APP = GuidD.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
 
 const notStored: Member<string | undefined> = { initial: () => undefined };
-/** Other programs write and read a group alone by this. */
+/** Exported for other programs, which read and write single groups. */
 export const dataItemsSchema = schemaOf<DataItems>('dataItems', {
   guid: always(guid, GuidD.empty),
   text: notStored,
@@ -55,9 +55,9 @@ export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData
 
 interface Cut {
   readonly object: ClipboardData | null;
-  /** From which it was cut. */
+  /** The map from which it was cut. */
   readonly map: GuidD;
-  /** The map has been opened anew since: whatever of this is there was brought back by others. */
+  /** The map was reopened since. If it has any of the cut items again, others have brought them back. */
   readonly isEarlier?: boolean;
 }
 
@@ -73,7 +73,7 @@ export const clipboard: Clipboard = { object: null, lastActionWasCut: false };
 export const clipboardToXml = (data: ClipboardData, modelHost?: string): string =>
   toXmlText(clipboardSchema, data, modelHost);
 
-/** Takes a text, or its root element. Nothing for what is no XML, or comes from another program. */
+/** Reads XML text or its root element. Null if it is no XML, or was not copied in this editor. */
 export function clipboardFromXml(source: string | XmlElement, parser?: XmlParser): ClipboardData | null {
   if (source === '') return null;
   const root = typeof source === 'string' ? parseXml(source, parser) : source;

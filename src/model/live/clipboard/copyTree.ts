@@ -23,7 +23,7 @@ export function cutSelected(map: PMapDocument): void {
   deleteSelected(map, true);
 }
 
-/** Nothing when nothing is selected. What is cut keeps its identifiers. */
+/** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */
 export function getADataCopyOfTree(map: PMapDocument, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
@@ -51,13 +51,14 @@ export function copyOfItems(
 /** The selected items that do not come along with others. */
 function startsAmong(selected: readonly MapItem[]): MapItem[] {
   const starts = new Set<MapItem>();
-  // What hangs on a selected item may still stay behind, as a boundary does that needs more topics than are copied.
+  // An item that hangs on a selected one is not always copied with it: a boundary may need more topics. So each round looks for
+  // starts among those that are left.
   for (let left = selected; left.length > 0; ) {
     const among = new Set(left);
     const hangsOnOthers = (item: MapItem) =>
       [...leadingTo([item])].some((host) => host !== item && among.has(host));
     const tops = left.filter((item) => !hangsOnOthers(item));
-    // Lines may hang on each other.
+    // Lines may hang on each other in a circle, and then none of them is a top.
     for (const item of tops.length > 0 ? tops : left) starts.add(item);
     const copied = new Set(itemsBelow([...starts]));
     left = left.filter((item) => !copied.has(item));
@@ -95,7 +96,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
   }));
 }
 
-/** The outlines and labels of what was selected. A boundary has no text: where there is nothing else, its callout tells what it is. */
+/** The outlines and labels of what was selected. A boundary has no text: if nothing else has one, that of its callout is used. */
 function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): string {
   const told = new Set<MapItem>();
   const texts: string[] = [];

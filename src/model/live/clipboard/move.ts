@@ -1,6 +1,6 @@
 /**
- * What was cut is still the same when it is pasted for the first time: what others have written there meanwhile comes along,
- * and brings nothing back to where it was.
+ * The first paste after a cut moves the items instead of copying them. What others have changed in them since comes along. If
+ * such a change has brought items back to their old place, they are deleted there.
  */
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
@@ -12,17 +12,17 @@ import { type ClipboardData, clipboard, type DataItems } from './clipboard.ts';
 
 interface Move {
   readonly data: ClipboardData;
-  /** Somebody was just writing on these when they were cut, and has brought them back by that. They go from there. */
+  /** Items that are in the map again, since others were editing them when they were cut. The paste deletes them there. */
   readonly back: readonly MapItem[];
 }
 
-/** Nothing when the paste makes new items. */
+/** Undefined when the paste has to make new items. */
 export function moveOf(map: PMapDocument, data: ClipboardData, target: MapItem | null): Move | undefined {
   const { cut } = clipboard;
   if (cut?.object !== data || cut.map !== map.guID) return undefined;
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const back = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
-  // An undo of one's own has taken back the cut.
+  // Items that others have not brought back are there because this user has undone the cut.
   if (!cut.isEarlier && !back.every((item) => map.journal.isFromOthers(item))) return undefined;
   if (target && itemsBelow(back).includes(target)) return undefined;
   const cutIds = idsIn(data);
@@ -50,7 +50,7 @@ export const idsIn = (data: ClipboardData): ReadonlySet<GuidD | undefined> =>
 const itemsIn = (map: PMapDocument, items: readonly MapItemRecord[]): MapItem[] =>
   items.map(({ record }) => map.getMapItemByUID(record.guid ?? GuidD.empty)).filter(isMapItem);
 
-/** With what others have written there, and hung on it. */
+/** The group with what others have changed in its items since, and have added to them. */
 function withPresent(map: PMapDocument, group: DataItems, cutIds: ReadonlySet<GuidD | undefined>): DataItems {
   const back = itemsIn(map, group.items);
   if (back.length === 0) return group;
@@ -60,7 +60,7 @@ function withPresent(map: PMapDocument, group: DataItems, cutIds: ReadonlySet<Gu
   return { ...group, items: [...items, ...added.map(recordOf)] };
 }
 
-/** It still belongs to the branch that was cut, although it may have come back alone. */
+/** The present state of an item, but with its parent and place from before the cut: it may have come back without its branch. */
 function whereCut(present: MapItemRecord | undefined, cut: MapItemRecord): MapItemRecord {
   if (present?.kind !== 'topic' || cut.kind !== 'topic') return present ?? cut;
   const { refId, topicType, posReal } = cut.record;

@@ -31,12 +31,12 @@ const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
 
 interface Made {
   item: MapItem;
-  /** Where it was copied. */
+  /** Its box where it was copied. */
   box: RectF | undefined;
   hasNewPictures: boolean;
 }
 
-/** Makes new items, unless they have only been cut; the copied content stays as it is. */
+/** Pastes the content as new items, or brings back the ones that were cut. The content itself is not changed. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
   const target = map.lastSelectedBalloonable;
   const move = moveOf(map, data, target);
@@ -59,7 +59,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       const box = item.kind === 'topic' ? item.box : undefined;
       return made ? [{ item: made, box, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
     };
-    /** A group is placed when all of it is there, and recorded then. */
+    /** Makes all items of a group, then places them, and records them last. */
     const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const made = items.flatMap(make);
       const formerBoxes = new Map(
@@ -69,7 +69,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
         settleVisibility(item);
-        // Its colour belongs to how the step has left it: undo would take a later one for the work of somebody else.
+        // The colour has to be there when the item is recorded: undo would take a later change for that of another user.
         if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
@@ -83,7 +83,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       ...paste.topics.flatMap((items, index) => take(items, { hasTarget, isBranch: true, index, count })),
       ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
     ];
-    // Who pastes onto a collapsed topic wants to see it.
+    // The user wants to see what was pasted onto a collapsed topic.
     const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));
     if (isHidden) changeCollapsed(step, target, false);
   });

@@ -12,7 +12,7 @@ const { topicElement, calloutElement, floatingElement } = ETopicType;
 
 type Ids = ReadonlyMap<GuidD | undefined, GuidD>;
 
-/** Each property can be changed by its own identifier. */
+/** Includes custom properties, since changes refer to them by their own identifiers. */
 const idsIn = (items: readonly MapItemRecord[]): GuidD[] =>
   items
     .flatMap(({ kind, record }) => (kind === 'topic' ? [record, ...record.customProperties] : [record]))
@@ -27,12 +27,12 @@ export const sameIdsFor = (items: readonly MapItemRecord[]): Ids =>
 /** For hosts and other programs: while this is on, references that lead out of a copy are empty. */
 export const DataCopyOfTree = { selfContained: false };
 
-/** The references between the records follow; those to other items usually stay as they are. */
+/** Copies the records with other identifiers, also in their references to each other. Those to other items usually stay. */
 export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecord[] {
   const renew = <I extends GuidD | undefined>(id: I): GuidD | I =>
     ids.get(id) ?? (DataCopyOfTree.selfContained ? GuidD.empty : id);
   return items.map((item) => {
-    // Whether it is seen depends on what it will hang on.
+    // Whether it is visible depends on what it will hang on.
     const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
     if (item.kind === 'topic') {
       const { record } = item;
@@ -40,7 +40,7 @@ export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecor
         ...property,
         guid: ids.get(property.guid) ?? GuidD.create(),
       }));
-      // The wish of a callout may count from a line on which the copy does not hang.
+      // The desired place of a callout may be relative to a line on which the copy does not hang.
       const { posReal: posDesired } = record;
       const refId = renew(record.refId);
       const link = record.link && linksToCopies(record.link, ids);
@@ -65,8 +65,8 @@ export interface Paste {
 
 /**
  * Hangs the copied items on the target: topics below it, relationships from it to itself, and the last boundary around
- * it. Without a target topics float. What cannot hang there keeps the references that it was copied with. Nothing when
- * there is nothing to hang.
+ * it. Without a target topics float. What cannot hang there keeps the references that it was copied with. Null when nothing
+ * can be pasted.
  */
 export function prepareForPaste(
   data: ClipboardData,
@@ -134,7 +134,7 @@ function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | n
     const parents = target.parents.map(({ guID }) => guID);
     return around(parents, target);
   }
-  // Around several topics there would be a second one, just like the one that it was copied from.
+  // A boundary around several topics would get an identical second one around the same topics.
   const boundary = first.record.parents.length > 1 ? [] : [first, ...rest];
   return { boundary, replaced: null, isHung: false };
 }

@@ -20,7 +20,7 @@ export interface Pictures {
 export const PICTURE_LISTS = { icons: listOf(iconSchema), images: listOf(imageSchema) };
 export const picturesSchema = schemaOf<Pictures>('pictures', PICTURE_LISTS);
 
-/** The map may carry them itself. */
+/** The identifiers of pictures in a topic's note. Some of them may be in the map's library. */
 const picturesInNote = (topic: PTopic): GuidD[] =>
   topic.hasNote ? pictureIdsIn(transformOnSave(topic.map, topic.note.html.getValue())) : [];
 
@@ -35,14 +35,14 @@ export function picturesOf({ mapIcons, mapImages }: PMapDocument, topics: readon
 }
 
 /**
- * Gives what lets the map's libraries take in the pictures of a topic, as far as they lack them. It answers the topic's
- * record with the identifiers that the pictures have there.
+ * Returns a function that adds the pictures of a topic record to the map's libraries, as far as they are missing there. It
+ * returns the record with the identifiers that the pictures have in the libraries.
  */
 export function pictureKeeper(map: PMapDocument, { icons, images }: Pictures): (topic: DTopic) => DTopic {
   const { mapIcons, mapImages, ports } = map;
   const iconOf = new Map(icons.map((icon) => [icon.guid, icon]));
   const imageOf = new Map(images.map((image) => [image.guid, image]));
-  // Content that was copied elsewhere may come without its pictures, but the built-in ones are everywhere.
+  // Content from elsewhere may come without its pictures, but every page has the built-in ones.
   const keepIcon = (id: GuidD) => {
     if (mapIcons.dictIcons.has(id)) return id;
     const record = iconOf.get(id);
