@@ -19,13 +19,13 @@ export function createTopicFromData(map: PMapDocument, record: DTopic): PTopic {
   return new PTopic(map, record, map.getMapItemByUID(record.refId ?? GuidD.empty));
 }
 
-/** Nothing without both ends. */
+/** Null unless the map has both ends. */
 export function createRelationFromData(map: PMapDocument, record: DRelationship): PRelationship | null {
   const [start, end] = [record.ref1Id, record.ref2Id].map((id) => map.getMapItemByUID(id ?? GuidD.empty));
   return start && end ? new PRelationship(map, start, end, record) : null;
 }
 
-/** Nothing unless all its topics are there. */
+/** Null unless the map has all its topics. */
 export function createBoundaryFromData(map: PMapDocument, record: DBoundary): PBoundary | null {
   const topics = map.getTopicsByUID(record.parents);
   if (topics.length === 0 || topics.length < record.parents.length) return null;

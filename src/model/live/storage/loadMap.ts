@@ -39,7 +39,7 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
       unplaced.push(made);
   }
   fitToLetters(map);
-  // Otherwise all stay where they were stored, whatever layout the map names for other programs.
+  // If this editor has placed all topics, they stay where they were stored, whatever layout the map names for other programs.
   if (items.some((item) => item.kind === 'topic' && !isPlacedFreely(item.record))) {
     if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
     else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);

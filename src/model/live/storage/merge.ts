@@ -21,7 +21,7 @@ import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
 export function theirAdds(map: PMapDocument, other: DMapDocument): void {
   const missing = loadOrder(other).items.filter(({ record }) => !hasItem(map, record.guid));
   if (missing.length === 0) return;
-  // The load order lets topics float that hang on nothing in their own map.
+  // `loadOrder` lets topics float whose parent is missing in their own map. It may be in this one.
   const hosts = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
   const pictures = { icons: other.mapIcons?.icons ?? [], images: other.mapImages?.images ?? [] };
   const keepPictures = pictureKeeper(map, pictures);

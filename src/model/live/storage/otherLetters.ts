@@ -1,4 +1,7 @@
-/** Letters are wider on some computers than where a map was stored. Its columns stay even there, and as far from each other. */
+/**
+ * Letters may be wider on this computer than on the one that stored the map. Moves topics so that columns stay aligned, and keep
+ * their distances.
+ */
 import { Point } from '../../../foundation/point.ts';
 import { noteOfOthers, storedWidth } from '../../records/storedWidth.ts';
 import { isTopic } from '../item.ts';
@@ -13,21 +16,21 @@ interface Edges {
   readonly right: number;
   readonly leftWay: number;
   readonly rightWay: number;
-  /** It is reached from its right, and grows to the left. */
+  /** Its parent is on its right, so it grows to the left. */
   readonly isLeft: boolean;
 }
 
 export function fitToLetters({ topics }: PMapDocument): void {
   const placed = new Map<unknown, Edges>();
-  // Other programs and earlier versions have stored no widths.
+  // No widths were stored: the map comes from another program, or from an earlier version.
   if (topics.every(({ message }) => noteOfOthers(message.getValue()) !== undefined)) return;
-  // Each comes after what it hangs on.
+  // Topics come after those that they hang on.
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
     const { x: left, y } = box.position;
     const note = message.getNullableValue();
     const stored = storedWidth(note, signOfContent(topic));
-    // It is written anew with each record.
+    // The stored width is not needed any more. Saving the map writes a new one.
     message.setNullableValue(noteOfOthers(note));
     const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
     const right = left + (stored ?? here);
@@ -42,7 +45,7 @@ export function fitToLetters({ topics }: PMapDocument): void {
   }
 }
 
-/** A topic goes along with the edge of its host beside which it stands, and above or below it with the one where that begins. */
+/** A topic beside its host moves along with the edge on that side; above or below it, with the edge where the host begins. */
 function wayBeside(host: Edges, left: number, right: number): number {
   const isBeside = left >= host.right || right <= host.left;
   const isAtRight = isBeside ? left >= host.right : host.isLeft;

@@ -77,7 +77,7 @@ test('where letters are wider, columns are as even and as far from each other as
   const [here, there] = [gaps(same), gaps(elsewhere)];
   for (const [at, gap] of here.entries())
     if (gap > 0) expect(Math.abs((there[at] ?? 0) - gap)).toBeLessThan(2);
-  // Whoever stores it there leaves it here as it was.
+  // Saving the map on the other computer moves nothing on this one.
   const places = ({ topics }: DMapDocument) => topics.map(({ posReal }) => posReal);
   expect(places(getDB(openTestMap(getDB(elsewhere)).map))).toEqual(places(stored));
 });
@@ -95,7 +95,7 @@ test.each<[string, (topic: DTopic) => Partial<DTopic>]>([
   });
   const { map, topic } = openTestMap({ ...stored, topics: changed });
   expect(topic('A1').box.position.x).toBe(500);
-  // The next note is about what the topic is now.
+  // Saving again stores the present width.
   const anew = getDB(map);
   expect(
     openMap({ ...fakePorts().ports, measurer: lettersOf(16) }, anew).topics.at(-1)?.box.position.x,

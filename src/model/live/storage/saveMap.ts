@@ -48,7 +48,7 @@ function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapD
 /** Parents before their subtopics, and the central topic first; equal ones in the order in which they were made. */
 const byDepth = (a: PTopic, b: PTopic) => a.level - b.level || a.grandpaType - b.grandpaType;
 
-/** Whoever opens the map finds subtopics in the order in which they stand in this list. */
+/** Puts subtopics in the order that they have on their topic, since opening a map goes by the order of this list. */
 function withSiblingsInOrder(topics: readonly PTopic[]): PTopic[] {
   const next = new Map<PTopic, Iterator<PTopic>>();
   return topics.map((topic) => {
