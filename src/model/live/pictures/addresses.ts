@@ -27,11 +27,11 @@ export const additionalUrlValues = (image: IImage): string =>
   isDownloadImage(image) ? image.getUrlForResource().slice(`${DOWNLOAD}?`.length) : '';
 
 /**
- * Links to the web, to files, to people and for other programs pass. The prefix also takes the edge off addresses that would
- * run a script.
+ * Keeps links to the web, to files, to mail addresses and for other programs. All others get the prefix of a web address, which
+ * also keeps them from running a script.
  */
 export function fixUrlPrefix(link: string): string {
-  // Readers of news put this before the address of a feed, or in the place of its scheme.
+  // Feed readers put `feed:` before an address, or in place of its scheme.
   const address = link.replace(/^feed:(\/\/)?/i, '');
   const isComplete = /^(https?:\/\/|ftp:\/\/|file:|mailto:)/i.test(address) || isForOtherProgram(address);
   return isComplete ? address : `http://${address}`;

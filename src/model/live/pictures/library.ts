@@ -99,7 +99,7 @@ export class GlobalLibrary {
   private readonly images: PictureSet<DImage>;
   private readonly icons: PictureSet<DIcon>;
   private backgrounds: PictureSet<DImage>;
-  /** Those of two other programs, for maps that come from there. */
+  /** The icons of two other programs, for maps that come from there. */
   private iconsMM: PictureSet<DIcon>;
   private iconsFM: PictureSet<DIcon>;
 
@@ -119,12 +119,12 @@ export class GlobalLibrary {
       this.bring = undefined;
   }
 
-  /** False while the pictures of which few maps have any have not been needed yet. */
+  /** False until the sets that few maps need have been loaded. */
   get isComplete(): boolean {
     return this.bring === undefined;
   }
 
-  /** Fails when they cannot be loaded; the next who needs them tries again. */
+  /** Loads the sets that few maps need. Rejects when that fails, and the next call tries again. */
   async complete(): Promise<void> {
     const later = await this.bring?.();
     if (!later || this.isComplete) return;
@@ -228,7 +228,7 @@ export class GlobalLibrary {
     return this.images.grouped(this.settings.globalUri);
   }
 
-  /** Whoever asks before they have come gets none, and should ask again when they are there. */
+  /** Empty until this set has been loaded, which the first call starts. Callers have to ask again then. */
   getGroupedBackgroundImages(): PictureGroup[] {
     if (!this.isComplete) this.complete().catch(console.error);
     return this.backgrounds.grouped(this.settings.globalUri, EImageType.pngImage);

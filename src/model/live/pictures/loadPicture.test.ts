@@ -28,7 +28,7 @@ test.each([
   const { map, pictures } = openTestMap();
   const library = new GlobalLibrary({}, createSettings(), async () => laterPictures());
   Object.assign(map, { ports: { ...map.ports, library } });
-  // Nobody has uploaded anything.
+  // There are no uploads.
   pictures.load = async (address) => (address.startsWith('/global/') ? pictures.picture : undefined);
   const guid = GuidD.from(laterPictures().ovglobal_BackgroundImagesLibrary.images[0]?.guid ?? '');
   expect(await pictureOf(new Kind(map, { guid }))).toBe(pictures.picture);

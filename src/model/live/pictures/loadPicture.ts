@@ -3,7 +3,7 @@ import type { IImage } from '../item.ts';
 import type { Picture } from '../ports.ts';
 import { PImage } from './resources.ts';
 
-/** The same picture is loaded once, however many items ask for it. Nothing comes when it cannot be had. */
+/** The same picture is loaded once, however many items ask for it. Undefined when it cannot be loaded. */
 export async function pictureOf(
   image: IImage,
   type: 'image' | 'icon' = 'image',
@@ -15,10 +15,10 @@ export async function pictureOf(
   };
   const isKnown = library.isComplete || image.base64.getValue() || library.addressOf(image.guID);
   const mayComeLater = !isKnown && !GuidD.isEmpty(image.guID);
-  // Topics show people's own pictures much more often than one of a late set.
+  // An unknown image of a topic is mostly an upload, so it is tried before the built-in sets that are loaded later.
   const picture = mayComeLater && !(image instanceof PImage) ? undefined : await load();
   if (picture || !mayComeLater) return picture;
-  // Without its set it is looked for among the uploads, as any picture that nobody knows.
+  // If these sets can't be loaded, the picture is looked for among the uploads, as any unknown one.
   await library.complete().catch(console.error);
   return load();
 }

@@ -58,7 +58,7 @@ export function transformOnLoad(map: PMapDocument, html: string): string {
   return rewriteSources(html, (source) => {
     if (!IDENTIFIER.test(source)) return undefined;
     const id = GuidD.from(source);
-    // A map that was a page of its own carries them, also when a service has it by now.
+    // A map that was saved as a page carries its pictures itself, also after it was uploaded to a service.
     const data = mapImages.dictImages.get(id)?.base64.getValue() ?? '';
     if (PICTURE_DATA.test(data)) return data;
     return ports.settings.imagesOffline64 ? undefined : addressOfUpload(ports, 'images', id, id);

@@ -30,7 +30,7 @@ export type DataOf = (image: IImage) => string | undefined;
 
 const addresses = new WeakMap<IImage, string>();
 
-/** A picture keeps its address. One of which the set has yet to come gets it then. */
+/** Caches the address of a picture as soon as all built-in sets are loaded. Before that, it may turn out to be in one of them. */
 function addressFor(image: IImage, folder: UploadFolder, path: () => string): string {
   const known = addresses.get(image);
   if (known !== undefined) return known;
@@ -137,7 +137,7 @@ export class PForegroundImage extends MapImage {
   protected readonly folder = 'foreground';
 }
 
-/** Something that topics refer to. The editor carries it along. */
+/** Something that topics refer to. The editor only stores it again. */
 export class PAttachment extends storedItem(ATTACHMENT_FIELDS) {}
 
 const NOTHING = { guid: GuidD.empty, name: GuidD.empty };
@@ -188,7 +188,7 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
     return icon;
   }
 
-  /** An entry of somebody else's copy of the map; it keeps its identifier. */
+  /** Adds an entry from another user's copy of the map. It keeps its identifier. */
   takeIcon(record: DIcon): void {
     const icon = new PIcon(this.map, record);
     if (!this.dictIcons.has(icon.guID)) this.enter(icon.getUrlForResource(), icon);
@@ -244,7 +244,7 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
     return image;
   }
 
-  /** An entry of somebody else's copy of the map; it keeps its identifier. */
+  /** Adds an entry from another user's copy of the map. It keeps its identifier. */
   takeImage(record: DImage): void {
     const image = new PImage(this.map, record);
     if (isSome(image) && !this.dictImages.has(image.guID)) this.enter(image.getUrlForResource(), image);
