@@ -69,7 +69,7 @@ export class MRelationshipStyle extends IMapItem {
     for (const name of CELLS) this[name].polish();
   }
 
-  /** How a new relationship travels: its ends, its control points, then each value with whether it is automatic. */
+  /** A new relationship as texts for its change record: ends, control points, then each value and whether it is automatic. */
   static asValues(relationship: PRelationship): string[] {
     const { ref1, ref2, bezier } = relationship;
     const look = lookOf(relationship).flatMap((cell) => [

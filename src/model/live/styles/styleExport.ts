@@ -56,7 +56,7 @@ export function exportMapStyle(map: PMapDocument): DMapStyle {
   };
 }
 
-// Each also by itself, for hosts and other programs that put styles together.
+// These are exported for hosts and other programs that put styles together.
 
 export const toRelationshipStyle = (relationship: PRelationship): DRelationshipStyle => ({
   guid: GuidD.create(),

@@ -19,7 +19,7 @@ export class GlobalStyleLibrary {
   constructor(
     data: unknown,
     private readonly settings: Settings,
-    /** By identifier; those that are not there stand beside the other built-in pictures. */
+    /** Addresses of previews by the identifier of the style. All others are beside the built-in pictures. */
     private readonly pictures: Readonly<Record<string, string>> = {},
   ) {
     this.library = fromJson(styleLibrarySchema, data ?? {});
@@ -54,7 +54,7 @@ export class GlobalStyleLibrary {
     return this.getStyle(Math2.randomLTInt(this.styles.length));
   }
 
-  /** A number that no style has is put right in the settings too. */
+  /** The style of new maps. If the settings have a number that no style has, it is corrected there, too. */
   startStyle(): DMapStyle {
     const { settings } = this;
     if (!this.styles[settings.defaultMapStyle]) settings.defaultMapStyle = USUAL_STYLE;
