@@ -4,9 +4,8 @@ import type { PTopic } from './items/topic.ts';
 import type { BoxState } from './measures/topicArea.ts';
 
 /**
- * How things were before they changed. Whatever changes something that can be seen on the map notes it here first,
- * whenever somebody takes notes; only the first note of a thing counts. The notes can also be exchanged with what is
- * now: the map then is for a moment as it was.
+ * The state of things before they changed. Code that changes anything visible on the map notes the old state here first; only
+ * the first note of each thing counts. `exchange` swaps the notes with the present state, so that the map can be read as it was.
  */
 export class ChangeNotes implements CellNotes {
   readonly cells = new Map<Property<unknown>, CellState>();
@@ -18,14 +17,13 @@ export class ChangeNotes implements CellNotes {
   readonly #fields = new Map<object, object>();
 
   constructor(
-    /** Also notes what only comes to light by being read, such as an automatic value. */
+    /** Also notes cells that are only read, since reading may compute an automatic value. */
     readonly withReads = false,
-    /** Called at every change. */
     private readonly onChange = () => {},
   ) {}
 
   cell(cell: Property<unknown>): void {
-    // What is being made had no value before: a new item, or a font or note, which are made when they are first read.
+    // New objects had no values before: new items, and also fonts and notes, which are made when they are first read.
     const mayBeNew = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
     const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isPolished();
     if (!hadNoValue && !this.cells.has(cell)) this.cells.set(cell, cell.state);
@@ -46,18 +44,18 @@ export class ChangeNotes implements CellNotes {
     this.onChange();
   }
 
-  /** The same fields for each object of a kind. */
+  /** All calls for the same object have to pass the same fields. */
   fields<T extends object>(owner: T, before: Partial<T>): void {
     if (!this.#fields.has(owner)) this.#fields.set(owner, before);
     this.onChange();
   }
 
-  /** Whose fields have changed. */
+  /** The objects whose fields have changed. */
   get owners(): Iterable<object> {
     return this.#fields.keys();
   }
 
-  /** The fields of one of them, as they were. */
+  /** The former values of the changed fields of such an object. */
   fieldsOf<T extends object>(owner: T): Partial<T> {
     return this.#fields.get(owner) ?? {};
   }
@@ -67,16 +65,16 @@ export class ChangeNotes implements CellNotes {
   }
 
   delete(item: MapItem): void {
-    // What came and went again was never there.
+    // An item that was created and deleted within the same change leaves no note.
     if (!this.created.delete(item)) this.deleted.add(item);
   }
 
-  /** Some lines or outlines run elsewhere now. */
+  /** Some lines or outlines may have moved. */
   get haveMoved(): boolean {
     return this.boxes.size + this.lists.size + this.#fields.size > 0;
   }
 
-  /** Asks for something as it was. */
+  /** Calls `ask` while the map is as it was before the changes. */
   asBefore<T>(ask: () => T): T {
     this.exchange();
     try {
@@ -86,9 +84,9 @@ export class ChangeNotes implements CellNotes {
     }
   }
 
-  /** Puts everything back, and notes instead how it is now. Nobody is told. */
+  /** Restores the noted state, and notes the present one instead. No listener is called. */
   exchange(): void {
-    // Ties are calculated anew on both sides: those from the parents of now, and below those of then.
+    // Clears the cached ties of the present parents. Setting the boxes below does the same for the restored ones.
     for (const { box } of this.boxes.keys()) box.forgetTies();
     for (const [list, before] of this.lists) {
       this.lists.set(list, [...list]);

@@ -12,7 +12,7 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
     const step = map.stack.begin(kind);
     try {
       const result = work(step);
-      // A part leaves this to the whole.
+      // An edit within another leaves this to the outer one.
       if (!isPart) map.clearance.makeFor(step);
       return result;
     } finally {
@@ -21,18 +21,18 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
   });
 }
 
-/** For what a hand lets go in flight: the work brings it to where it lands, and records that. */
+/** For topics that the user throws: the work moves them to where they will land, and records that. */
 export function land(map: PMapDocument, flight: Flight, work: () => void): void {
   map.journal.during(TRMainNameEnum.method_Switch_Topic_Position, 'edit', work, flight);
 }
 
-/** Joins all steps of the work into one undo. They also show as one when it is told as what kind of edit. */
+/** Joins all steps of the work into one undo. With a `kind`, listeners also see them as one change of that kind. */
 export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
   return join(map, work);
 }
 
-/** A group that goes on with what was done before a wait, and is undone with it, unless another step has come since. */
+/** As `group`, after a wait: the work is also undone together with the earlier step, unless another step has come since. */
 export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, work: () => T): T {
   return join(map, work, earlier);
 }

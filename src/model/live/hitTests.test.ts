@@ -48,7 +48,7 @@ test('a collapse sign is hit beside its topic', () => {
   const hitAt = (point: Point) => hits.getIntersectedCollapsedElement(map, point);
   expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
   expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();
-  // A finger may miss a sign that is seen.
+  // A finger may miss the sign a little, but only if the sign is visible.
   const aside = pin.plus(new Point(5, -15));
   map.ports.settings.actionWasFinger = true;
   expect(hitAt(aside)).toBeNull();

@@ -10,17 +10,17 @@ import { calcBoundaries, fromInside } from './measures/boundaryOrder.ts';
 import { calcRelationships } from './measures/relationshipGeometry.ts';
 import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
-/** The topic that is drawn on top of all others there. */
+/** The topmost topic at the point. */
 export function getIntersectedPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
   return topmostAt(map, point, null);
 }
 
-/** As if this topic were not there: finds what it is dropped on. */
+/** The same without this topic, which is being dragged: finds what it is dropped on. */
 export function getIntersectedPTopicBeneath(topic: PTopic, point: MapPoint): PTopic | null {
   return topmostAt(topic.map, point, topic);
 }
 
-/** Asked at every move of the pointer, also on maps of thousands of topics: so it goes only into branches that reach there. */
+/** Runs at every move of the pointer, also on maps of thousands of topics, so it enters only branches that reach the point. */
 function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): PTopic | null {
   const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
   const reaches = ({ box }: PTopic) => box.branchArea(boxOf).contains(point);
@@ -49,14 +49,14 @@ export function getMeantPTopic(map: PMapDocument, point: MapPoint): PTopic | nul
   });
 }
 
-/** Whether there is the label of a relationship. */
+/** Whether the point is on the label of a relationship. */
 export const isOnLabel = (map: PMapDocument, point: MapPoint): boolean =>
   map.relationships.some((line) => line.isVisible && line.label.isHit(point));
 
 /** By how much a mouse may miss the line of a boundary, in page pixels. */
 const LINE_REACH = 3;
 
-/** Whether there is the line of a relationship, or the one around a boundary. */
+/** Whether the point is on a relationship, or on the line around a boundary. */
 export const isOnLine = (map: PMapDocument, point: MapPoint): boolean =>
   getIntersectedPRelationship(map, point) !== null ||
   map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scaleXY));
@@ -81,7 +81,7 @@ export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint):
   return hitNear(map, (reach) => map.relationships.find((line) => line.isIntersected(point, reach)));
 }
 
-/** The innermost boundary there. */
+/** The innermost boundary at the point. */
 export function getIntersectedPBoundary(map: PMapDocument, point: MapPoint): PBoundary | null {
   return fromInside(map.boundaries.filter((boundary) => boundary.isIntersected(point)))[0] ?? null;
 }
@@ -107,8 +107,8 @@ export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint)
 const SIGN_REACH = 50;
 
 /**
- * The topic whose collapse sign is hit. Under a mouse it shows by then; a finger means only one that is seen, and may miss
- * it where it is not nearer to another topic.
+ * The topic whose collapse sign is hit. Under a mouse the sign appears, but a finger can only mean one that is visible already.
+ * A finger may also miss the sign a little, unless it is nearer to another topic.
  */
 export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
   const isFinger = map.ports.settings.actionWasFinger;
@@ -140,7 +140,7 @@ export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
   }
   const rect = first.getRefRect();
   for (const { box } of others) rect.union(box.rect);
-  // A picture may be asked for before the next frame.
+  // Outlines and lines may be out of date until the next frame.
   calcBoundaries(map);
   calcRelationships(map);
   for (const { outline, isVisible } of map.boundaries) {

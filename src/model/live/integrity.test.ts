@@ -16,7 +16,7 @@ import { allItems } from './walks.ts';
 
 const OUTLINE = 'C\n  A\n    A1\n    A2\n      A21\n    (A3)\n  B\n    B1\n  D\nF\n  F1\n  F2';
 
-/** Those that change what hangs where, or the look of everything. */
+/** Commands that change the tree, or the look of everything. */
 const FAR_REACHING = [
   'createTopic',
   'createTopic',
@@ -35,12 +35,12 @@ const FAR_REACHING = [
   'paste',
 ];
 
-/** A map that is opened again has everything that it had, and shows the same of it. */
+/** Saves the map, opens it again, and expects the same state. */
 function expectSameWhenReopened(map: PMapDocument): void {
   const states = [map, openTestMap(getDB(map)).map].map((each) => stateOf(each, { withOrder: false }));
   const [now, reopened] = states;
   const lost = now && reopened ? differences(now, reopened, 2) : [];
-  // Saving settles both by itself.
+  // Saving sets these two itself.
   expect(lost.filter((line) => !/ (layout|hasCentral): /.test(line))).toEqual([]);
 }
 
@@ -65,7 +65,7 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);
 });
 
-/** Those that change what other items take their look from. */
+/** Commands that change items or values from which other items take their look. */
 const FOLLOWED = [
   'createTopic',
   'createSharedBoundary',
@@ -80,7 +80,7 @@ const FOLLOWED = [
   'bgColor',
 ];
 
-/** Values that were kept although what they follow has changed. Control points follow the ends, and dates the clock. */
+/** Automatic values that are out of date. Control points and dates are left out: they also depend on places and on the clock. */
 function outdatedValues(map: PMapDocument): string[] {
   return [map, ...allItems(map)].flatMap(partsOf).flatMap(([owner, fields]) =>
     Object.keys(fields).filter((name) => {

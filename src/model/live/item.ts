@@ -38,7 +38,7 @@ export abstract class IMapItem implements CellOwner {
     this.owner = item;
   }
 
-  /** A word for that change. */
+  /** What `lastUser` did, in a word. */
   get lastUserAction(): string | undefined {
     return this.action;
   }
@@ -51,7 +51,7 @@ export abstract class IMapItem implements CellOwner {
     return TRItemTypeEnum.some;
   }
 
-  /** To be told before anything changes that can be seen on the map; only there while somebody takes notes. */
+  /** Has to be told before anything visible on the map changes. Undefined while no changes are recorded. */
   get changeNotes(): ChangeNotes | undefined {
     return this.map?.journal.changeNotes;
   }
@@ -60,7 +60,7 @@ export abstract class IMapItem implements CellOwner {
     return this.map?.stack ?? null;
   }
 
-  /** Items that follow the map's style answer with the rules of their kind. */
+  /** The value of a cell that nobody has set. Items that follow the map's style override this. */
   automaticValue<T>(_name: string, field: Field<T>): T {
     return field.initial;
   }
@@ -71,7 +71,7 @@ export abstract class IMapItem implements CellOwner {
   delete(): void {}
 }
 
-/** One for each `ITEM_LAYER`, all as they are drawn. */
+/** One for each `ITEM_LAYER`. Null: the layer does not fade at the moment. */
 export const newAlphas = (): Alpha[] => [null, null, null, null, null, null, null];
 
 /** What a relationship can end at. */
@@ -109,7 +109,7 @@ export interface IBalloonable extends IConnectable {
   getRefPoint(angle: number): MapPoint;
   /** Where the tie to a child leaves this item. */
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint;
-  /** Where a tie enters this item that leaves its parent there: for programs that draw ties of their own. */
+  /** Where a tie enters this item that leaves the parent at `from`: for programs that draw ties of their own. */
   getRefPointPinIn(angle: number, parent: IBalloonable, from: MapPoint): MapPoint;
 }
 
@@ -118,9 +118,8 @@ type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'ba
 /** A picture resource: an icon, a topic's image, the background or the foreground. The empty identifier means none. */
 export interface IImage extends IMapItem, Pick<CellsOf<typeof IMAGE_FIELDS>, PictureCells> {
   readonly map: PMapDocument;
-  /** Also the key under which the loaded picture is shared. Computed once. */
+  /** The address of the picture, which is also the key under which the loaded picture is shared. */
   getUrlForResource(): string;
-  /** The loaded picture. */
   picture: Picture | undefined;
 }
 

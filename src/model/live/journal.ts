@@ -10,22 +10,22 @@ export interface CellBefore {
   readonly isAutomatic: boolean;
 }
 
-/** How what a hand has thrown is seen on its way; the map has it at the place already where it lands. */
+/** How thrown topics are animated. In the map they already are where they will land. */
 export interface Flight {
   /** Milliseconds. */
   readonly duration: number;
   readonly ease: Easing;
 }
 
-/** Everything as it was before; the map itself holds how it is now. Only what ended up different stands here. */
+/** The state before a change, as far as it differs from the present one, which the map itself holds. */
 export interface Changes {
   /** The kind of edit. */
   readonly kind: number;
   readonly cause: 'edit' | 'undo' | 'redo' | 'others';
   readonly flight?: Flight | undefined;
-  /** Also automatic values that have followed others. */
+  /** Includes automatic values that have changed because others did. */
   readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
-  /** Only those that somebody has set or taken back: a new map style changes tens of thousands of others. */
+  /** The same without cells that were automatic and still are: a new map style changes tens of thousands of those. */
   readonly chosen: ReadonlyMap<Property<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */
   readonly boxes: ReadonlyMap<PTopic, RectF>;
@@ -38,10 +38,10 @@ export interface Changes {
   readonly revealed: ReadonlySet<MapItem>;
 }
 
-/** Notes while an edit runs or a record is applied, and at no other time, as when a map opens. */
+/** Records changes while an edit runs or a change record is applied, but not while a map is opened. */
 export interface Journal {
   /** What the edit under way has changed so far; of cells only those that say how much room a topic takes. */
   readonly open: Changes | undefined;
-  /** Calls back when a change is complete; the result ends that. */
+  /** Calls the listener after each complete change. Returns a function that removes it. */
   onChange(listener: (changes: Changes) => void): () => void;
 }

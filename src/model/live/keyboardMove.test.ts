@@ -19,7 +19,7 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
     return map.lastSelectedTopic;
   };
   expect(moveFrom(C, MoveDirection.right)).toBe(B);
-  // A topic right above the edge counts for that side, and not for the other.
+  // A topic whose centre is exactly in line with the right edge counts as right of it.
   B.box.setCenter(new Point(right, bottom + 10));
   expect(moveFrom(C, MoveDirection.right)).toBe(B);
   expect(moveFrom(C, MoveDirection.down)).toBe(B);
@@ -27,7 +27,7 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   expect(moveFrom(C, MoveDirection.left)).toBe(C);
   expect(page.selectionNotices).toBe(2);
   expect(moveFrom(C, 5 as number)).toBe(C);
-  // A first press only brings the selection to the topics.
+  // From a relationship, the first press only selects the central topic.
   expect(moveFrom(new PRelationship(map, A, B), MoveDirection.right)).toBe(C);
 });
 

@@ -67,7 +67,7 @@ export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBo
 }
 
 function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way | undefined): PTopic | undefined {
-  // Other programs may ask for a direction that there is not.
+  // Other programs may pass a direction that does not exist.
   if (!way) return undefined;
   const start = way.from(box.rect, box.center);
   let nearest: PTopic | undefined;

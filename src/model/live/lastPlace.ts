@@ -6,7 +6,7 @@ import { topicsAbove } from './walks.ts';
 
 export interface LastPlace {
   readonly topic: PTopic;
-  /** The topic, and who stands for it once it is gone: the next one, the one before, or what it hangs on. */
+  /** The topic, then those that replace it once it is deleted: the siblings after it, those before it, and its ancestors. */
   readonly heirs: readonly GuidD[];
 }
 

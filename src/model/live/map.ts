@@ -47,13 +47,13 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  * What can be done with a map stands in the modules beside this one.
  */
 export class PMapDocument extends IMapItem {
-  /** Before all else, since whatever changes asks whether it is to be noted. */
+  /** Made before all other fields, since everything that changes asks it whether to record the change. */
   readonly journal = new MapJournal(
     () => this.needsRender(),
     () => leadRelationships(this),
   );
   readonly clearance = new Clearance(this);
-  /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
+  /** Topics and relationships that may have been moved, added, deleted or changed since lines were last led around texts. */
   readonly moved = new Set<IMapItem>();
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
@@ -72,22 +72,25 @@ export class PMapDocument extends IMapItem {
   readonly selectedItems: IMapItem[] = [];
   /** Called at every change of the selection, before the page is told. */
   readonly eventSelectionChanged = new Set<() => void>();
-  /** Called when a picture has come that was not there when the map got it; with the owner of the fading layer. */
+  /** Called when a picture has loaded that the map was already using, with the owner and number of the layer that shows it. */
   readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
   /** Called when a topic has grown with an image that came late. */
   readonly eventTopicGrew = new Set<(topic: PTopic) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
-  /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */
+  /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
   letGo: PTopic | null = null;
-  /** This was selected on the page before, and an Enter may have got lost since: letters begin the next topic. */
+  /**
+   * The page was replaced by its updated version while the user may have been typing, and an Enter may have been lost: letters
+   * begin the next topic instead of replacing the selected text.
+   */
   mayLackKeys = false;
-  /** Others have folded these while one worked below them: here they stay open until one works elsewhere. */
+  /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
   readonly openHere = new Set<PTopic>();
   readonly overlays: MapOverlays = watchedOverlays(this);
-  /** Of who has changed a topic. */
+  /** The notices on topics about who has just changed them. */
   readonly notices = new Notices();
-  /** There while a hand has moved something that the history does not know yet: any other edit lets it tell first. */
+  /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
   settleHand: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
@@ -163,7 +166,7 @@ export class PMapDocument extends IMapItem {
     this.ports.page.onPropertyChanged();
   }
 
-  /** Before one of these is replaced. */
+  /** Has to be called before one of these fields is replaced. */
   noteFields(): void {
     const { central, mapStyles, backgroundImage, foregroundImage } = this;
     this.changeNotes?.fields<PMapDocument>(this, { central, mapStyles, backgroundImage, foregroundImage });
@@ -174,8 +177,8 @@ export class PMapDocument extends IMapItem {
   }
 
   /**
-   * Asks for the next picture. The journal, the selection and the overlays do so at every change; others only for what
-   * these can't know, such as a picture that has come from the network.
+   * Requests a new frame. The journal, the selection and the overlays do so at every change; other code only for what these
+   * can't know, such as a picture that was loaded.
    */
   needsRender(): void {
     this.ports.frames.needsRender();
@@ -185,7 +188,7 @@ export class PMapDocument extends IMapItem {
     return this.dictTopics.get(id) ?? null;
   }
 
-  /** Those of the topics that the map has. */
+  /** The topics with these identifiers, as far as the map has them. */
   getTopicsByUID(ids: readonly GuidD[]): PTopic[] {
     return ids.map((id) => this.getTopicByUID(id)).filter(isTopic);
   }
@@ -220,7 +223,7 @@ export class PMapDocument extends IMapItem {
     return isKind(last) ? last : null;
   }
 
-  /** Nothing when the last selected item is none, although some may be selected. The same goes for the other kinds. */
+  /** Null when the item selected last is not a topic, even if topics are selected, too. The same goes for the other kinds. */
   get lastSelectedTopic(): PTopic | null {
     return this.#lastIf(isTopic);
   }

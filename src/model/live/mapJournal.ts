@@ -13,14 +13,14 @@ export interface NotedChanges extends Changes {
   readonly changeNotes: ChangeNotes;
 }
 
-/** Changes that wait for somebody to look. */
+/** How many changes are kept for the next `takeLatest`. */
 const MOST_KEPT = 100;
 
-/** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
+/** Records all changes of a map, and requests a new frame after each, so that no other code has to. */
 export class MapJournal implements Journal {
-  /** Of the edit under way. */
+  /** The notes of the edit under way. */
   #notes: ChangeNotes | undefined;
-  /** What has changed besides, as when a hand moves a topic; only while somebody wants to know. */
+  /** Changes outside edits, as during a drag. Undefined while nobody calls `takeLatest`. */
   #besides: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
@@ -30,21 +30,21 @@ export class MapJournal implements Journal {
 
   constructor(
     private readonly needsRender: () => void,
-    /** Settles whatever follows from a change: as a part of it, or when a picture comes later. */
+    /** Updates what depends on a change. Called at its end, as a part of it, and when a picture has loaded late. */
     readonly settle: () => void,
   ) {}
 
-  /** For whatever is about to change. */
+  /** Where code records the state of things that it is about to change. */
   get changeNotes(): ChangeNotes | undefined {
     return this.#notes ?? this.#besides;
   }
 
-  /** What changes now belongs to an edit, an undo or redo, or to what others have done. */
+  /** Whether an edit, an undo or redo, or a change by others is under way. */
   get isInEdit(): boolean {
     return this.#notes !== undefined;
   }
 
-  /** All that has changed since this was asked last, in edits and besides. Nothing when nobody has kept count. */
+  /** All changes since the last call, in edits and outside. Undefined when they were not recorded. */
   takeLatest(): readonly ChangeNotes[] | undefined {
     const latest = this.#besides && [...this.#latest, this.#besides];
     this.#latest = [];
@@ -56,7 +56,7 @@ export class MapJournal implements Journal {
     if (!this.#besides) return;
     this.#latest.push(notes);
     if (this.#latest.length <= MOST_KEPT) return;
-    // Nobody looks at the map any more.
+    // Nobody calls `takeLatest` any more, as when the map is not drawn.
     this.#latest = [];
     this.#besides = undefined;
   }
@@ -72,23 +72,23 @@ export class MapJournal implements Journal {
     return () => this.#listeners.delete(listener);
   }
 
-  /** The same for whoever has to hear of a change last. */
+  /** As `onChange`, for listeners that have to be called after all others. */
   follow(follower: (changes: NotedChanges) => void): () => void {
     this.#followers.add(follower);
     return () => this.#followers.delete(follower);
   }
 
-  /** The item has come into the map by what others have done. */
+  /** Whether others have added the item to the map. */
   isFromOthers(item: MapItem): boolean {
     return this.#fromOthers.has(item);
   }
 
-  /** What is changing at the moment is what others have done. */
+  /** Whether the change under way comes from others. */
   get isByOthers(): boolean {
     return this.#underWay?.cause === 'others';
   }
 
-  /** Notes what the work changes. An edit within another belongs to that one. */
+  /** Records what the work changes. Within another change, it counts as a part of that one. */
   during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
     if (this.#underWay) return work();
     const notes = new ChangeNotes();
@@ -118,7 +118,7 @@ export class MapJournal implements Journal {
     }
   }
 
-  /** Whatever the work does to the map is taken back after it, also when it fails. Nobody is told. */
+  /** Runs the work and then reverts all that it has changed, also when it fails. No listener is called. */
   passing<T>(work: (notes: ChangeNotes) => T): T {
     const notes = new ChangeNotes(true);
     this.#notes = notes;
@@ -131,7 +131,7 @@ export class MapJournal implements Journal {
   }
 }
 
-/** The cells by which a topic comes to light, or will grow when its picture has come. */
+/** Cells whose change shows a topic, or lets it grow as soon as its picture has loaded. */
 const TAKES_ROOM: ReadonlySet<string> = new Set(['visible', 'imageId']);
 
 function changesOf(
@@ -145,10 +145,10 @@ function changesOf(
   const cells = new Map<Property<unknown>, CellBefore>();
   const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
-  // A new map style changes thousands of them.
+  // `forEach` is faster than a loop over the entries, and a new map style changes thousands of cells.
   changeNotes.cells.forEach((before, cell) => {
     if (!counts(cell)) return;
-    // Nobody has seen a value that was not computed yet.
+    // An automatic value that was not computed yet was never shown.
     if (before.isAutomatic && !before.isPolished) return;
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
     cells.set(cell, before);
@@ -163,7 +163,7 @@ function changesOf(
   for (const [topic, { area, isStale }] of changeNotes.boxes) {
     if (!isStill(topic)) continue;
     const { rect } = topic.box;
-    // One that had not been measured yet was as large as it is.
+    // The former size of a topic that was not measured is unknown, so it counts as unchanged.
     const before = isStale ? RectF.at(area.LT, rect.getSize()) : area;
     if (!before.equals(rect)) boxes.set(topic, before);
   }

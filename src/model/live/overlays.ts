@@ -15,7 +15,7 @@ export class MapOverlays {
   selectionRectangle: RectF | null = null;
   /** The topic under the pointer shows its collapse sign. */
   hoveredTopic: PTopic | null = null;
-  /** Topics that a hand moves lie over all others. */
+  /** Topics that are being dragged. They are drawn over all others. */
   inHand: ReadonlySet<PTopic> = new Set();
   /** What they would be dropped on. */
   dropTarget: PTopic | null = null;
@@ -62,7 +62,7 @@ const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>([
   'isPresented',
 ]);
 
-/** Whoever changes something here needs not ask for the next picture. */
+/** Requests a new frame whenever one of the fields changes. */
 export const watchedOverlays = (map: PMapDocument): MapOverlays =>
   new Proxy(new MapOverlays(), {
     set(overlays, name, value) {

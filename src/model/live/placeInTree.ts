@@ -1,4 +1,4 @@
-/** Where topics stand among the others, as people who don't see the map are told. */
+/** The place of each topic in the tree, as screen readers announce it. */
 import { type IBalloonable, isTopic } from './item.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';

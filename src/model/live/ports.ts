@@ -16,7 +16,7 @@ import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 export interface IMeasureText {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
   measureTextWithFont(text: string, font: string): number;
-  /** How many times as wide letters are here as in the font itself, where another one stands in for it. */
+  /** How many times wider letters are than in the font itself, when the system uses another font in its place. */
   wideningOf(font: string): number;
 }
 
@@ -27,7 +27,7 @@ export interface PageNotices {
   onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): void;
 }
 
-/** A loaded picture; only whoever draws it knows more. */
+/** A loaded picture. Only the code that draws it knows what else it is. */
 export interface Picture {
   readonly naturalWidth: number;
   readonly naturalHeight: number;
@@ -35,17 +35,17 @@ export interface Picture {
 
 export interface PictureLoader {
   /**
-   * Answers in every case, with nothing when the picture cannot be had. The same address is loaded once. Native hosts
-   * want to know the type, an image unless told otherwise.
+   * Never rejects: resolves to undefined when the picture cannot be loaded. The same address is loaded only once. Native
+   * hosts need the type, an image by default.
    */
   load(address: string, type?: 'image' | 'icon'): Promise<Picture | undefined>;
-  /** The picture as a PNG data address; nothing when the browser keeps its pixels to itself. */
+  /** The picture as a PNG data address; undefined when the browser does not let its pixels be read. */
   dataUrl(picture: Picture): string | undefined;
-  /** Colour text of the whole picture on average, with the same exception. */
+  /** The average colour of the picture as text; undefined in the same case. */
   colorOf(picture: Picture): string | undefined;
 }
 
-/** Whose name stands on an edit. */
+/** The user under whose name edits are recorded. */
 export interface MapUser {
   readonly id: GuidD;
   readonly name: string;
@@ -55,13 +55,13 @@ export interface MapUser {
 
 /** An undo step that is still being filled. Closing it twice does nothing, and so does filling a closed one. */
 export interface OpenStep {
-  /** `kind` is that of the step unless told otherwise. Undo and redo find places again exactly if told as points. */
+  /** `kind` defaults to that of the step. Undo and redo restore places exactly only if they are passed as points. */
   addMethod(item: IMapItem, values: readonly (string | Point)[], kind?: number): void;
   addProperty(item: IMapItem, change: PropertyChange): void;
   flush(): void;
 }
 
-/** Where undo and redo can lead. */
+/** Whether there is anything to undo or redo. */
 export interface HistoryReach {
   readonly canUndo: boolean;
   readonly canRedo: boolean;
@@ -76,18 +76,18 @@ export interface EditStack extends ChangeRecorder {
   endBigGlue(): number;
   /** Nothing to undo, and no step open. */
   readonly isOnZero: boolean;
-  /** The step that stands last, if any; while one is open, an object that no closed one will be. */
+  /** The last step, if any. While a step is open, this is an object that never stands for a closed one. */
   readonly lastStep: object | undefined;
   /** Whether a step that was once the last one has not been taken back. */
   isInEffect(step: object): boolean;
-  /** Another object after every change of the history. */
+  /** Replaced by a new object at every change of the history. */
   readonly reach: HistoryReach;
   /** Takes back the last step, with all that is glued to it. */
   undo(): void;
   redo(): void;
   /** Forgets everything, so that an import cannot be undone. */
   clear_IAmSure(): void;
-  /** To those who edit the map at the same time. A map may be shared later on, and no more. */
+  /** Sends edits to others who have the map open. Replaced when sharing begins or ends. */
   channel: SharingChannel;
 }
 
@@ -99,12 +99,12 @@ export interface MapScreen {
   readonly scaleXY: number;
   /** Where the map's origin stands until somebody moves the view, in page pixels. */
   readonly rest: PagePoint;
-  /** Keeps 5 % away from every edge. */
+  /** A random point in view, at least 5 % away from every edge. */
   randomPointOnScreenInWorld(): MapPoint;
   getCurrentMatrix(): MatrixF;
 }
 
-/** What lives exactly as long as one map and stands in later folders. */
+/** Objects that belong to one map, but are made by folders that this one must not import. */
 export interface MapParts {
   readonly stack: EditStack;
   readonly screen: MapScreen;

@@ -1,6 +1,6 @@
 /**
- * The selected items: what the next command acts on, the last one first of all. Listeners and the page are told of
- * every change.
+ * The selected items, on which the next command acts; some act only on the one selected last. Listeners and the page are
+ * told of every change.
  */
 
 import type { RectF } from '../../foundation/rect.ts';
@@ -12,7 +12,7 @@ function notifySelection(map: PMapDocument): void {
   map.letGo = null;
   map.mayLackKeys = false;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
-  // What comes next belongs to the selection, not to the marked place.
+  // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeHolder = null;
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();
@@ -24,7 +24,7 @@ export const isActedOn = (item: IMapItem | undefined): boolean =>
   item?.isSelected === true ||
   (item !== undefined && item === item.map && item.map.selectedItems.length === 0);
 
-/** The two silent ones are for changes of many steps, which are told once at the end. */
+/** This and `addSilently` call no listeners: they are for changes in several steps, which are announced once at the end. */
 function clearSilently(map: PMapDocument): void {
   for (const item of map.selectedItems) item.isSelected = false;
   map.selectedItems.length = 0;
@@ -104,7 +104,7 @@ export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null
   );
 }
 
-/** Selects the central topic, or the first floating one, unless a topic was selected last; tells whether it had to. */
+/** Selects the central topic, or the first floating one, unless a topic was selected last. Returns whether it had to. */
 export function letSomeTopicBeSelected(map: PMapDocument): boolean {
   if (map.lastSelectedTopic) return false;
   const topic = map.central ?? map.floats[0];

@@ -1,4 +1,4 @@
-/** What of a map can be seen: a topic hides with its parent, and under a collapsed one; all else hides with its hosts. */
+/** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
 import { TimeStuff } from '../../foundation/timers.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
@@ -21,7 +21,7 @@ export function settleVisibility(item: MapItem): void {
   if (isTopic(item) || item.isVisible) item.visible.setValue(isLetSeen(item));
 }
 
-/** Settles the item and everything that hangs on it. A topic without a parent has nobody to hide it any more. */
+/** Updates the item and everything that hangs on it. A topic without a parent is always visible. */
 export function refreshVisibility(item: MapItem): void {
   if (isTopic(item) && !item.parent) item.visible.setValue(true);
   for (const below of itemsBelow([item])) below.visible.setValue(isLetSeen(below));
@@ -40,7 +40,7 @@ export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic 
   refreshVisibility(topic);
 }
 
-/** Others have folded the branch in which one works: it is hidden here as soon as something else is selected. */
+/** Others have folded a branch in which this user works: it is hidden on this page only when something else is selected. */
 function keepOpen(topic: PTopic): void {
   const { eventSelectionChanged, openHere } = topic.map;
   if (openHere.size === 0) {
@@ -48,7 +48,7 @@ function keepOpen(topic: PTopic): void {
     const look = () => TimeStuff.later(0, foldWhatWasLeft);
     const foldWhatWasLeft = () => {
       const held = workedOn(topic.map);
-      // With nothing selected, one may be about to go on there.
+      // With nothing selected, the user may be about to continue there.
       for (const each of openHere) if (held.size > 0 && !held.has(each)) foldHere(each);
       if (openHere.size === 0) eventSelectionChanged.delete(look);
     };
@@ -66,7 +66,7 @@ export function foldHere(topic: PTopic): void {
   });
 }
 
-/** After the map was opened anew: others may have folded meanwhile where one works. */
+/** Called after the map was reopened: others may have folded the branch in which this user works. */
 export function openWhereOneWorks(map: PMapDocument): void {
   const held = workedOn(map);
   const folded = [...held]
@@ -80,7 +80,7 @@ export function openWhereOneWorks(map: PMapDocument): void {
   });
 }
 
-/** A branch that is only kept open here is stored as everybody else sees it. */
+/** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
 export function foldedForAll<T>(map: PMapDocument, read: () => T): T {
   const open = [...map.openHere];
   if (open.length === 0) return read();

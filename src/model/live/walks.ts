@@ -1,6 +1,6 @@
 /**
- * All ways of going over the map's items. Every walk keeps a stack of its own, since maps may be deeper than calls
- * can nest, and answers a list, so that what it met may be moved or deleted at once.
+ * All ways of going over the map's items. No walk is recursive, since maps may be deeper than calls can nest. Each returns a
+ * list, so that callers can move or delete the items while they go through it.
  */
 import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';
@@ -26,12 +26,12 @@ export function topicsAbove(topic: PTopic): PTopic[] {
 /** The items and all that they hang on, up to the roots. */
 export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
   const found = new Set(items);
-  // A set goes on to what is added while it is gone through.
+  // The loop also reaches the items that it adds to the set.
   for (const item of found) for (const host of hangsOn(item)) found.add(host);
   return found;
 }
 
-/** Without those that hang on others of them, and go along with these. */
+/** The topics without those that hang on others of them, at any depth. */
 export function headsOf(topics: readonly PTopic[]): PTopic[] {
   const all = new Set<MapItem>(topics);
   return topics.filter(
@@ -39,30 +39,30 @@ export function headsOf(topics: readonly PTopic[]): PTopic[] {
   );
 }
 
-/** What hangs on an item itself, in the order of most walks. */
+/** What hangs directly on an item, in the order of most walks. */
 function hangingOn(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);
   return joined<MapItem>(item.children, besides(item));
 }
 
-/** The topics that hang right on this one. */
+/** The topics that hang directly on this one. */
 export const rightBelow = ({ children, callouts }: PTopic): readonly PTopic[] => joined(children, callouts);
 
 /** What hangs on a topic besides its subtopics. */
 const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapItem[] =>
   joined<MapItem>(callouts, joined<MapItem>(boundaries, relationships));
 
-/** Few topics carry anything but subtopics, so most lists are handed on as they are. */
+/** Both lists as one. Copies nothing when one of them is empty, as few topics have anything but subtopics. */
 export function joined<T>(first: readonly T[], second: readonly T[]): readonly T[] {
   if (second.length === 0) return first;
   return first.length === 0 ? second : [...first, ...second];
 }
 
 type Following<T> = (item: T) => readonly T[];
-/** Asked when an item's turn has come; a refused one ends its branch. */
+/** Called for each item when its turn has come. False skips the item with all that follows it. */
 type Enters<T> = (item: T) => boolean;
 
-/** So that `pop` takes the first one first. */
+/** Adds the items in reverse, so that `pop` takes the first one first. */
 export function pushReversed<T>(waiting: T[], items: readonly T[]): void {
   for (let i = items.length - 1; i >= 0; i--) waiting.push(items[i] as T);
 }
@@ -109,7 +109,7 @@ export const calloutsBelow = (topic: PTopic) => walkDown([topic], ({ callouts })
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
 export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic]);
 
-/** The same for several topics. Each is asked about before those below it; a refused one ends its branch. */
+/** The same for several topics. `enters` is called for each before those below it; false skips its whole branch. */
 export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
   walkDown(topics, rightBelow, enters);
 
@@ -119,7 +119,7 @@ export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<
  */
 export function breadthFirstTraversal(root: PTopic | null): PTopic[] {
   const met = root ? [root] : [];
-  // A list goes on to what is added while it is gone through.
+  // The loop also reaches the topics that it adds to the list.
   for (const { callouts, children } of met) for (const below of joined(callouts, children)) met.push(below);
   return met;
 }
@@ -142,7 +142,7 @@ export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
 const drawnIn = (branch: PTopic, enters: Enters<MapItem>): PTopic[] =>
   walkDown<MapItem>([branch], hangingOn, enters).filter(isTopic);
 
-/** The visible topics as they are drawn, each over the ones before. What hangs between two trees lies with the upper one. */
+/** The visible topics in drawing order, from the bottom up. A callout of a line between two trees belongs to the upper one. */
 export function topicsFromBottom(map: PMapDocument): PTopic[] {
   const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
@@ -167,11 +167,11 @@ const seenIn = (branches: readonly PTopic[]): PTopic[] =>
 /** As `branchFromBottom`, but from the topmost topic down, as a pointer meets them. */
 export const branchFromTop = (topic: PTopic): PTopic[] => seenIn([topic]);
 
-/** The visible topics of the map from the topmost one down; only some of them when told so. */
+/** The visible topics of the map from the topmost one down; with `among`, only those of them. */
 export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): PTopic[] {
   const roots = rootsOf(map).reverse();
   if (!among) return seenIn(roots);
-  // Goes only where it leads to one of them: quick also where thousands of topics hang on one.
+  // Enters only branches that contain one of them, to be fast also where thousands of topics hang on one.
   const onTheWay = leadingTo(among);
   const next = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
   for (const item of onTheWay) for (const host of hangsOn(item)) next.get(host)?.push(item);
@@ -189,7 +189,7 @@ interface DeepWalk {
   entersCollapsed: boolean;
 }
 
-/** Who is not ready yet is met again from each item that it waits for. */
+/** All items below the starts. One that is not ready yet is skipped, and tried again from each other item that it hangs on. */
 function everythingBelow(
   starts: readonly MapItem[],
   { entersCollapsed }: DeepWalk,
@@ -209,7 +209,7 @@ function everythingBelow(
 /** A boundary around several topics belongs to a walk that meets them all. */
 function isEnclosed(item: MapItem, passed: ReadonlySet<MapItem>): boolean {
   if (!isBoundary(item) || item.parents.length < 2) return true;
-  // The last one is mostly met last, which spares asking thousands each time.
+  // The last one is mostly met last. Looking for it first avoids checking thousands each time.
   const last = item.parents.at(-1);
   return last !== undefined && passed.has(last) && item.parents.every((parent) => passed.has(parent));
 }
@@ -233,7 +233,7 @@ export function itemsBelow(
 ): MapItem[] {
   const firsts = new Set(starts);
   const reached = itemsAsMet(starts, walk);
-  // Only these may have to wait for one end that is reached later.
+  // Without relationships, which may have to wait for their second end, the order is right already.
   if (![...reached].some(isRelationship)) return [...reached];
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {
     if (firsts.has(item)) return true;
