@@ -40,7 +40,7 @@ function add({ opened }: Guest, text: string): PTopic {
   return topic;
 }
 
-/** The same for a subtopic. The first one comes to stand as far away as where texts are as wide as on a page. */
+/** The same for a subtopic. The first one gets the distance that it would have with the wider texts of a real page. */
 function addBelow({ opened: { map } }: Guest, { guID }: PTopic, text: string): void {
   const parent = itemOf(map, guID);
   select(map, parent);
@@ -51,14 +51,14 @@ function addBelow({ opened: { map } }: Guest, { guID }: PTopic, text: string): v
   changeText(topic, text);
 }
 
-/** Three main topics with four subtopics each; gives the first two. */
+/** Adds three main topics with four subtopics each. Returns the first two. */
 function addBranches(guest: Guest): readonly [PTopic, PTopic] {
   const [route, packing, budget] = [add(guest, 'Route'), add(guest, 'Packing'), add(guest, 'Budget')];
   for (const topic of [route, packing, budget]) for (let i = 0; i < 4; i++) createSubtopic(topic);
   return [route, packing];
 }
 
-/** The hand moves it first; the step begins when it lets go. */
+/** Drags a topic: it moves first, and the step begins when it is dropped. */
 function drag(topic: PTopic, place: Point): void {
   const before = topic.box.center;
   topic.box.setPosition(place);
@@ -67,7 +67,7 @@ function drag(topic: PTopic, place: Point): void {
   );
 }
 
-/** Two people on one map, whose lines have just broken. */
+/** Two people on one map, whose connections have just broken. */
 function partTwo() {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
@@ -96,7 +96,7 @@ test('topics that two people have made while apart are both seen, also after und
   for (let i = 0; i < 4; i++) ada.opened.stack.redo();
   party.settle();
   expectTidy(party, 6);
-  // Nobody has made room by a step of one's own.
+  // Making room has added no step to the history.
   for (let i = 0; i < 4; i++) ben.opened.stack.undo();
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
@@ -174,7 +174,7 @@ test.each([1, 2])(
     party.settle();
     for (const guest of party.guests) {
       guest.breakLine();
-      // As when it is drawn, which measures all texts.
+      // Measures all texts, as drawing the map does.
       coveredTopics(guest.map);
     }
     changeText(ben.opened.topic(topic.guID), 'Family and friends of all');
@@ -219,7 +219,7 @@ test('what has gone aside for a pasted branch comes back as far when that is und
 test('a topic that comes back for its words finds room where others have closed the gap', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
-  // They decide whose deletion holds.
+  // The deletion of the page with the higher number holds.
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
   const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
   const below = main.map((host) =>
@@ -253,7 +253,7 @@ test.each([
   ({ isTyping, more, heights }) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    // Hers are the places that hold.
+    // Ada has the higher number, so her places hold.
     for (const [at, { document }] of [ben, ada].entries()) document.doc.clientID = at + 1;
     const host = add(ada, 'Route');
     party.settle();
@@ -352,7 +352,7 @@ test('where a text has more lines on one page than on another, nobody levels its
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
-    // They make room once, by a last edit that moves some of them.
+    // Only the last edit of the group makes room, and moves some of them.
     group(guest.opened.map, () => {
       const [first] = ['one', 'two', 'three'].map((text) => add(guest, text));
       if (first) changeText(first, 'a line\n'.repeat(8));
@@ -414,7 +414,7 @@ function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
   shiftSelected(map, way);
 }
 
-/** Lets a hand bring a branch to another place in a column. */
+/** Drags a branch to another place in its column. */
 function drop(topic: PTopic, center: Point): void {
   const oldPoint = topic.box.center;
   const { overlays } = topic.map;
@@ -442,7 +442,7 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
     for (const first of [0, 1]) {
       const party = new Party(mapOf('C'));
       const [ada, ben] = [party.join(), party.join()];
-      // They decide whose places hold.
+      // The places of the page with the higher number hold.
       for (const [at, { document }] of party.guests.entries())
         document.doc.clientID = 1 + Math.abs(at - first);
       const packing = add(ada, 'Packing');
@@ -510,7 +510,7 @@ test.each([false, true])(
       for (let others = 0; others < 5; others++) {
         const party = new Party(mapOf('C'));
         const [ada, ben] = [party.join(), party.join()];
-        // They decide whose places hold.
+        // The places of the page with the higher number hold.
         for (const [at, { document }] of party.guests.entries())
           document.doc.clientID = 1 + Math.abs(at - first);
         const [music, hall] = [add(ada, 'Music'), add(ada, 'Hall')];
@@ -554,7 +554,7 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
     name: 'what was hung on it later, but without knowing of that',
     below: 0,
     apart(hall, ben) {
-      // Onto a topic there, so that the others close the gap.
+      // Dropped onto a topic on the other side, so that the column here closes its gap.
       const there = hall.pTarent?.children.find(({ box }) => box.center.x < 0) as PTopic;
       drop(hall, there.box.center.minus(new Point(0, 10)));
       const made = createSubtopic(itemOf(ben.opened.map, hall.guID) as PTopic);
@@ -568,7 +568,7 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
     for (const others of [3, 4]) {
       const party = new Party(mapOf('C'));
       const [ada, ben] = [party.join(), party.join()];
-      // They decide whose places hold.
+      // The places of the page with the higher number hold.
       for (const [at, { document }] of party.guests.entries())
         document.doc.clientID = 1 + Math.abs(at - first);
       const hall = add(ada, 'Hall');
@@ -645,11 +645,11 @@ test.each([0, 1])(
   (first) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
-    // They decide whose places hold.
+    // The places of the page with the higher number hold.
     for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
     const [route, packing] = addBranches(ada);
     party.settle();
-    /** Each message arrives by itself. */
+    /** Delivers all messages, one by one. */
     const talk = () => {
       const draw = new Draw(1);
       for (let i = 0; i < 40; i++) for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
@@ -740,7 +740,7 @@ test('a drag is undone although the branch has made room since for a callout of 
 });
 
 test('who takes back where a branch hangs leaves the column inside it level that somebody else has added to', () => {
-  // On other levels, texts have other sizes.
+  // With this style, texts have other sizes on other levels.
   const party = new Party(styledMap(26));
   const [ada, ben] = [party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
@@ -751,7 +751,7 @@ test('who takes back where a branch hangs leaves the column inside it level that
   party.settle();
   for (const guest of party.guests) {
     guest.breakLine();
-    // As when it is drawn, which measures all texts.
+    // Measures all texts, as drawing the map does.
     coveredTopics(guest.map);
   }
   full_Switch_Topic_Parent(kitchen, guests);
@@ -801,10 +801,10 @@ test('while the rings ask where a branch is to hang, others go on, but what they
   shiftSelected(ben.opened.map, new Point(20, 0));
   createSubtopic(createSubtopic(ben.opened.topic('A1')));
   party.settle();
-  // Nor does half a step show.
+  // No part of the step shows yet.
   expect(places()).toEqual(before);
   expect(ada.shared.isHeldUp).toBe(true);
-  // The Escape key takes the drop back.
+  // Takes the drop back, as the Escape key does.
   topic('A').box.setCenter(center);
   map.overlays.inHand = new Set();
   party.settle();
@@ -863,7 +863,7 @@ test.each([
   select(ada.opened.map, itemOf(ada.opened.map, removed));
   deleteSelected(ada.opened.map);
   for (const guest of [ada, ben]) guest.comeBack();
-  // Everybody has long seen how the gap was closed.
+  // In this case, all pages have seen before how the gap was closed.
   if (!isDrag) party.settle();
   const colour = (itemOf(map, removed) as PTopic).fillColor;
   edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
@@ -881,7 +881,7 @@ test('what others have hidden makes room for each other when it shows', () => {
   below(ben, 'by Ben');
   collapse(cara);
   for (const guest of [cara, ada, ben, ada]) guest.comeBack();
-  // Whoever shows them again has not seen them yet.
+  // Cara unfolds the branch again, and sees its new topics for the first time.
   collapse(cara);
   party.settle();
   expectTidy(party, 4);

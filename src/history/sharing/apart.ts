@@ -1,6 +1,6 @@
 /**
- * What people have done without knowing of each other may lie on top of each other when it comes together. Then whoever
- * learns of it makes room, as the end of every edit does.
+ * Moves topics apart that lie on each other because people have placed them without knowing of each other. `parting` decides
+ * which page does it.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { isThroughOrAround } from '../../foundation/hull.ts';
@@ -28,28 +28,31 @@ export interface Sides {
 
 export type Pair = readonly [PTopic, PTopic];
 
+/**
+ * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
+ * their column is not level any more.
+ */
 export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
 /** How subtopics stood before the map showed what others have changed there. */
 export interface Before {
-  /** Their columns were level with their topic, and become so again where nobody has put anything by hand. */
+  /** Subtopics whose column was level with its topic. It becomes level again unless somebody has placed one of them by hand. */
   readonly level?: Level;
   /** Those of them in whose columns there was no gap. */
   readonly closed?: ReadonlySet<PTopic>;
 }
 
 interface Rules extends Before {
-  /** What a hand has put there stays. */
+  /** Whether somebody has put the topic there by hand, so that it stays. */
   isGiven(topic: PTopic): boolean;
-  /** This one stays even when hands have put both topics there. */
+  /** A topic that the user holds stays, even when both topics were placed by hand. */
   isInHand: IsInHand;
-  /** They are listed as they stand, and that may be what has to change. */
+  /** Sorts subtopics in the order that people have given them, as their present places may be wrong. */
   inToldOrder(column: readonly PTopic[]): readonly PTopic[];
-  /** Other pairs are left to others. Some lie on each other, of others only the column is not level any more. */
   isMine?: IsMine;
 }
 
-/** Parts what the two sides have put on each other. */
+/** Moves topics apart that the two sides have put on each other. Returns all that have moved. */
 export function partSides(
   map: PMapDocument,
   sides: Sides,
@@ -57,7 +60,7 @@ export function partSides(
 ): Set<PTopic> {
   const columns = columnsOf(level).filter((column) => !column.some(isGiven));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
-  // One has taken away what another one was making room for. On each page it may be the other's places that hold.
+  // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
   const isTorn = (column: readonly PTopic[]) =>
     column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
@@ -69,8 +72,8 @@ export function partSides(
     ...gaps,
   ];
 
-  // These two make room for each other, unless a hand has put one of them there: then the other one goes aside at the end. Off a
-  // boundary also goes what a hand has put there, as it does when one person draws the boundary later.
+  // The topics of a pair make room for each other, unless one was placed by hand: then the other one is moved aside at the end.
+  // Out of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later.
   const yielding = new Set(pairs.filter((pair) => enclosed.includes(pair) || !pair.some(isGiven)).flat());
   const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
   const ordered = columnsOf(yielding)
@@ -78,22 +81,22 @@ export function partSides(
     .flatMap((column) => keepOrder(inToldOrder(column.filter((each) => !isGiven(each)))));
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
-  // The map makes room for them as if they were new there: where they stood before counts no more.
+  // Room is made for them as if they were new there, whatever their places were before.
   const moves = makeRoom(map, new Past([...yielding, ...ordered]), { level: new Set(columns.flat()) });
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
-  // What lies on each other already, and is left to others, stays so.
+  // Pairs that lie on each other already, but are left to other pages, stay as they are.
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
   for (const pair of pairs) accepted.delete(nameOf(pair));
   for (const [topic, way] of moves) moveBy(branchWithCallouts(topic), way);
 
-  // Others would have to move with a given place, and branches on two sides of a topic make no room for each other.
+  // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
   for (const pair of coveringPairs(map, reach)) {
     if (accepted.has(nameOf(pair)) || !isCovering(...pair)) continue;
     const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
-    // Two hands have found the same place free: one of the topics would be gone from sight.
+    // If both were placed by hand, one has to move nevertheless, or it would be hidden.
     const topic = leaving.find((each) => !isGiven(each)) ?? leaving[0];
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
@@ -101,8 +104,8 @@ export function partSides(
 }
 
 /**
- * Two who type at the same time both push the same topics about, and some of them past others. Gives those that have moved to
- * stand as they were put again.
+ * Brings a column back into its order: when two people type at the same time, both push the same topics, and some past others.
+ * Returns the topics that it has moved.
  */
 function keepOrder(column: readonly PTopic[]): PTopic[] {
   if (!isUpset(column)) return [];
@@ -110,9 +113,9 @@ function keepOrder(column: readonly PTopic[]): PTopic[] {
   let last = Number.NEGATIVE_INFINITY;
   return column.filter((topic, place) => {
     const { y } = topic.box.center;
-    // Of two at the same height it would be open which one is the upper one.
+    // Two topics must not have the same height, or their order would be undefined.
     last = Math.max(heights[place] ?? y, last + 1);
-    // Nobody sees less than that.
+    // Smaller moves are invisible.
     const mustMove = Math.abs(last - y) >= 0.5;
     if (mustMove) moveBy(branchWithCallouts(topic), new Point(0, last - y));
     else last = y;
@@ -124,11 +127,11 @@ const isUpset = (column: readonly PTopic[]): boolean =>
   column.some((topic, place) => {
     const above = column[place - 1]?.box;
     if (!above || above.center.y < topic.box.center.y) return false;
-    // People may have put them side by side.
+    // Topics that stand side by side are in order.
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
   });
 
-/** Both sides have kept the column level, each with what it knew. */
+/** A topic of each side, if their column is not level: each side has kept it level, but only with the topics that it knew. */
 function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
   if (isLevel(column)) return [];
   const one = column.find(({ guID }) => mine.has(guID));
@@ -142,7 +145,7 @@ const nameOf = (pair: readonly PTopic[]) =>
     .sort()
     .join(' ');
 
-/** It takes along what hangs on it. */
+/** False if the other topic of the pair hangs on this one, and would move along. */
 const canLeave = (topic: PTopic, pair: Pair) => {
   const branch = branchWithCallouts(topic);
   return !pair.every((each) => branch.includes(each));
@@ -150,7 +153,7 @@ const canLeave = (topic: PTopic, pair: Pair) => {
 
 const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
 
-/** To the nearest clear place above or below, so that nothing else has to move. Gives all that have moved. */
+/** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
 function goAside(topic: PTopic): readonly PTopic[] {
   const branch = branchWithCallouts(topic);
   const way = wayOffOthers(branch, ['up', 'down']);
@@ -163,7 +166,7 @@ const isConcerned = ({ mine, theirs }: Sides, id: GuidD) => mine.has(id) || thei
 const areApart = ({ mine, theirs }: Sides, topics: readonly PTopic[]) =>
   topics.some(({ guID }) => mine.has(guID)) && topics.some(({ guID }) => theirs.has(guID));
 
-/** A topic that both sides have changed may be in the way of everything. */
+/** Topics that lie on each other, one of each side. One that both sides have changed is compared with all topics of the map. */
 function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
   const concerned = visible.some((topic) => areApart(sides, [topic]))
@@ -171,7 +174,7 @@ function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
     : visible.filter(({ guID }) => isConcerned(sides, guID));
   const pairs: Pair[] = [];
   const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
-  /** Those that reach down to the next one. */
+  /** Topics from further up that reach down to the next one. */
   let above: typeof boxed = [];
   for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
     above = above.filter(({ box }) => box.bottom >= next.box.top);
@@ -206,7 +209,7 @@ function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMin
       .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
       .map(({ topic }) => [host, topic]);
   };
-  // Between siblings that share a boundary may stand others: room is made around each branch.
+  // Other topics may stand between siblings that share a boundary, so the boundary counts around each branch alone.
   return boundaries
     .filter(({ isVisible }) => isVisible)
     .flatMap((boundary) => boundary.parents.flatMap((host) => around(boundary, host)));

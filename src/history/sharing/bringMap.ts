@@ -1,7 +1,6 @@
 /**
- * Brings the map to what the shared values say. It runs for everybody alike, after each step of one's own and after
- * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step, or
- * come from `apart`.
+ * Brings the map to what the shared values say. It runs in the same way on every page, after each own step and whenever values
+ * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
@@ -40,7 +39,7 @@ interface Told extends Thing {
   readonly value: SharedValue;
 }
 
-/** What has changed, in the order of its times. */
+/** The values that have changed, the oldest first. */
 class News {
   readonly #told = new Map<SharedValue, Told>();
 
@@ -57,7 +56,7 @@ class News {
     return this.#sorted((aspect) => aspects.includes(aspect));
   }
 
-  /** Also those that an earlier version has told. */
+  /** Includes places that pages of an earlier version have written. */
   get places(): Told[] {
     return this.#sorted((aspect) => isPlace({ aspect }) || aspect === ASPECT.at);
   }
@@ -72,13 +71,13 @@ class News {
   }
 }
 
-/** What one's own step has changed besides, so that it may be otherwise here than others see it. */
+/** What else a step of this page has changed in the map, so that it may differ from what the values say. */
 export interface Besides {
-  /** Topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
+  /** Topics that have another parent, or none because an undo has deleted it. */
   readonly hung?: Iterable<PTopic>;
-  /** Lists of siblings: an undo also puts them where they were before, although they hang on the same topic. */
+  /** Lists of siblings in which the order may have changed: an undo restores the old one. */
   readonly lists?: ReadonlySet<unknown>;
-  /** Topics that may stand elsewhere. */
+  /** Topics that may have moved. */
   readonly moved?: Iterable<PTopic>;
 }
 
@@ -90,7 +89,7 @@ export class MapBringer {
   readonly #hangings: Hangings;
   readonly #presence: Presence;
   readonly #siblings: SiblingsByAge;
-  /** What is to go as soon as nobody works on it. */
+  /** Deletions that wait, as somebody works on the item here, or another page is to bring it back. */
   readonly #late = new Set<Thing>();
 
   constructor(
@@ -107,7 +106,7 @@ export class MapBringer {
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }
 
-  /** The items that somebody works on here although others have deleted them. */
+  /** The items that others have deleted, and that are still here. */
   get late(): GuidD[] {
     return Array.from(this.#late, ({ id }) => id);
   }
@@ -118,7 +117,7 @@ export class MapBringer {
     return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
   }
 
-  /** What a topic belongs on, whether or not that is there. */
+  /** The identifier of what a topic belongs on, also when that is deleted. */
   hostOf(topic: GuidD): GuidD {
     return this.#hangings.wishOf(topic).host;
   }
@@ -134,12 +133,12 @@ export class MapBringer {
     return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
-  /** Gives the topics that stand elsewhere now, are larger, or have come to light. */
+  /** Returns the topics that have moved, grown or become visible. */
   bring(kind: number, changed: Iterable<Thing>, besides: Besides = {}): ReadonlySet<GuidD> {
     const { journal } = this.map;
     return journal.during(kind, 'others', () => {
       this.#bring(changed, besides);
-      // It is put together each time that somebody asks.
+      // `open` is computed at each access.
       const { open } = journal;
       return open ? placedBy(open) : new Set();
     });
@@ -160,24 +159,24 @@ export class MapBringer {
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
     const placed = news.places.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
-    // Also those that have grown along with others.
+    // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#hangings.adrift], others);
     this.#settleOrders(news, new Set([...lists, ...columnsOf(placed), ...columnsOf(others)]));
     this.selection.settle();
   }
 
-  /** Subtopics as people have put them, wherever they stand by now. */
+  /** Sorts subtopics in the order that people have given them, wherever they stand now. */
   inToldOrder(column: readonly PTopic[]): PTopic[] {
     return this.#siblings.inToldOrder(column);
   }
 
-  /** The orders of subtopics that others cannot know yet, of these lists. */
+  /** Of these lists, the orders of subtopics that others don't know yet. */
   untoldOrders(changed: ReadonlySet<unknown>): Draft[] {
     return this.#siblings.untold(changed);
   }
 
-  /** Pictures come late, and topics grow with them. */
+  /** Places all topics again, as some may have grown when their pictures were loaded. */
   placeTopics(): void {
     this.places.place(this.map.topics);
   }
@@ -204,7 +203,7 @@ export class MapBringer {
     this.#siblings.settleAll();
   }
 
-  /** Into the libraries, from which topics take them, and which are stored. */
+  /** Adds pictures to the map's libraries, where topics find them. */
   #takePictures(pictures: readonly Told[]): void {
     const { mapIcons, mapImages } = this.map;
     for (const { aspect, value } of pictures) {
@@ -215,12 +214,12 @@ export class MapBringer {
     }
   }
 
-  /** Subtopics are read as they stand, so this comes when all have their places. */
+  /** Sorts siblings. The order of subtopics follows from where they stand, so this comes after `places.place`. */
   #settleOrders(news: News, lists: ReadonlySet<unknown>): void {
     const { map } = this;
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
     for (const { id } of news.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
-    // Others may know another age of an item that was here already.
+    // The value may give another age to an item that was here already.
     const aged = new Set(news.of(ASPECT.is).map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
     this.#siblings.settle(
@@ -229,7 +228,7 @@ export class MapBringer {
     );
   }
 
-  /** Gives the items that were not there before. */
+  /** Removes deleted items and makes new ones. Returns the new ones. */
   #letItemsComeAndGo(news: News): GuidD[] {
     const { map } = this;
     const items = news.of(ASPECT.is);
@@ -255,9 +254,9 @@ export class MapBringer {
     const reclosed = news.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
     const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#presence.settleLines(boundaries);
-    // Callouts hang on lines, too, and a boundary may have come to enclose its own ones.
+    // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
     const callouts = this.#hangings.settle(boundaries.flatMap((boundary) => boundary.callouts));
-    // Boundaries enclose siblings, and only now these are some.
+    // Boundaries enclose siblings only, and these callouts have got their parents just now.
     lines.push(...this.#presence.settleLines(callouts.flatMap((topic) => topic.boundaries)));
     arrived.push(...lines.map(({ guID }) => guID));
 
@@ -265,7 +264,7 @@ export class MapBringer {
     return arrived;
   }
 
-  /** Whoever is hung on a topic later takes along all that hangs on it by then, which may be thousands. */
+  /** Sorts parents before children: to hang a topic on its parent later moves its whole branch, maybe thousands of topics. */
   #hostsFirst(items: readonly Told[]): Iterable<Told> {
     const told = new Map(items.map((item) => [item.id, item]));
     const ordered = new Set<Told>();
@@ -280,7 +279,7 @@ export class MapBringer {
     return ordered;
   }
 
-  /** `needed` are lines that stay for now, and their ends. */
+  /** `needed` are lines that stay for now, and the items at their ends. */
   #remove(told: Told, needed: ReadonlySet<unknown>): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
@@ -293,7 +292,7 @@ export class MapBringer {
     else if (isMapItem(item)) this.#presence.remove(item);
   }
 
-  /** Somebody is to bring it back, since whoever has deleted it did not know all that was written there. */
+  /** Whether some page is to bring a deleted item back, since the deletion was made without knowing all words on it. */
   #isWaitedFor(id: GuidD): boolean {
     const value = this.values.get({ id, aspect: ASPECT.is });
     return value !== undefined && missedOn(this.values, id, value).length > 0;

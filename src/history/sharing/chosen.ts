@@ -3,22 +3,22 @@ import { isList } from './lists.ts';
 import type { Draft } from './readStep.ts';
 import { type Arrived, ASPECT, isPlace, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
-/** Other things are joined, or come and go with the words on them. */
+/** Whether one person's value can be preferred here. Lists and notes are joined instead, and words decide if an item exists. */
 const canBeChosen = (thing: Thing): boolean =>
   isPlace(thing) || thing.aspect === ASPECT.parent || (Number(thing.aspect) > 0 && !isList(thing));
 
-/** Topics also go elsewhere to make room, and all things go back when somebody undoes a step. */
+/** Whether somebody has chosen this value: topics also move to make room, and an undo restores older values. */
 const isChosen = (thing: Thing, { kind, isBack = false }: SharedValue): boolean =>
   isPlace(thing) ? takesBranches(kind) : !isBack;
 
-/** What somebody has chosen on this page, and somebody else has replaced who did not know of it, and has chosen nothing. */
+/** What was chosen on this page, if somebody else has replaced it without knowing of it, and with a value that nobody chose. */
 export function chosenHere(
   values: SharedValues,
   page: string,
   thing: Arrived,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
-  // Only what held until now can have been replaced just now.
+  // Only the value that held until now can have been replaced just now.
   if (thing.before?.page !== page) return undefined;
   const now = values.get(thing);
   if (!now || now.page === page || !canBeChosen(thing) || isChosen(thing, now)) return undefined;

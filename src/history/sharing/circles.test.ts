@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { closingCircles } from './circles.ts';
 
-/** `hangs` tells what each item hangs on; those in capitals are lines, and are not hung. */
+/** `hangs` tells what each item hangs on. Names in capitals are lines, which are not passed to `closingCircles`. */
 function refused(hangs: Readonly<Record<string, string>>): string[] {
   const ids = new Map(Object.keys(hangs).map((name) => [name, GuidD.create()]));
   const above = new Map(

@@ -1,14 +1,14 @@
 import type { GuidD } from '../../foundation/guid.ts';
 
 /**
- * Topics are hung one after the other. Gives those that would close a circle, and so hang nowhere. `above` tells what a
+ * Hangs topics one after the other, and returns those that would close a circle: these have to float. `above` tells what a
  * topic or a line hangs on.
  */
 export function closingCircles(topics: readonly GuidD[], above: (id: GuidD) => readonly GuidD[]): Set<GuidD> {
   const refused = new Set<GuidD>();
-  /** Those that hang nowhere yet, and the refused ones. */
+  /** Topics that are not hung yet, and the refused ones. */
   const floating = new Set(topics);
-  /** How far up the way was found to lead: whoever comes by again is spared thousands of topics. */
+  /** By item, the top that was found for it, so that thousands of topics aren't passed again. */
   const shortcuts = new Map<GuidD, GuidD>();
 
   function next(id: GuidD): GuidD | undefined {
@@ -17,7 +17,7 @@ export function closingCircles(topics: readonly GuidD[], above: (id: GuidD) => r
     return others.length > 0 ? undefined : host;
   }
 
-  /** Goes up to what floats, hangs on nothing or hangs on several. */
+  /** Goes up to an item that floats, hangs on nothing, or hangs on several others, as lines do. */
   function topOf(id: GuidD): GuidD {
     const passed = new Set<GuidD>();
     let top = id;
@@ -32,7 +32,7 @@ export function closingCircles(topics: readonly GuidD[], above: (id: GuidD) => r
 
   function leadsBack(topic: GuidD): boolean {
     const met = new Set(above(topic).map(topOf));
-    // A set goes on to what is added while it is gone through.
+    // The loop also visits what is added to the set meanwhile.
     for (const top of met) {
       if (top === topic) return true;
       if (!floating.has(top)) for (const host of above(top)) met.add(topOf(host));

@@ -1,6 +1,6 @@
 /**
- * The columns of subtopics beside their topic. Of two people who write in the same one, each keeps it level and without gaps: what
- * comes of both must be so again.
+ * A column consists of the subtopics on one side of a topic. When two people write in the same column, each keeps it level and
+ * without gaps. These functions tell whether it still is when their work is put together.
  */
 
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
@@ -9,7 +9,7 @@ import { isSideLevel } from '../../model/live/clearance/column.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
-/** Branches have that much between them at most, also where texts are larger than on other pages. */
+/** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
 const MOST = MARGIN.branch + 8;
 
 /** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
@@ -51,7 +51,7 @@ export function gapIn(column: readonly PTopic[]): [PTopic, PTopic][] {
   return [];
 }
 
-/** Those of the topics in whose columns there is none. */
+/** The topics in those columns that have no gap. */
 export const closedIn = (topics: Iterable<PTopic>): ReadonlySet<PTopic> =>
   new Set(
     columnsOf(topics)

@@ -1,7 +1,7 @@
 /**
- * What this page has deleted comes back when others had written on it and this page had not heard of that. As long as they
- * are there, their own pages do it; after that, this one alone knows the item and that nobody meant to delete the words. What it
- * has only taken back comes again for any other work, too.
+ * Brings back items that this page has deleted without knowing what others had written on them. The pages of those writers do it
+ * while they are there; when they have left, only this page still has the items' records. Items that were deleted by an undo or
+ * redo come back for any other work on them, too.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
@@ -21,13 +21,13 @@ const DELETIONS: ReadonlySet<number> = new Set([
 ]);
 
 export class DeletedHere {
-  /** The items, as others would have to make them. */
+  /** By deleted item, the record from which others can make it again. */
   readonly #records = new Map<GuidD, Draft['content']>();
-  /** For each of them, all that have gone by the same step. */
+  /** By deleted item, all items that were deleted by the same step. */
   readonly #together = new Map<GuidD, ReadonlySet<GuidD>>();
-  /** Others have brought these back. */
+  /** Items that others have brought back. */
   readonly #returned = new Set<GuidD>();
-  /** Others have worked on these since. */
+  /** Items that others have worked on since. */
   readonly #touched = new Set<GuidD>();
 
   constructor(
@@ -36,15 +36,15 @@ export class DeletedHere {
   ) {}
 
   /**
-   * A step of one's own brings these back. The lines that had gone with them come, too, but somebody else may have cut the other
-   * end: so others are told that such a line is there, and it shows as soon as both ends do.
+   * A step of this page may bring back items. Returns the lines that were deleted with them, and whose other end somebody else
+   * has deleted: others are told that such a line exists, and it shows as soon as both ends do.
    */
   waitingLines(drafts: readonly Draft[]): Draft[] {
     const present = drafts.filter(
       ({ aspect, content }) => aspect === ASPECT.is && content.text !== undefined,
     );
     const back = new Set(present.map(({ id }) => id));
-    // Thousands may have gone in one step.
+    // Collected in a set first, as one step may have deleted thousands of items.
     const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
     const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
     return gone.flatMap((id) => {
@@ -56,9 +56,9 @@ export class DeletedHere {
     });
   }
 
-  /** A step of one's own. To be called before its values are written. */
+  /** Remembers what a step of this page deletes. Has to be called before the values of the step are written. */
   note(drafts: readonly Draft[], records: readonly TRMain[]): void {
-    // What has been taken back or pasted is not missing any more: whoever moves it later brings nothing back.
+    // Items that were restored or pasted are not deleted any more, so later work on them brings nothing back.
     for (const { id, aspect, content } of drafts) {
       if (aspect !== ASPECT.is || content.text === undefined) continue;
       this.#records.delete(id);
@@ -72,7 +72,7 @@ export class DeletedHere {
     const deleted = new Set(deletions.map(({ id }) => id));
     for (const { id, content } of deletions) {
       const known = this.values.get({ id, aspect: ASPECT.is });
-      // The undo of a creation names no record, but others know one.
+      // The undo of a creation has no record of the item, but the shared value has.
       const text = texts.get(id) ?? known?.text;
       if (text) this.#records.set(id, { itemType: content.itemType, text, owner: known?.owner });
       this.#together.set(id, deleted);
@@ -80,21 +80,21 @@ export class DeletedHere {
     for (const id of deleted) this.#touched.delete(id);
   }
 
-  /** These are about to go, since an earlier page has deleted them. */
+  /** Remembers items that are about to be removed here because an earlier page has deleted them. */
   keep(items: Iterable<Draft>): void {
     for (const { id, aspect, content } of items)
       if (aspect === ASPECT.is && content.text) this.#records.set(id, content);
   }
 
-  /** Others have written this. */
+  /** Called for each value that others have written. */
   hear(thing: Thing): void {
     if (this.#records.size === 0) return;
     const { id, aspect } = thing;
     if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
-      // Nobody was working there when it comes back by an undo of somebody who had deleted it, too.
+      // An undo by somebody who had deleted it, too, does not mean that anybody was working there.
       if (!this.values.get(thing)?.isBack) this.#returned.add(this.values.get(thing)?.owner ?? id);
     }
-    // Whoever hangs a topic elsewhere means its branch, too.
+    // To hang a topic elsewhere is work on its whole branch.
     const branch = aspect === ASPECT.parent ? this.#together.get(id) : undefined;
     for (const item of [...this.values.concernedBy(thing), ...(branch ?? [])]) this.#touched.add(item);
   }
@@ -109,7 +109,7 @@ export class DeletedHere {
     return this.#records.has(id);
   }
 
-  /** What this page has to bring back now; also what others would, when there is no time for that. */
+  /** What this page has to bring back now. If urgent, also what other pages would bring back. */
   missed(isUrgent = false): Draft[] {
     const missed = new Map<GuidD, Draft>();
     for (const id of this.#touched) {
@@ -121,12 +121,12 @@ export class DeletedHere {
     return [...missed.values()];
   }
 
-  /** The page where the last of it was done does it while it is there. But an undo also hangs topics on what is gone there. */
+  /** Whether the page of the last work brings the item back. It can't if its undo has hung a topic on an item that it lacks. */
   #isLeftTo({ page, isBack }: SharedValue): boolean {
     return !isBack && page !== this.company.page && this.company.whoIs(page) !== undefined;
   }
 
-  /** The last work that nobody meant to delete. A line that is there may lack an end: that is missed when the line has words. */
+  /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */
   #missedOn(id: GuidD): SharedValue | undefined {
     const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
     return deletion
@@ -134,11 +134,11 @@ export class DeletedHere {
       : wordsOn(this.values, id).find(({ text }) => text);
   }
 
-  /** What is deleted at the word of this page, of an item and of what a line cannot be without. */
+  /** The records of an item and of all that it needs, such as the ends of a line, as far as this page has deleted them. */
   #neededFor(item: GuidD): Draft[] {
     const drafts: Draft[] = [];
     const needed = new Set([item]);
-    // A set goes on to what is added while it is gone through.
+    // The loop also visits what is added to the set meanwhile.
     for (const id of needed) {
       const present = this.values.get({ id, aspect: ASPECT.is });
       const isDeletedHere = present?.text === undefined && this.#records.has(id);

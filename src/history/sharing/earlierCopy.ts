@@ -1,6 +1,6 @@
 /**
- * The room of a map has ended while a page was away, and the page opens the stored map: what it brings into that from the
- * copy that it had open.
+ * When the room of a map has ended while a page was away, the page opens the stored map again. This finds what it has to bring
+ * along from the copy that it had open before.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -34,7 +34,7 @@ export interface Copy {
 
 type Work = ReadonlyMap<string, Written>;
 
-/** Who only moves an item, or has deleted it, does not need it to be there. */
+/** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
 export const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && !isPlace(thing) && thing.aspect !== ASPECT.is;
 
@@ -63,7 +63,7 @@ export function workFrom(
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
   const places = earlier.bringer.places.tell(map.getTopicsByUID(wanted));
   for (const [place, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
-    // They keep their order.
+    // Without an age, items keep the order of this list.
     const { made = place + 1 } = values.get(draft) ?? {};
     const value = { time: me.now(), page: me.page, kind: 0, made, ...draft.content };
     all.set(keyOf(draft), { text: textOfValue(value) });
@@ -71,7 +71,7 @@ export function workFrom(
   return new Map(Array.from(all, ([key, each]) => [key, judge(key, each, earlier, here)]));
 }
 
-/** What else the stored map may lack. What somebody has changed since it was opened here stays so. */
+/** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
 function besideItems({ map, bringer }: Copy, here: Copy): Draft[] {
   const present = map.allMapItems.filter(({ guID }) => here.bringer.find(guID));
   const pictures = readPictures(map, (id) => here.bringer.isKnown(id));
@@ -79,7 +79,7 @@ function besideItems({ map, bringer }: Copy, here: Copy): Draft[] {
   return all.filter((draft) => !here.values.get(draft));
 }
 
-/** What one has deleted there, others may have brought back since: then it stays. */
+/** Whether this is the deletion of an item that others have brought back since. */
 function isUndone(map: PMapDocument, key: string, text: string): boolean {
   const thing = readKey(key);
   if (!thing || !isDeletion(key, text)) return false;
@@ -87,8 +87,8 @@ function isUndone(map: PMapDocument, key: string, text: string): boolean {
 }
 
 /**
- * Tells in the place of what something was written. Words that the earlier copy has known before are older than what was
- * written there; any others have come since, and stay.
+ * Sets what a written value has `replaced`, by which others decide whether it holds. Words that the earlier copy had before are
+ * older than the value; any others have come since, and stay.
  */
 function judge(key: string, written: Written, { former }: Copy, here: Copy): Written {
   const thing = readKey(key);
@@ -97,14 +97,14 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
   const present = readPresent(item, thing.aspect);
   const value = readValue(written.text);
   if (thing.aspect === ASPECT.is) {
-    // Nothing tells of a new item what stood there.
+    // A new item has replaced nothing.
     if (!value || value.text !== undefined || !former.hasAllOn(item)) return written;
-    // Others who have come back may just have said these words again.
+    // Other pages that have come back may just have sent these words again, with new times.
     const knownWords = alsoKnown(here.values, thing.id, value);
     return { text: textOfValue({ ...value, knownWords }), replaced: present };
   }
   if (!isWords(thing) || thing.aspect === LINKS) return written;
-  // Somebody else who has come back may just have said again what these have replaced.
+  // Another page that has come back may just have sent the replaced words again: this value needs a later time.
   if (value && present === written.replaced)
     return { ...written, text: textOfValue({ ...value, time: here.values.nextTime(value.time) }) };
   return {

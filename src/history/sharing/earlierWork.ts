@@ -1,5 +1,5 @@
 /**
- * What was written on a page, and the others may not have: it was done while the line was broken, on a page that has closed
+ * Sends work again that the others may not have, since it was done while the connection was broken, on a page that has closed
  * since, or in a room that has ended.
  */
 import type { GuidD } from '../../foundation/guid.ts';
@@ -23,20 +23,20 @@ interface Parts extends Copy {
   readonly parting: Parting;
 }
 
-/** Whatever others had before them, they have replaced or deleted knowingly. */
+/** Whether others had received a value before they changed anything there: then they have replaced or deleted it knowingly. */
 type WasHeard = (key: string, written: Written) => boolean;
 
 export class EarlierWork {
   constructor(private readonly parts: Parts) {}
 
   /**
-   * Says once more what may not have reached the others, as if it were changed now. That may be days later: whatever has
-   * been changed since stays.
+   * Sends values that may not have reached the others, as if they were written now. That may be days later: whatever has been
+   * changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
     const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
     const entries = [...withWays(missed, this.parts.values, this.parts.bringer)];
-    // Whoever has deleted something knew the own words on it, and told after it where that had stood.
+    // Deletions follow, since they name the page's own words on the item by their new times. `stood` has to be later than those.
     const turnOf = ([key, { text }]: readonly [string, Written]) =>
       readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isDeletion(key, text));
     for (const turn of [0, 1, 2]) {
@@ -45,7 +45,7 @@ export class EarlierWork {
     }
   }
 
-  /** Nobody misses work on something that one has deleted, and somebody else as well. */
+  /** Whether a value is work on an item that both this page and somebody else have deleted: it is not sent again. */
   #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
     const thing = readKey(key);
     const value = readValue(written.get(key)?.text);
@@ -64,16 +64,16 @@ export class EarlierWork {
     const items = work.things.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const going = items.filter((id) => values.isDeleted(id));
     deleted.keep(readItems(map, going));
-    // On a page that has just opened, nothing was measured before it grew.
+    // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
     const placed = bringer.bring(0, work.things);
-    // The stored map may not have had what they hang on again, so it cannot tell others where they stand there.
+    // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.
     const again = map.getTopicsByUID([...new Set(work.things.map(({ id }) => id))]);
     const unknown = again.filter((topic) => !bringer.places.isKnown(topic));
     outgoing.write(bringer.places.tell(unknown), UNCHOSEN);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
     const mine = new Set([...brought, ...work.arrived.keys()]);
     parting.notePlaced(mine);
-    // Whoever wrote this knew nothing of what the map holds by now.
+    // The pages that wrote the values in `arrived` did not know what others have changed since.
     const pages = new Set([...work.arrived.values()].map(({ page }) => page));
     const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
@@ -94,8 +94,8 @@ export class EarlierWork {
   }
 
   /**
-   * Says again what a page has left behind that is gone. Answers what of it had arrived: all else has been said anew, stands
-   * on a topic of its own, or has given way, and must not come again.
+   * Sends again what a closed page has left behind. Returns the values that had arrived. All others were sent anew, were saved on
+   * new topics, or have given way, and must not be sent again.
    */
   takeUp(left: ReadonlyMap<string, Written>, wasHeard: WasHeard = () => false): ReadonlyMap<string, Written> {
     const { session, map, values, bringer, former } = this.parts;
@@ -108,7 +108,7 @@ export class EarlierWork {
     return new Map([...left].filter(holds));
   }
 
-  /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
+  /** Sends what was written in an earlier copy of the map; everything in that copy when the stored map is older. */
   repeatFrom(
     { parts: earlier }: EarlierWork,
     written: ReadonlyMap<string, Written>,

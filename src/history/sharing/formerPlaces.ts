@@ -1,4 +1,4 @@
-/** Pages of an earlier version have left behind where topics stood on the map. From now on these are ways from the parents. */
+/** Pages of an earlier version have left behind places on the map. This turns them into ways from the topics' parents. */
 import { GuidD } from '../../foundation/guid.ts';
 import type { MapBringer } from './bringMap.ts';
 import { ORIGIN, readCorner, textOfWay, wayBetween } from './places.ts';
@@ -29,7 +29,7 @@ export function withWays(left: Left, values: SharedValues, bringer: MapBringer):
   const asWay = ([key, written]: [string, Written]): [string, Written] => {
     const thing = readKey(key);
     const value = thing?.aspect === ASPECT.at ? readValue(written.text) : undefined;
-    // Others may have put it elsewhere since.
+    // Others may have moved the topic since.
     if (!thing || !value || (values.get(thing)?.time ?? 0) >= value.time) return [key, written];
     const host = hostOf(thing.id);
     const [from, to] = [spotOf(host), readCorner(value.text)];

@@ -1,6 +1,6 @@
 /**
- * The words that have stood on a map while it was open, and stand there no more. Who finds them on another copy of the map
- * knows that nobody has changed them there since.
+ * Remembers the words that have stood on a map while it was open, and were replaced or deleted since. If another copy of the map
+ * still has them, nobody has changed them there.
  */
 import { IMapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
@@ -9,7 +9,7 @@ import { readPresent } from './replaced.ts';
 import { keyOf, type Thing } from './values.ts';
 import { isWords, WORDS } from './words.ts';
 
-/** A longer note would be kept in thousands of versions while somebody writes it. */
+/** Longer notes are not remembered: there would be thousands of versions while somebody writes one. */
 const LONG = 2000;
 
 /** All that people have written on an item. */
@@ -35,7 +35,7 @@ export class FormerWords {
   #add(thing: Thing, words = ''): void {
     if (!isWords(thing)) return;
     const entry = `${keyOf(thing)} ${words}`;
-    // The last ones stand last, also when they have stood there before.
+    // Deleted first, so that the latest words come last in the set.
     this.#words.delete(entry);
     this.#words.add(entry);
   }

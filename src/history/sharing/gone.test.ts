@@ -31,7 +31,7 @@ function remove({ opened: { map, topic } }: Guest, name: string): void {
   deleteSelected(map);
 }
 
-/** The page closes, and nobody hears from it any more. */
+/** Closes a page without a last message. Returns what it leaves behind in the browser. */
 function close(party: Party, guest: Guest): ReadonlyMap<string, Written> {
   party.guests.splice(party.guests.indexOf(guest), 1);
   return new Map(guest.unsent);
@@ -43,7 +43,7 @@ function comeAgain(party: Party, left: ReadonlyMap<string, Written>): Guest {
   return guest;
 }
 
-/** What everybody sees, also those who come later. */
+/** The texts on each page, and on one that opens the map only now. Topics without a parent have an exclamation mark. */
 function texts(party: Party): string[][] {
   party.settle();
   party.join();
@@ -76,7 +76,7 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
   changeText(ada.opened.topic('A'), 'by Ada');
   expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
   expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
-  // A second copy is another one.
+  // Pasting again makes a new topic.
   select(map);
   pasteSelected(map);
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
@@ -85,7 +85,7 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
 test.each(['stays', 'closes the page'])(
   'words stay that are cut and pasted while somebody who had deleted their topic hears of the cut alone, and %s',
   (what) => {
-    // The engine decides by these whose value holds.
+    // Of two values written at the same time, that of the higher number holds.
     for (const numbers of [
       [1, 2],
       [2, 1],
@@ -137,7 +137,7 @@ test.each([
 test('a topic that one has moved and deleted is not hung again on what went with it', () => {
   const { party, ada, ben } = meet();
   for (const [at, guest] of [ada, ben].entries()) {
-    // So Ben's topic holds.
+    // Ben has the higher number, so his topic holds.
     guest.document.doc.clientID = at + 1;
     guest.breakLine();
     select(guest.map, 'A');
@@ -170,7 +170,7 @@ test('a topic that is cut while somebody writes on it is still one when it is pa
   ben.opened.stack.undo();
   expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
   ben.opened.stack.redo();
-  // A second copy is another one.
+  // Pasting again makes a new topic.
   select(map);
   pasteSelected(map);
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'below', 'by Ada']]);
@@ -306,7 +306,7 @@ test.each([1, 2])(
   'whoever deletes a topic while apart deletes no text that somebody else has given it: %s',
   (first) => {
     const { party, ada, ben } = meet();
-    // It decides whose text holds.
+    // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
     for (const each of [ada, ben]) each.breakLine();
@@ -322,7 +322,7 @@ test.each([1, 2])(
   'of two texts written at once, the one that gives way is told although its writer has left: %s',
   (first) => {
     const { party, ada, ben } = meet();
-    // It decides whose text holds.
+    // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
     ben.breakLine();
@@ -339,7 +339,7 @@ test.each([1, 2])(
   'of two texts written at once, the one that gives way is told although all leave, and the map is saved: %s',
   (first) => {
     const { party, ada, ben, cara } = meet();
-    // It decides whose text holds.
+    // The text of the page with the higher number holds.
     ada.document.doc.clientID = first;
     ben.document.doc.clientID = 3 - first;
     const writers = { 'by Ada': ada, 'by Ben': ben };
@@ -445,7 +445,7 @@ test('what others take away is selected again when it comes back, unless one has
   party.settle();
   expect(selected()).toEqual(['A', 'B']);
 
-  // Both at once.
+  // Both topics at once.
   select(map, topic('A'));
   cutSelected(map);
   select(map, topic('C'));
@@ -461,7 +461,7 @@ test('what others take away is selected again when it comes back, unless one has
   party.settle();
   expect(selected()).toEqual(['C']);
 
-  // As by a panel for the map.
+  // The map itself is in use, as when its panel is open.
   select(ada.opened.map, ada.opened.topic('B'));
   remove(ben, 'B');
   party.settle();
@@ -673,7 +673,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   cutSelected(map);
   select(map, topic('D'));
   pasteSelected(map);
-  // It is cut, and the page closes.
+  // The undo leaves the topic cut, and then the page closes.
   stack.undo();
   for (const guest of [ben, cara]) guest.comeBack();
   full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
@@ -707,7 +707,7 @@ test('a topic that was taken back comes again with another one that belongs ther
   cara.breakLine();
   ada.opened.stack.undo();
   for (const guest of [ada, ben]) guest.comeBack();
-  // Now it is gone by a redo, which is to take no work of others along.
+  // Now it is deleted by a redo, which must not delete work of others with it.
   ben.opened.stack.undo();
   ben.opened.stack.redo();
   for (const guest of [ben, ada]) guest.comeBack();

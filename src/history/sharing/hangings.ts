@@ -34,7 +34,7 @@ export class Hangings {
     private readonly beginning: Beginning,
   ) {}
 
-  /** They float where they would stand beside what is gone. */
+  /** These topics stand where they would be beside their missing parent. */
   get adrift(): Iterable<PTopic> {
     return this.#adrift;
   }
@@ -47,19 +47,19 @@ export class Hangings {
     return { host: GuidD.from(host), type: readWhole(type), time: value.time };
   }
 
-  /** They may not hang where they belong. */
+  /** Lets the next `settle` check whether these topics hang where they belong. */
   doubt(topics: Iterable<PTopic>): void {
     for (const topic of topics) this.#adrift.add(topic);
   }
 
-  /** Its parent is about to leave the map. */
+  /** Called when a topic's parent is about to be removed: the topic floats. */
   setAdrift(topic: PTopic): void {
     this.doubt([topic]);
     setParent(topic, null);
     refreshVisibility(topic);
   }
 
-  /** Settles these topics, and all that wait for a parent. Gives those that hang elsewhere now. */
+  /** Hangs these topics, and all that wait for a parent, where they belong. Returns those that it has hung elsewhere. */
   settle(topics: Iterable<PTopic>): PTopic[] {
     const { map } = this;
     const unsettled = [...new Set([...topics, ...this.#adrift])].filter(
@@ -78,10 +78,10 @@ export class Hangings {
     const moving = unsettled.filter((topic) => !this.#isSettled(topic));
     moving.forEach((topic, place) => {
       const { host, type } = this.#hangingOf(topic);
-      // Several change places at once: those that still hang as before may lead back to this one.
+      // The new parent may still hang on this topic, if it is to be moved as well: so all that remain are taken off first.
       if (host && !canHangOn(topic, host)) {
         for (const other of moving.slice(place)) setParent(other, null);
-        // So may what has arrived and does not show yet: this one waits for that.
+        // If it still does, a change that would free it has arrived, but is not on the map yet: this topic waits for it.
         if (!canHangOn(topic, host)) {
           this.#adrift.add(topic);
           return;
@@ -93,7 +93,7 @@ export class Hangings {
     return moving;
   }
 
-  /** Adds the topics that are central now, when another one of these is to be it. */
+  /** Chooses the central topic if one of these wants to be it. Adds the present one, which may have to float instead. */
   #settleCentral(unsettled: PTopic[]): void {
     const isWished = ({ guID }: PTopic) => isCentral(this.wishOf(guID));
     if (!unsettled.some(isWished)) return;
@@ -104,7 +104,7 @@ export class Hangings {
     [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.guID < b.guID ? -1 : 1));
   }
 
-  /** Where the topic can hang now. Who belongs elsewhere is remembered. */
+  /** Where the topic can hang now. One that belongs elsewhere is added to `#adrift`. */
   #hangingOf(topic: PTopic): { host: MapItem | null; type: number } {
     const wish = this.wishOf(topic.guID);
     const { host: id, type } = wish;
@@ -128,7 +128,7 @@ export class Hangings {
     return topic.parent === host && topic.topicType.getValue() === type && isKnown;
   }
 
-  /** What an item hangs on by its own wish. */
+  /** What a topic belongs on, or what a line hangs on. */
   #above(id: GuidD): GuidD[] {
     if (this.map.getTopicByUID(id)) return [this.wishOf(id).host];
     const line = this.map.getMapItemByUID(id);
@@ -143,7 +143,7 @@ export class Hangings {
     return closingCircles(topics, (id) => this.#above(id));
   }
 
-  /** Goes through all topics in the order in which they were hung. */
+  /** The topics that would close a circle, when all are hung in the order of their times. */
   #findRefused(): Set<GuidD> {
     const hung = [...this.values.all(ASPECT.parent)]
       .filter(([id]) => this.map.getTopicByUID(id))

@@ -1,4 +1,4 @@
-/** What becomes of the work of others when somebody takes back a step of their own, or makes it again. */
+/** What becomes of the work of others when somebody undoes or redoes a step. */
 import { afterEach, expect, test, vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
@@ -65,7 +65,7 @@ function take(way: 'undo' | 'redo', times: number, party: Party, { opened: { sta
   }
 }
 
-/** What everybody sees, also those who come later: each topic with its parent and what is written there. */
+/** What all pages show, and one that opens the map only now: each topic with its parent and the work on it. */
 function seen(party: Party): string[] {
   party.settle();
   party.join();
@@ -122,9 +122,9 @@ test.each([
     for (let i = 0; i < 2; i++) ada.opened.stack.undo();
     const after = seen(party);
     expect(new Set([...ada.kept, ...ada.returned]).size).toBe(1);
-    // It was never gone, so a message that it stays is still true.
+    // The item was never gone, so a message that it stays is still true.
     expect(ada.undeleted).not.toContain(id);
-    // It has not even gone for a moment, on the page where the work was done.
+    // On the page where the work was done, it was not even replaced by a new item.
     expect(topicOf(ben, id)).toBe(theirs);
     take('redo', 2, party, ada);
     take('undo', 2, party, ada);
@@ -175,7 +175,7 @@ test('a new topic goes when it is taken back after somebody else has deleted it 
   expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
 });
 
-/** The page closes, and nobody hears from it any more. */
+/** Closes a page without a last message. */
 function close(party: Party, guest: Guest): void {
   party.guests.splice(party.guests.indexOf(guest), 1);
 }
@@ -350,7 +350,7 @@ test('all that one has done oneself can be taken back, and made again', () => {
   const id = make(ada, 'A', 'new');
   for (const work of Object.values(WORK)) work(topicOf(ada, id));
   party.settle();
-  // It colours every main branch, which nobody has asked for in any of them.
+  // The rainbow style colours every main branch, which is no work on any of them.
   changeHasRainbowStyle(ben.map, true);
   const after = seen(party);
   for (let time = 0; time < 2; time++) {
@@ -398,7 +398,7 @@ test('a text stays that somebody else has written between two of one’s own, wh
   write(ada, 'second');
   take('undo', 2, party, ada);
   expect(seen(party)).toContain('by Ben on A');
-  // Nothing has shown that this was an undo.
+  // The second undo has changed nothing on the map, so the user is told why.
   expect(ada.kept).toEqual(['by Ben']);
   take('redo', 2, party, ada);
   expect(seen(party)).toContain('second on A');

@@ -5,13 +5,13 @@ import { selectionRemove, selectThese } from '../../model/live/selection.ts';
 import type { IsInHand } from './thisPage.ts';
 
 /**
- * What others take away cannot stay selected. When it comes back, as after a cut and paste or an undo, it is selected again,
- * unless the hands have chosen anything else meanwhile.
+ * Selected items that others delete are selected again when they come back, as after a cut and paste or an undo, unless the user
+ * has selected anything else meanwhile.
  */
 export class KeptSelection {
-  /** All that the hands had selected. */
+  /** All that the user had selected. */
   #chosen: readonly GuidD[] = [];
-  /** What others have left of it. */
+  /** What is still there of it, and selected. */
   #left: readonly IMapItem[] = [];
   readonly #gone = new Set<MapItem>();
 
@@ -20,7 +20,7 @@ export class KeptSelection {
     private readonly isInHand: IsInHand,
   ) {}
 
-  /** Others take this item away. */
+  /** Called when others delete this item. */
   letGo(item: MapItem): void {
     if (!item.isSelected) return;
     const { selectedItems } = this.map;
@@ -33,7 +33,7 @@ export class KeptSelection {
   /** Selects again what is back. */
   settle(): void {
     if (this.#chosen.length === 0) return;
-    // A panel may be open for the map itself, since nothing was selected.
+    // As nothing was selected, a panel may be open for the map itself.
     if (!this.#isUntouched || this.isInHand(this.map)) {
       this.#chosen = [];
       return;
@@ -47,7 +47,7 @@ export class KeptSelection {
     this.#left = [...this.map.selectedItems];
   }
 
-  /** What was selected, is gone, and was not told of before. */
+  /** Returns the selected items that others have deleted since the last call. */
   takeGone(): MapItem[] {
     const gone = [...this.#gone].filter(({ guID }) => !this.map.getMapItemByUID(guID));
     this.#gone.clear();

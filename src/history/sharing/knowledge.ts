@@ -4,12 +4,12 @@ import { decodeStateVector, encodeStateVector } from 'yjs';
 
 export type State = ReadonlyMap<number, number>;
 
-/** As pages and files carry it. */
+/** The form in which pages send it and files store it. */
 export const textOfState = (state: State): string => toBase64(encodeStateVector(new Map(state)));
 
 export const NOTHING: State = new Map();
 
-/** Also from the Base64 text in which pages and files carry it. An unreadable one knows nothing. */
+/** Reads bytes or the text of `textOfState`. An unreadable state counts as empty. */
 export function readState(state: Uint8Array | string): State {
   try {
     return decodeStateVector(typeof state === 'string' ? fromBase64(state) : state);
@@ -22,16 +22,16 @@ export function readState(state: Uint8Array | string): State {
 export const knows = (state: State, other: State): boolean =>
   [...other].every(([page, count]) => (state.get(page) ?? 0) >= count);
 
-/** A stored map holds this much of what people have done in one room. */
+/** How much a stored map includes of what people have done in one room. */
 export interface SavedRoom {
   readonly room: string;
-  /** As text. */
+  /** As `textOfState` writes it. */
   readonly state: string;
-  /** Words in it that have given way unseen: their writers may have left before they heard of it. */
+  /** Places of words that others have replaced without knowing them: their writers may have left before they were told. */
   readonly unseen?: readonly string[] | undefined;
 }
 
-/** The latest that a stored map remembers. */
+/** How many rooms a stored map remembers: the latest ones. */
 export const MOST_ROOMS = 100;
 
 const isSavedRoom = (written: unknown): written is SavedRoom =>
@@ -40,6 +40,6 @@ const isSavedRoom = (written: unknown): written is SavedRoom =>
   typeof Reflect.get(written, 'room') === 'string' &&
   typeof Reflect.get(written, 'state') === 'string';
 
-/** Earlier versions have kept the last one alone. */
+/** Earlier versions have stored only the last room, without an array. */
 export const readRooms = (written: unknown): readonly SavedRoom[] =>
   (Array.isArray(written) ? written : [written]).filter(isSavedRoom).slice(-MOST_ROOMS);

@@ -1,6 +1,6 @@
 /**
- * Work that may not have reached the others, and is said once more. That may be days later: whatever has been changed since
- * stays.
+ * Sorts work that may not have reached the others: what is sent again, and what has to give way, since others have changed the
+ * same things. That may be days later.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
@@ -28,27 +28,28 @@ import { bothWords, isWritten } from './words.ts';
 import { alsoKnown, isAgreedDeletion, missedOn } from './work.ts';
 
 interface LeftWork {
-  /** What is said again, by key, and what stood there before. */
+  /** The values to send again, by key, and what stood there before. */
   readonly again: Map<string, string>;
   readonly replaced: Map<string, Replaced>;
+  /** What the values in `again` are about. */
   readonly things: Thing[];
-  /** They may have arrived before they went aside. */
+  /** Topics that were moved aside, but whose new places are not sent again: they may lie on others. */
   readonly inTheWay: GuidD[];
-  /** The page closed before it knew of that, and of what others did in the meantime. */
+  /** Values that had arrived. The page closed before it knew of that, and of what others did in the meantime. */
   readonly arrived: Map<GuidD, SharedValue>;
   /** Notes and lists that hold both what was written then and what others have written. */
   readonly joined: Draft[];
-  /** Texts in the place of which others have written theirs. */
+  /** Texts that others have replaced. */
   readonly givenWay: string[];
   /** Topics in whose notes others have changed the same lines. */
   readonly twice: TwoVersions[];
 }
 
-/** Something was deleted, as the shared values tell it. */
+/** Whether a written value is the deletion of an item. */
 export const isDeletion = (key: string, text: string): boolean =>
   readKey(key)?.aspect === ASPECT.is && readValue(text)?.text === undefined;
 
-/** Signs what is to be said again as if it were changed now. */
+/** Values that are to be sent again are written as if they were changed now. */
 export function sortLeftWork(
   written: ReadonlyMap<string, Written>,
   values: SharedValues,
@@ -69,7 +70,7 @@ export function sortLeftWork(
     const thing = readKey(key);
     const value = readValue(text);
     if (!thing || !value) continue;
-    // What was deleted without knowing what somebody had written on it.
+    // Work on a deleted item that the deletion did not know.
     const unheard = thing.aspect === ASPECT.is ? missedOn(values, thing.id, value) : [];
     const isMissed =
       unheard.some(({ page }) => page !== me.page) ||
@@ -88,9 +89,9 @@ export function sortLeftWork(
     }
     if (before !== undefined) work.replaced.set(key, before);
     const isDeleting = isDeletion(key, text);
-    // Also one's own, which have just been said again.
+    // Includes the page's own words on the item, which have just been sent again with new times.
     const knownWords = isDeleting ? alsoKnown(values, thing.id, value) : undefined;
-    // This page cannot bring back what it has not got any more: that is left to others, as for everybody who is gone.
+    // This page can't bring back an item that it no longer has. Under the name of the closed page, others will do it.
     const isGone = !isDeleting && values.concernedBy(thing, value).some((id) => values.isDeleted(id));
     const repeated = {
       ...value,
@@ -105,7 +106,7 @@ export function sortLeftWork(
   return work;
 }
 
-/** The line was deleted, too, with the name that it has now. */
+/** Whether the line was deleted, too, with the text that it has now. */
 function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
   const { text, replaced } = written.get(keyOf({ id: line.guID, aspect: ASPECT.is })) ?? {};
   const deletion = readValue(text);
@@ -122,25 +123,25 @@ function isChangedSince(
 ): boolean {
   const item = bringer.find(thing.id);
   const { time, text, page } = value;
-  // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
+  // An item that exists needs no record, least of all the one from another copy of the map.
   if (thing.aspect === ASPECT.is && text !== undefined && item) return true;
   const known = values.get(thing);
-  // It was brought back by one of the two.
+  // Two people had deleted the item, and one of them has brought it back.
   if (known?.text !== undefined && isAgreedDeletion(thing, value)) return true;
   const before = written.get(keyOf(thing))?.replaced;
-  // What these were not written in the place of is by somebody who was not heard of.
+  // If the present value is not the one that was replaced, somebody has changed it whom the page had not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
-  // Lines of others stay in a note, whenever they came.
+  // Notes are joined instead, so that lines of others stay, whenever they were written.
   if (known && thing.aspect === NOTE) return true;
-  // Of the same time is the very same value, which has arrived after all.
+  // A value with the same time is this very one, which has arrived after all.
   if (known) return known.time >= time || (isWritten(thing) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;
   if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
-  // It was hung elsewhere since it was made.
+  // The place is beside another parent than the present one: the page had rehung the topic after it was made.
   if (isPlace(thing) && isTopic(item) && thing.aspect !== placeOf(item).aspect) return false;
-  // An item that was made then, and is there, has arrived. What was cut and pasted has been there before.
+  // If the page had made the item, and it exists, its values have arrived. But items that were cut and pasted existed before.
   const made = written.get(keyOf({ id: thing.id, aspect: ASPECT.is }));
   return made !== undefined && made.replaced === undefined;
 }

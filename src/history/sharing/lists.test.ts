@@ -15,7 +15,7 @@ import { type Guest, Party } from './testing/party.ts';
 
 const linksOf = ({ topic }: MapWithHistory) => partsOf(topic('A').link.getValue());
 
-/** As somebody does it who sees the list. */
+/** Changes the links that a page shows. */
 const changes = (opened: MapWithHistory, change: (links: string[]) => string[]) =>
   changeLinks(opened.map, listOfParts(change(linksOf(opened))), [opened.topic('A')]);
 const add = ({ opened }: Guest, link: string) => changes(opened, (links) => [...links, link]);
@@ -33,7 +33,7 @@ const bothAdd = ({ ada, ben }: People) => {
   add(ben, 'ben');
 };
 
-/** What people do, who begin with the links "old" and "other", and the links that everybody has then. */
+/** What people do, beginning with the links "old" and "other", and the links that all pages have at the end. */
 const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown, links: string]>> = {
   'at once': [bothAdd, 'ada ben old other'],
   'while one is offline': [
@@ -133,7 +133,7 @@ const CASES: Readonly<Record<string, readonly [work: (people: People) => unknown
 test.each(Object.entries(CASES))(
   'of the links that two people add to a topic, both stay: %s',
   (_, [work, links]) => {
-    // The engine decides by this whose list holds.
+    // The list of the page with the higher number holds.
     for (const numbers of [
       [1, 2],
       [2, 1],

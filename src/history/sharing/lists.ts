@@ -9,7 +9,7 @@ import { NOTE, noteAfterStep } from './notes.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, type SharedValue, type Thing } from './values.ts';
 
-/** Also the lines of notes. Mere orders are none of them: what stands in those are items, which come and go by themselves. */
+/** All lists but notes. Those that only give an order are left out, as their entries are items with values of their own. */
 const LISTS: ReadonlyMap<string, ListForm> = new Map([
   [String(TRPropertyNameEnum.property_Change_Topic_link), LINKS],
   [ASPECT.icons, IDS],
@@ -23,7 +23,7 @@ export type Said = Pick<SharedValue, 'text' | 'changed'>;
 
 type Times = Map<string, number>;
 
-/** No entry of any list holds one. */
+/** Separates entries, as no entry of any list contains it. */
 const BETWEEN = ';';
 
 function readTimes({ changed = '' }: Said): Times {
@@ -42,8 +42,8 @@ function draftOf(thing: Thing, text: string, times: Times): Draft {
 }
 
 /**
- * What a step of one's own makes of the list that everybody knows, which the map may not show yet. `before` stood on the map when
- * the step began. Calls back when others have changed the same lines of a note.
+ * Applies what a step of this page has added and removed to the shared list, which the map may not show yet. `before` stood on
+ * the map when the step began. Calls `onTwice` when others have changed the same lines of a note.
  */
 export function afterStep(
   draft: Draft,
@@ -62,7 +62,7 @@ export function afterStep(
   return draftOf(draft, changedLike(form, now, before ?? now, after), times);
 }
 
-/** Nothing when the staying list has all of it. */
+/** Joins lists that were written without knowing of each other. Returns undefined when `staying` has everything already. */
 export function bothLists(
   thing: Thing,
   staying: Said,
@@ -84,7 +84,7 @@ export function bothLists(
     for (const [entry, time] of later) times.set(entry, time);
     text = takeOver(form, text, theirs, new Set(later.map(([entry]) => entry)));
   }
-  // Two have taken out different topics: a boundary stays around one.
+  // Two people may have taken out all topics between them: then the boundary keeps those of `staying`.
   const isEmptied = thing.aspect === ASPECT.enclosed && text === '';
   return text === now || isEmptied ? undefined : draftOf(thing, text, times);
 }

@@ -1,6 +1,6 @@
 /**
- * Words that a page has left behind when it closed, on topics or lines that others have deleted meanwhile. Nobody has more
- * of these any more, so the words come back on new topics.
+ * Words that a page has left behind when it closed, on topics or lines that others have deleted meanwhile. No page has anything
+ * else of these items any more, so the words come back on new topics.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
@@ -26,14 +26,14 @@ import {
 import { LABEL, LINKS, TEXT, WORDS } from './words.ts';
 
 interface Words {
-  /** The topic on which they were written. Whoever has deleted it hears that it is back. */
+  /** The topic on which they were written. The new one gets its identifier, so whoever has deleted it hears that it is back. */
   readonly topic: GuidD | undefined;
   readonly text: string;
   readonly note: string;
   readonly links: string;
 }
 
-/** Takes them out of what was written. */
+/** Removes lost words from `written`, and returns them. */
 export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
@@ -46,17 +46,17 @@ export function takeLostWords(
     const id = readKey(key)?.id;
     const leftOf = (aspect: string) => id && readValue(written.get(keyOf({ id, aspect }))?.text);
     const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
-    // What was made then comes with its words, unless it is a line that has lost an end.
+    // An item that the page had made itself is sent again with its words, unless it is a line that has lost an end.
     const made = leftOf(ASPECT.is);
     if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
     const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
-      // Nobody has written the name that a topic has by itself.
+      // Automatic names of topics were not written by anybody.
       return words?.text && !words.isAuto && !wereKnown(deletion, words.time);
     };
     if (isThere(id) || ![...WORDS].some(isNews)) continue;
-    // What was written in this room comes back by itself, but not what the map was stored with.
+    // Words that the map was stored with have no shared value, but `lastOf` remembers them.
     const lastOn = (aspect: string, left = leftOf(aspect)) =>
       (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';
     const isTopic = (deletion.itemType ?? made?.itemType) === TRItemTypeEnum.topic;

@@ -1,6 +1,6 @@
 /**
- * Two people have changed the same thing without knowing of each other, and the engine lets one of the two values hold by
- * chance. Every rule that wants something else is asked here, once for each value that arrives.
+ * When two people have changed the same thing without knowing of each other, the engine lets one of the two values hold by
+ * chance. All rules that want something else are applied here, to each value that arrives.
  */
 import { chosenHere } from './chosen.ts';
 import type { TwoVersions } from './notes.ts';
@@ -11,11 +11,11 @@ import { isWritten, whenTwoWrote } from './words.ts';
 import { bothDeleted, broughtBack } from './work.ts';
 
 export interface Meeting {
-  /** What holds the work of both. */
+  /** Values that combine the work of both. */
   readonly joined?: readonly Draft[];
-  /** What somebody has chosen here, and the other one has not: it is told once more. */
+  /** A value that was chosen here, and was replaced by one that nobody chose: it has to be sent again. */
   readonly chosen?: readonly Draft[];
-  /** One's own texts that stand nowhere any more, and those of others. */
+  /** Texts of this page that were replaced, and texts of others. */
   readonly givenWay?: readonly string[];
   readonly replaced?: readonly string[];
   readonly twice?: readonly TwoVersions[];

@@ -19,7 +19,7 @@ test('a room takes the answer of a page that has missed something of somebody el
   expect(new Gate(room.doc).judge(said.update)).toBe('good');
   room.take(said.update);
   expect(Array.from(room.values, ([key]) => key.split(' ')[1]).sort()).toEqual(['1', '4']);
-  // What was missed comes later, and what has waited for it shows.
+  // When the missing update arrives, those that waited for it show, too.
   ada.take(ben.since());
   expect([...ada.values]).toHaveLength(4);
 });

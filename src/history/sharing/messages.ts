@@ -1,4 +1,4 @@
-/** What pages and the service say to each other about a shared map: the messages of the engine's own protocols, and a few more. */
+/** The messages between pages and the service about a shared map: those of the engine's own protocols, and a few more. */
 import { createDecoder, readVarString, readVarUint, readVarUint8Array } from 'lib0/decoding';
 import {
   createEncoder,
@@ -21,21 +21,21 @@ import type { Doc } from 'yjs';
 export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
 
 /**
- * How long a packed message may become, by its bytes: a small one must not fill the memory of the service. Maps are ten times
- * as long as when they are packed; what packs far better than that goes as it is.
+ * The most bytes that a packed message of this length may unpack to, so that a small one can't fill the memory of the service.
+ * Maps shrink to a tenth when packed. Messages that would shrink far more are sent unpacked.
  */
 export const mostUnpacked = (bytes: number): number =>
   Math.min(Math.max(1024 * 1024, 50 * bytes), MOST_MESSAGE_BYTES);
 
 const VALUES = 0;
 const PEOPLE = 1;
-/** Our own, far from the numbers of the engine's protocols: pages that don't know them leave them out. */
+/** Our own kinds of message, far from the numbers of the engine's protocols. Pages that don't know them ignore them. */
 const KEEPING = 100;
 const CLOCK = 101;
 const NEWS = 102;
 const PIECE = 103;
 const READY = 104;
-/** So begins whatever is packed by `deflate`, and no other message. Long ones go so, in both directions. */
+/** The first byte of messages that are packed by `deflate`, and of no others. Long messages are packed in both directions. */
 export const PACKED = 0x78;
 
 export type Message =
@@ -47,17 +47,17 @@ export type Message =
   /** Who is there. */
   | { readonly kind: 'people'; readonly update: Uint8Array }
   /**
-   * Whether the room has on its disk all that it has heard. Until it says so again, its answers confirm nothing, and pages
-   * keep what they have written.
+   * Whether the room has stored everything that it has received. While it has not, its answers confirm nothing, and pages keep
+   * what they have written.
    */
   | { readonly kind: 'keeping'; readonly isKept: boolean }
-  /** What the room's clock shows, in milliseconds since 1970. It comes before each answer: everybody signs by it. */
+  /** The room's time, in milliseconds since 1970. It comes before each answer, and all pages date their values by it. */
   | { readonly kind: 'clock'; readonly now: number }
   /** What people should know of the map's files, in words. */
   | { readonly kind: 'news'; readonly text: string }
-  /** Of a long message. */
+  /** One piece of a long message. */
   | { readonly kind: 'piece'; readonly bytes: Uint8Array; readonly isLast: boolean }
-  /** The sender takes so many more pieces. Whoever has never said so gets long messages whole. */
+  /** The sender can take this many more pieces. Whoever has never sent this gets long messages whole. */
   | { readonly kind: 'ready'; readonly pieces: number };
 
 function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
@@ -69,7 +69,7 @@ function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
 
 export const question = (doc: Doc) => message(VALUES, (encoder) => writeSyncStep1(encoder, doc));
 
-/** Without what waits in the document for something that has not come: a room would take nothing of such an answer. */
+/** Leaves out updates that the document holds back until earlier ones arrive: a room would refuse an answer with them. */
 export function answer(doc: Doc, state: Uint8Array): Uint8Array {
   const { pendingStructs, pendingDs } = doc.store;
   Object.assign(doc.store, { pendingStructs: null, pendingDs: null });
@@ -78,7 +78,7 @@ export function answer(doc: Doc, state: Uint8Array): Uint8Array {
   return told;
 }
 
-/** Put together by hand: the engine copies what it is given several times, and the undo of a large deletion has megabytes. */
+/** Built by hand, as the engine would copy the bytes several times, and the undo of a large deletion has megabytes. */
 export function update(values: Uint8Array): Uint8Array {
   const head = message(VALUES, (encoder) => {
     writeVarUint(encoder, UPDATES);
@@ -103,7 +103,7 @@ export const piece = (bytes: Uint8Array, isLast: boolean) =>
   });
 export const ready = (pieces: number) => message(READY, (encoder) => writeVarUint(encoder, pieces));
 
-/** Nothing for what is no message. */
+/** Returns undefined for bytes that are no message. */
 export function readMessage(bytes: Uint8Array): Message | undefined {
   try {
     const decoder = createDecoder(bytes);
@@ -127,5 +127,5 @@ export function readMessage(bytes: Uint8Array): Message | undefined {
   }
 }
 
-/** The document's one map of values, by key. */
+/** The name of the map within the document that holds all values by key. */
 export const VALUES_NAME = 'values';

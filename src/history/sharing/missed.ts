@@ -14,7 +14,7 @@ import { ASPECT, type SharedValues, type Thing } from './values.ts';
 import { LINKS, TEXT } from './words.ts';
 import { missedOn } from './work.ts';
 
-/** The page where the work was done brings the item back, or any other when both people have left. */
+/** Whether this page brings an item back: the page of the last work does, or all others when both people have left. */
 function isMissed(values: SharedValues, company: Company, id: GuidD): boolean {
   const value = values.get({ id, aspect: ASPECT.is });
   const [work] = value ? missedOn(values, id, value) : [];
@@ -26,7 +26,7 @@ const concernedBy = (values: SharedValues, changed: readonly Thing[]): GuidD[] =
   ...new Set(changed.flatMap((thing) => values.concernedBy(thing))),
 ];
 
-/** Of what has changed, the items that this page still has. */
+/** The deleted items that this page has to bring back, and still has on its map. */
 export function missedHere(
   map: PMapDocument,
   values: SharedValues,
@@ -47,7 +47,10 @@ export interface Memory {
   lastOf(thing: Thing): string | undefined;
 }
 
-/** Topics that nobody has any more. All that was ever told of them comes with them, and the words that they had before. */
+/**
+ * New records for deleted topics that have to come back, but that no page has any more. All their shared values come back with
+ * them, and the records have the words from before.
+ */
 export function missedEverywhere(
   values: SharedValues,
   company: Company,
@@ -60,7 +63,7 @@ export function missedEverywhere(
   const missed = new Set(
     concernedBy(values, changed).filter((id) => isMissed(values, company, id) && isGone(id)),
   );
-  // A set goes on to what is added while it is gone through.
+  // The loop also visits what is added to the set meanwhile.
   for (const id of missed) {
     const host = memory.hostOf(id);
     if (isTakenBack(values, host) && isGone(host)) missed.add(host);

@@ -1,4 +1,4 @@
-/** What has to stay when somebody works on an item. */
+/** Finds what has to stay, or to come back, when somebody works on an item. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
@@ -14,10 +14,10 @@ import type { Company } from './thisPage.ts';
 import { ASPECT, endsOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { lastWordsOn } from './words.ts';
 
-/** The items themselves, and what lines cannot be without. Topics can float, but not because somebody takes back a step. */
+/** The items themselves, and the ends of lines. Topics can float without their parent, unless an undo or redo has deleted it. */
 export function neededFor(items: Iterable<IMapItem>, values: SharedValues): Set<IMapItem> {
   const needed = new Set(items);
-  // A set goes on to what is added while it is gone through.
+  // The loop also visits what is added to the set meanwhile.
   for (const item of needed) {
     const isLine = isMapItem(item) && !isTopic(item);
     for (const host of hostsOf(item)) if (isLine || isTakenBack(values, host.guID)) needed.add(host);
@@ -30,11 +30,11 @@ function hostsOf(item: IMapItem): readonly MapItem[] {
   return isMapItem(item) ? hangsOn(item) : [];
 }
 
-/** An undo or redo has taken it away. */
+/** Whether an undo or redo has deleted the item. */
 export const isTakenBack = (values: SharedValues, id: GuidD): boolean =>
   values.get({ id, aspect: ASPECT.is })?.isCareful === true;
 
-/** What an item that is gone hung on or stood around, by its record. */
+/** What a deleted item hung on or enclosed, by its record. */
 export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly GuidD[] {
   if (owner) return [owner];
   if (itemType === TRItemTypeEnum.boundary) return readStored(boundarySchema, text)?.parents ?? [];
@@ -43,8 +43,8 @@ export function formerHostsOf({ itemType, text, owner }: Draft['content']): read
 }
 
 /**
- * Lines with words of which others have deleted an end alone: they may not know of them. The page where the words were written
- * brings it back, or any other when their writer has left.
+ * Lines with words of which others have deleted only an end: they may not have known the line. The page where the words were
+ * written brings the end back, or any other page when their writer has left.
  */
 export function linesCutOff(map: PMapDocument, values: SharedValues, company: Company): PRelationship[] {
   return map.relationships
@@ -52,7 +52,7 @@ export function linesCutOff(map: PMapDocument, values: SharedValues, company: Co
     .filter((line) => [...neededFor([line], values)].some(({ guID }) => values.isDeleted(guID)));
 }
 
-/** The same for lines that arrive together with the deletion: their ends. */
+/** The same for lines that arrive together with the deletion: returns their deleted ends. */
 export function endsCutOff(values: SharedValues, company: Company, changed: readonly Thing[]): GuidD[] {
   return changed
     .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(company, lastWordsOn(values, id)))
@@ -63,7 +63,7 @@ export function endsCutOff(values: SharedValues, company: Company, changed: read
 const isLeftTo = (company: Company, words: SharedValue | undefined): boolean =>
   words !== undefined && words.text !== '' && (words.page === company.page || !company.whoIs(words.page));
 
-/** Somebody has named a line there. Whoever deletes an item takes along all lines that they know there. */
+/** Whether an item has a line with words that its deletion did not know. Known lines are deleted with the item. */
 export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>
   isMapItem(item) &&
   item.relationships.some((line) => line.textNode.text.getValue() !== '' && !isKnown(line));

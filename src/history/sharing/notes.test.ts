@@ -10,12 +10,12 @@ import { wordsIn } from './testing/writer.ts';
 
 const wordsOn = ({ opened }: Guest) => wordsIn(opened.topic('A').note.html.getValue());
 
-/** A paragraph for each word. */
+/** Writes a note with a paragraph for each word. */
 function write({ map, opened }: Guest, ...words: string[]): void {
   writeNote(map, noteOf(words.map((word) => `0 <p>${word}</p>`)), opened.topic('A'));
 }
 
-/** What everybody reads in the end, also whoever comes only now. */
+/** The note on all pages at the end, and on one that opens the map only now. */
 function readBy(party: Party): string {
   party.settle();
   const notes = new Set([...party.guests, party.join()].map((guest) => wordsOn(guest).join(' ')));

@@ -1,6 +1,6 @@
 /**
- * The note of a topic as a shared value. It also names its lines, and those that were taken out of it: so people who were apart
- * need not know what both began with.
+ * The note of a topic as a shared value. The value has an identifier for each line, also for removed ones: so notes of people who
+ * were apart can be joined without the text that both began with.
  */
 import {
   bothNotes,
@@ -23,7 +23,7 @@ export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 const GONE = '-';
 const isGone = (id: string) => id.startsWith(GONE);
 
-/** Only notes that were written in this room name their lines. Any other one was made of what stood there `before`. */
+/** Reads a note's lines. Only notes written in this room have identifiers for them; any other was made from the text `before`. */
 function readLines({ text = '', changed }: Said, before = text): Line[] {
   const texts = linesOf(text);
   const ids = changed?.split(' ').filter(Boolean);
@@ -45,7 +45,7 @@ const tellNote = (lines: readonly Line[], text: string): Said => ({
   changed: tellLines(changeLines(lines, text)),
 });
 
-/** What a step has made of the note that everybody knows. `before` stood on the map, which may not show that yet. */
+/** Applies what a step has changed to the shared note. `before` stood on the map, which may not show the shared note yet. */
 export function noteAfterStep(draft: Draft, known: Said | undefined, before = '', onTwice?: OnTwice): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
@@ -61,7 +61,7 @@ export interface TwoVersions {
 }
 
 interface BothNotes {
-  /** Nothing when the staying note has all of it. */
+  /** Empty when the note that stays has everything already. */
   readonly joined: Draft[];
   readonly twice: TwoVersions[];
 }

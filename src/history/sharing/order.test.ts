@@ -26,7 +26,7 @@ test('what several people write between the same siblings at once stands there f
   };
   const expectOrder = (order: string) => {
     party.settle();
-    // Whoever comes now hears only of the result.
+    // A page that opens the map now gets only the resulting values.
     for (const { opened } of [...party.guests, party.join()]) {
       expect(
         opened
@@ -41,7 +41,7 @@ test('what several people write between the same siblings at once stands there f
   writeBelow(ben, 'B', 'uvw');
   expectOrder('AxyzBuvwD');
 
-  // One writes on while the other one arranges.
+  // Ada adds a topic while Ben moves another one.
   writeBelow(ada, 'B', 'k');
   select(ben.opened.map, 'D');
   passSiblings(ben.opened.map, 'up');

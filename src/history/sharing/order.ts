@@ -1,9 +1,11 @@
 /**
- * Subtopics are listed as they stand on each side of their topic, from top to bottom, so everybody finds the same order by the
- * places alone. All other siblings, and subtopics side by side, have the order in which they were made, those of the stored map
- * first, unless somebody has given them another one. What people tell of it also says who is to stand above whom where the work of
- * several comes together. A topic that is made between others has a place of its own there: people who do so at the same time would
- * replace each other's lists.
+ * Keeps siblings in the same order on every page.
+ *
+ * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough. All other
+ * siblings, and subtopics side by side, are sorted by age, those of the stored map first, unless somebody has given them another
+ * order. That order is a value: `subtopics` for a whole list, `above` for one topic that was made between others, since people
+ * who do so at the same time would replace each other's lists. These values also say which topic has to stand above which when
+ * room is made between the work of several people.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { asShown } from '../../model/live/commands/followHeights.ts';
@@ -21,7 +23,7 @@ interface Listed {
 
 type Order = (a: Listed, b: Listed) => number;
 
-/** So many that one of them is still there when others have deleted some meanwhile. */
+/** How many siblings above a new topic are named: enough that one is still there if others delete some meanwhile. */
 const MOST_ABOVE = 10;
 
 interface MadeBetween {
@@ -41,8 +43,7 @@ export class SiblingsByAge {
   ) {}
 
   /**
-   * After items have come, or topics hang elsewhere: these lists may be in another order than everybody's. `aged` are
-   * items that may have got another age.
+   * Sorts these lists, after items have come or topics have got another parent. `aged` are items whose age may have changed.
    */
   settle(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
     const { topics, relationships, boundaries } = this.map;
@@ -65,13 +66,13 @@ export class SiblingsByAge {
     for (const topic of topics) this.settle([topic.children, topic.boundaries]);
   }
 
-  /** In the libraries. */
+  /** Sorts the icons and images in the map's libraries. */
   settlePictures(): void {
     this.#sort(this.map.mapIcons.icons);
     this.#sort(this.map.mapImages.images);
   }
 
-  /** Custom properties stand as somebody has put them; later ones follow. */
+  /** Custom properties keep the order that somebody has given them; later ones follow. */
   settleProperties({ guID, customizeProperties }: PTopic): void {
     const { customProperties } = customizeProperties;
     this.#sort(customProperties, this.#orderOf({ id: guID, aspect: ASPECT.properties }));
@@ -80,7 +81,7 @@ export class SiblingsByAge {
     }
   }
 
-  /** Of these lists, the subtopics that stand in another order than others would give them. */
+  /** The orders of subtopics in these lists that other pages would not find by themselves. */
   untold(changed: Iterable<unknown>): Draft[] {
     const told: Draft[] = [];
     for (const list of changed) {
@@ -121,7 +122,7 @@ export class SiblingsByAge {
     return (a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0);
   }
 
-  /** From the first to the last. A later order of all counts for those that it names. */
+  /** The topics that were made between others, the oldest first, except those that a later order of the whole list names. */
   #madeBetween(list: readonly MapItem[], parent: PTopic): MadeBetween[] {
     const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
@@ -133,7 +134,7 @@ export class SiblingsByAge {
     return between.sort((a, b) => a.time - b.time || (a.topic.guID < b.topic.guID ? -1 : 1));
   }
 
-  /** As somebody has put them; later ones follow. */
+  /** The order that somebody has given to a list, with later items at the end; by age if there is none. */
   #orderOf(thing: Thing): Order {
     const text = this.values.get(thing)?.text;
     if (text === undefined) return this.#byAge;
@@ -142,7 +143,7 @@ export class SiblingsByAge {
     return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
   }
 
-  /** Subtopics are read as they stand. Only of those side by side, and on two sides of their topic, the rest tells the order. */
+  /** Sorts subtopics as they stand. The shared order only counts for those side by side, and for the two sides of their topic. */
   #sortAsShown(list: PTopic[]): void {
     const order = this.#orderIn(list);
     const shown = asShown(isSorted(list, order) ? list : list.toSorted(order));
@@ -151,7 +152,7 @@ export class SiblingsByAge {
     for (const [place, topic] of shown.entries()) list[place] = topic;
   }
 
-  /** An edit changes little of what may be thousands of items. */
+  /** Sorts a list of the whole map. Checks only what has changed since the last time, as there may be thousands of items. */
   #sortWhole(list: MapItem[], aged: ReadonlySet<unknown>): void {
     const before = this.#settled.get(list) ?? [];
     if (!isSorted(changedPart(list, before, aged), this.#byAge)) this.#sort(list);
@@ -198,10 +199,10 @@ function changedPart<T>(list: readonly T[], before: readonly T[], aged: Readonly
   return list.slice(Math.max(0, start - 1), end + 1);
 }
 
-/** An empty list is in order, whatever it is for. */
+/** False for an empty list, which needs no sorting. */
 const isOfMapItems = (list: unknown): list is MapItem[] => Array.isArray(list) && isMapItem(list[0]);
 
-/** The topic whose subtopics these are; nothing for other lists. */
+/** The topic whose subtopics these are; undefined for other lists. */
 function parentOfAll(list: readonly MapItem[]): PTopic | undefined {
   const [first] = list;
   const parent = isTopic(first) ? first.parent : null;

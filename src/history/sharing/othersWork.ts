@@ -1,6 +1,6 @@
 /**
- * What others have put on an item since the step that an undo or redo takes back. One's own later steps have been taken back by
- * then, so whatever differs from what the step had left there is theirs.
+ * Finds what others have done on an item since the step that an undo or redo takes back. Later steps of this page have been
+ * undone by then, so whatever differs from what the step had left there is the work of others.
  */
 import { GuidD } from '../../foundation/guid.ts';
 import { linesOf } from '../../foundation/noteLines.ts';
@@ -66,7 +66,7 @@ function chosenIn(record: object, fields: FieldTable): Map<number, string> {
   return chosen;
 }
 
-/** Undo may have brought custom properties back under other identifiers. */
+/** Custom properties are compared by content, as undo may have brought them back with other identifiers. */
 const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
   ...iconIds,
   ...boundaryIds,
@@ -75,14 +75,14 @@ const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Pa
 
 const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
 
-/** Those around a topic alone, but for the ones that were there when the map was opened. */
+/** The boundaries around this topic alone that were made since the map was opened. */
 function newBoundariesAround(item: MapItem, values: SharedValues): PBoundary[] {
   const isNew = ({ guID: id, parents }: PBoundary) =>
     parents.length === 1 && values.get({ id, aspect: ASPECT.is });
   return isTopic(item) ? item.boundaries.filter(isNew) : [];
 }
 
-/** Most items are as they were made, and there may be thousands. */
+/** A quick check whether anybody has changed the item at all: most are as they were made, and there may be thousands. */
 const isTouched = (item: MapItem, values: SharedValues): boolean =>
   newBoundariesAround(item, values).length > 0 ||
   values.aspectsOf(item.guID).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
@@ -98,7 +98,7 @@ function isChanged(id: GuidD, now: object, then: object, fields: FieldTable, val
   });
 }
 
-/** `recorded` are texts that may tell how the step had made or deleted the item: the first one that can be read. */
+/** Whether more is on an item than in its record from the step. That is the first of the `recorded` texts that can be read. */
 function hasMore(item: MapItem, recorded: readonly (string | undefined)[], values: SharedValues): boolean {
   const now = recordOf(item);
   const { schema, fields } = KINDS[now.kind];
@@ -106,16 +106,16 @@ function hasMore(item: MapItem, recorded: readonly (string | undefined)[], value
   if (isChanged(item.guID, now.record, then, fields, values)) return true;
   if (now.kind !== 'topic') return false;
   const entries = new Set(entriesOf(then));
-  // Any other boundary does without it.
+  // Boundaries around several topics stay without this one.
   const boundaryIds = newBoundariesAround(item, values).map(({ guID }) => guID);
   return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
 }
 
-/** The step's own items have gone before what they hang on. */
+/** Whether anything of others hangs on the item: those of the step itself are deleted before it. */
 const carriesAny = (item: MapItem): boolean =>
   item.callouts.length > 0 || item.relationships.length > 0 || (isTopic(item) && item.children.length > 0);
 
-/** Somebody else has changed it since, and may have been replaced by a step that has been taken back already. */
+/** Whether a property has got a value of somebody else since the step. The undo of a later step here may have restored it. */
 function isReplaced(
   item: IMapItem,
   change: TRPropertyValue,
@@ -124,7 +124,7 @@ function isReplaced(
 ): boolean {
   const { propertyName = 0, oldIsAuto, oldValue } = change;
   const cell = cellByNumber(item, propertyName);
-  // What one has written last oneself is one's own.
+  // The last value is by this page, and was not restored by an undo.
   if (!cell || !told || (told.page === page && !told.isBack)) return false;
   if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
   const isImage = propertyName === Properties.property_Change_Topic_image;
@@ -139,14 +139,14 @@ interface Parts {
 
 const hostsBefore = new WeakMap<TRMethod, GuidD | undefined>();
 
-/** What a deleted topic hung on. All that hangs on it asks for that, and its record may hold a long note. */
+/** What a deleted topic hung on. Cached, as each topic of its branch asks for it, and the record may hold a long note. */
 function hostBefore(deletion: TRMethod): GuidD | undefined {
   if (!hostsBefore.has(deletion))
     hostsBefore.set(deletion, readStored(topicSchema, deletion.values[0])?.refId);
   return hostsBefore.get(deletion);
 }
 
-/** Somebody else has taken it out of the branch that the step takes away, alone or with what it hangs on. */
+/** Whether somebody else has taken the item out of the branch that the step deletes, alone or with topics above it. */
 function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean {
   if (!isTopic(item)) return false;
   let top = item;
@@ -165,7 +165,7 @@ export function isOthersWork(item: IMapItem, action: TRAction, parts: Parts): bo
   if (isProperty(action)) {
     const id = item.itemType === TRItemTypeEnum.map ? MAP_ID : item.guID;
     const thing = { id, aspect: String(action.value?.propertyName) };
-    // Of links and notes only the step's own ones go, and of handles others know the rounded place.
+    // Of links and notes an undo removes only those of its step. Handles always differ, as others get a rounded place.
     if (!action.value || isList(thing) || isHandle(Number(thing.aspect))) return false;
     return isReplaced(item, action.value, values.get(thing), page);
   }
@@ -175,9 +175,9 @@ export function isOthersWork(item: IMapItem, action: TRAction, parts: Parts): bo
     return isChanged(item.guID, item.getDB(), then, CUSTOM_PROPERTY_FIELDS, values);
   }
   if (!DELETES.has(action.alias ?? 0) || !isMapItem(item)) return false;
-  // The step tells how it had made or deleted the item, unless that was new: then the others were told.
+  // The step has a record of how it made or deleted the item. For a new item, only the value that was sent has one.
   const told = values.get({ id: item.guID, aspect: ASPECT.is });
-  // Where it has come back meanwhile, they were told all that is on it.
+  // A value that was sent to bring the item back is of no use: its record includes the work of others.
   const made = told?.page === page && told.kind !== UNCHOSEN ? told.text : undefined;
   if (carriesAny(item) || isTakenOut(item, parts)) return true;
   return isTouched(item, values) && hasMore(item, [action.values[0], made], values);

@@ -1,28 +1,28 @@
 /**
- * What one side of a line says, in its order. Long messages go packed, and in pieces of which only a few are on their way at a
- * time: whoever waits at the end of a slow line hears that it still moves, and a dead one is noticed soon.
+ * Sends the messages of one side of a connection in their order. Long ones are packed, and sent in pieces of which only a few are
+ * under way at a time: so both sides can tell a slow connection from a dead one.
  */
 import { mostUnpacked, piece } from './messages.ts';
 
-/** In bytes. Packed, a longer message is ten times as short. */
+/** In bytes. Longer messages are packed, which makes them ten times shorter. */
 const LONG = 50_000;
-/** The service takes no longer pieces. */
+/** In bytes. The service refuses longer pieces. */
 export const PIECE = 16 * 1024;
 
-/** So many pieces may be on their way. A line that takes 64 KB a second has them through in one. */
+/** How many pieces may be under way. A connection with 64 KB a second delivers them within one second. */
 export const MOST_PIECES = 4;
 
 interface OutboxParts {
   send(bytes: Uint8Array): void;
   pack(message: Uint8Array): Promise<Uint8Array>;
-  /** How many pieces the other side takes by now; nothing when it only takes whole messages, as earlier versions do. */
+  /** How many pieces the other side takes by now; undefined when it only takes whole messages, as earlier versions do. */
   readonly room: number | undefined;
 }
 
 export class Outbox {
   #room: number | undefined;
   #onRoom = () => {};
-  /** Until everything said so far is on its way. */
+  /** Resolves when everything said so far has been sent; undefined when nothing waits. */
   #last: Promise<void> | undefined;
 
   constructor(private readonly parts: OutboxParts) {
@@ -40,7 +40,7 @@ export class Outbox {
     this.#last = last;
   }
 
-  /** The other side takes so many more pieces. */
+  /** Called when the other side can take this many more pieces. */
   makeRoom(pieces: number): void {
     this.#room = (this.#room ?? 0) + pieces;
     this.#onRoom();

@@ -1,4 +1,4 @@
-/** What a page writes: signed, and handed on in whole pieces. */
+/** Writes the values of this page: adds page and time, and sends those that belong together at once. */
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Draft, isDeletion } from './readStep.ts';
@@ -16,7 +16,7 @@ export class Outgoing {
     private readonly writer: Writer,
   ) {}
 
-  /** Others get all that the work writes at once: they would make room for the first half of it. */
+  /** Sends all that `work` writes at once. If others got one half first, they would make room for that. */
   asOne(work: () => void): void {
     if (this.#piece) {
       work();
@@ -61,7 +61,7 @@ export class Outgoing {
   }
 }
 
-/** What others hang on a deleted topic floats where that stood only if this was told later, and of two orders the later one counts. */
+/** Written again even if unchanged: `stood` counts only when later than the topic's deletion, and of two orders the later one. */
 const COUNTS_BY_TIME: ReadonlySet<string> = new Set([ASPECT.stood, ASPECT.above, ASPECT.subtopics]);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */

@@ -1,6 +1,6 @@
 /**
- * One's own steps until the others are told of them, and what they are told: how everything is now that a step has changed. An
- * undo or redo leaves to others what they have changed since.
+ * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
+ * An undo or redo leaves alone what others have changed since.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -37,14 +37,15 @@ import { TEXTS } from './words.ts';
 
 export interface OwnStep {
   readonly kind: number;
+  /** The step is an undo or redo. */
   readonly isWayBack: boolean;
   readonly changes: readonly NotedChanges[];
   readonly records: readonly TRMain[];
-  /** What the others are told. */
+  /** What is sent to the others. */
   readonly fresh: readonly Draft[];
-  /** What they have changed since: there the map has to follow them again. */
+  /** What others have changed since: the step is not sent there, and the map has to show their values again. */
   readonly stale: readonly Draft[];
-  /** Topics that may stand elsewhere than before, and those that hang elsewhere. */
+  /** Topics that may have moved, and those with another parent. */
   readonly moved: ReadonlySet<PTopic>;
   readonly hung: readonly PTopic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
@@ -66,7 +67,7 @@ export class OwnSteps {
     private readonly stepPlaces: StepPlaces,
   ) {}
 
-  /** The journal and the history tell of a step one after the other. False as long as the second one is missing. */
+  /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
   addChanges(changes: NotedChanges): boolean {
     this.#changes.push(changes);
     return this.#records.length > 0;
@@ -77,7 +78,7 @@ export class OwnSteps {
     return !this.map.journal.isInEdit;
   }
 
-  /** As the history's channel asks. */
+  /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
   leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
     const kept = item instanceof PCustomProperty ? item.container.topic : item;
@@ -86,14 +87,14 @@ export class OwnSteps {
     return isTheirs;
   }
 
-  /** All since the last time as one step, and with it all about the items that are to come `back`. */
+  /** Everything since the last call as one step. `back` are deleted items that it has to bring back as well. */
   take(back: readonly GuidD[]): OwnStep {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
     const kept = [...this.#kept];
     this.#kept.clear();
-    // Of several edits in one step, the first says what it is about: the last may only make room.
+    // Of several edits in one step, the first gives the kind: later ones may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
 
@@ -102,12 +103,12 @@ export class OwnSteps {
     const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
     const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
     const placed = idsOf([...created, ...hung, ...waiting]);
-    // What only floats because its parent is gone still belongs there.
+    // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
     const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
     const returning = this.#revivedBy(drafts.filter(isNews), back);
     const all = [
       ...drafts,
-      // A paste that was undone before may have told another colour, and what is pasted again is as it was cut.
+      // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
       ...readProperties(
         this.map,
         created
@@ -124,7 +125,7 @@ export class OwnSteps {
     const isStaying = (draft: Draft) =>
       this.#isThere(draft, isMade) || this.#goesAgain(draft, isMade) || this.#isKept(draft, before, isMade);
     const staying = new Set(wayBack ? all.filter(isStaying) : []);
-    // The undo has made these of its own record, and others have told another one.
+    // The undo has made these from its own record, but the value that holds is another one.
     for (const { id, aspect } of staying)
       if (aspect === ASPECT.is && isMade.has(id)) this.values.madeAnew.add(id);
     const isBack = wayBack ? true : undefined;
@@ -152,7 +153,7 @@ export class OwnSteps {
     };
   }
 
-  /** Where a step has left its topics. Of an edit, undo will have to know the places from before. */
+  /** The new places of a step's topics. Of `edits`, the places before and after are noted for undo. */
   #readPlaces(
     moved: ReadonlySet<PTopic>,
     kind: number,
@@ -164,7 +165,7 @@ export class OwnSteps {
     return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN }));
   }
 
-  /** The places from before a step, except where others have put a topic elsewhere since: those are stale here. */
+  /** The places that an undo or redo restores. Those of topics that others have moved since are `stale`. */
   #restorePlaces(
     restored: readonly WayBack[],
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
@@ -172,12 +173,12 @@ export class OwnSteps {
     const { map, values } = this;
     const parts = { map, values, page: this.session.page, steps: this.stepPlaces };
     const { fresh, stale } = placesBack(restored, step, parts);
-    // What had only lost its parent may come back as one that floats.
+    // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
     const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
     return { fresh: [...fresh, ...this.bringer.places.tell(unknown)], stale };
   }
 
-  /** A step changes lists as they are for everybody. */
+  /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
   #onLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
     const lists = fresh.filter(isList);
     if (lists.length === 0) return fresh;
@@ -191,10 +192,10 @@ export class OwnSteps {
     );
   }
 
-  /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
+  /** The deleted items that have to come back: those that were worked on here, those in `back`, and all that these need. */
   #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
     const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
-    // What comes back by the step itself has just been read.
+    // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
     const items = [...worked, ...back].map((id) => this.bringer.find(id)).filter((item) => item !== null);
     return Array.from(neededFor(items, this.values), ({ guID }) => guID).filter((id) =>
@@ -203,13 +204,13 @@ export class OwnSteps {
   }
 
   /**
-   * What somebody else has changed stays theirs, unless they have taken it back to how one's own step had left it `before`.
-   * Recorded views and entries of lists come and go beside those of others; but what comes back with an item lacks all that others
-   * have added while it was away.
+   * Whether an undo or redo must not write this value, as somebody else has changed it since. It may if they have undone their
+   * change, so that the value is as it was `before`. Recorded views and lists are always written, as they keep what others have
+   * added; but a list that comes back with its item lacks that.
    */
   #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<GuidD>): boolean {
     const isBeside = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
-    // Whether an item may go was asked before.
+    // `leavesToOthers` has decided before whether an item may be deleted.
     const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
     if (!value) return false;
     if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
@@ -220,29 +221,29 @@ export class OwnSteps {
     return page !== this.session.page || kind === UNCHOSEN;
   }
 
-  /** Others have deleted it, so it only comes for a moment: its record must not replace the words with which it may be back later. */
+  /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
   #goesAgain({ id }: Draft, made: ReadonlySet<GuidD>): boolean {
     const told = this.values.get({ id, aspect: ASPECT.is });
     return told !== undefined && told.text === undefined && made.has(id) && this.#isOthers(told);
   }
 
-  /** An undo or redo makes nothing anew that others have kept. */
+  /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
   #isThere({ id, aspect, content }: Draft, made: ReadonlySet<GuidD>): boolean {
     const isBack = aspect === ASPECT.is && content.text !== undefined;
     return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getMapItemByUID(id) !== null;
   }
 
-  /** What undo has to bring back. */
+  /** The places before and after a step, for its undo. */
   #exchanges(told: readonly ToldPlace[], made: ReadonlySet<GuidD>): Exchange[] {
     return told.map(({ id, host, aspect, content }) => {
-      // What was away may have been shown last where an undone paste had put it.
+      // A topic that was deleted may have been shown last in a place from a paste that was undone.
       const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
       const before = known ?? this.bringer.places.textBeside(id, host);
       return { place: { id, aspect }, before, after: content.text };
     });
   }
 
-  /** A hand has put the topic there. Others may only have made room for it, or have gone along. */
+  /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
   #isChosen({ id }: Draft, kind: number): boolean {
     const { inHand } = this.map.overlays;
     const topic = this.map.getTopicByUID(id);
@@ -251,7 +252,7 @@ export class OwnSteps {
   }
 }
 
-/** How everything stood before an undo or redo changed it here, as records tell it. */
+/** The values that an undo or redo has replaced on this map, by the records of the step. */
 function valuesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
   const before = new Map<string, string | undefined>();
   const note = (id: GuidD, aspect: string, text: string | undefined) => {

@@ -1,6 +1,6 @@
 /**
- * People put topics on each other without knowing it: while a line was broken, or in the same moment. When it comes together,
- * a page makes room. It must be one page only for each two topics, or several would answer each other for ever.
+ * Decides which page makes room when people have put topics on each other without knowing it, at the same moment or while a
+ * connection was broken. For each two topics it must be one page only, or several would answer each other for ever.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
@@ -20,21 +20,21 @@ import { ASPECT, placeOf, type SharedValue, type SharedValues, type Thing, UNCHO
 
 type Ids = ReadonlySet<GuidD>;
 
-/** Where several pages see no place for a topic that pleases them all, it stays after so many moves of each. */
+/** How often a page moves the same topic aside. Several pages may never agree on a place for it, and have to stop. */
 const MOST_ANSWERS = 8;
 
 export class Parting {
-  /** What others may not know when they put something there. */
+  /** Topics that were placed here, and that others may not have known when they placed theirs. */
   readonly #untold = new Untold();
-  /** The topics that have gone aside at the word of this page. */
+  /** The topics that this page has moved aside. */
   readonly #aside = new Set<GuidD>();
-  /** Those of them that no step of one's own has placed since. */
+  /** Topics in `#untold` that this page has only moved aside, and that no step of its user has placed. */
   readonly #answers = new Set<GuidD>();
-  /** How often this page has sent topics aside since its own last step with them. */
+  /** How often this page has moved a topic aside since its user's last step with it. */
   readonly #sent = new Map<GuidD, number>();
   /**
-   * What others have changed since the map was opened. One's own steps may have changed it since, but their undo does not know
-   * of that.
+   * The items that others have changed since the map was opened. They stay here when own steps change them later, as the undo of
+   * such steps knows nothing of the others.
    */
   readonly #touched = new Set<GuidD>();
 
@@ -48,7 +48,7 @@ export class Parting {
     private readonly stepPlaces: StepPlaces,
   ) {}
 
-  /** A step of one's own has placed these topics, or brought them to light. */
+  /** Called when a step of this page has placed these topics, or made them visible. */
   notePlaced(placed: Ids): void {
     this.#untold.note(placed);
     for (const id of placed) for (const notes of [this.#answers, this.#sent]) notes.delete(id);
@@ -62,19 +62,19 @@ export class Parting {
     this.#touched.clear();
   }
 
-  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  /** Called when everything is about to be exchanged with the others. Returns a function to call when that is done. */
   ask(): () => void {
     return this.#untold.ask(this.map);
   }
 
-  /** To be asked before the map shows what others have changed. */
+  /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   before(arrived: readonly Thing[]): Before {
     const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.bringer.hostOf(id))).filter(isTopic);
     const level = levelBeside(hosts);
     return { level, closed: closedIn(level) };
   }
 
-  /** Others have placed these, and the map shows it now. */
+  /** Makes room after the map has shown what others have changed. `placed` are the topics that they have placed. */
   afterArrival(placed: Ids, before: Before): void {
     this.#untold.note(this.#leftToMe(placed));
     const { ids } = this.#untold;
@@ -87,13 +87,11 @@ export class Parting {
     this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
   }
 
-  /**
-   * These have come back, by an undo or redo or after others had deleted them, to where others may have put theirs since.
-   */
+  /** Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. */
   afterWayBack(placed: Ids): void {
     if (placed.size === 0) return;
     const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
-    // They may have brought its whole branch to light.
+    // Others may have unfolded a topic, which has placed its whole branch.
     const unfolded = touched.filter(({ guID: id, collapsed }) => {
       const value = this.values.get({ id, aspect: String(collapsed.field.id) });
       return !collapsed.getValue() && value && value.page !== this.session.page;
@@ -103,10 +101,10 @@ export class Parting {
     this.part({ mine: placed, theirs });
   }
 
-  /** Everybody gets this. It is no step of its own. */
+  /** Parts the topics of two sides, and sends the new places. This is no step that can be undone. */
   part(sides: Sides, isMine?: IsMine, before?: Before): void {
     const { map, session, isInHand } = this;
-    // What others have taken away is placed nowhere, but may leave a gap.
+    // Deletions of others place no topics, but may leave a gap in a column.
     const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
     if (session.readOnly || sides.mine.size === 0 || isAlone) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID);
@@ -122,13 +120,13 @@ export class Parting {
       this.#sent.set(id, (this.#sent.get(id) ?? 0) + 1);
     }
     this.#untold.note(ids);
-    // Whoever undoes what has caused it gives the room back.
+    // `home` is the place without this room. The undo of the step that has made it necessary restores it.
     const places = this.bringer.places.read(moved).map((draft) => {
       const home = this.values.get(draft)?.home ?? this.bringer.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
     for (const place of places) this.stepPlaces.noteRoom(place);
-    // These would go along with what is parted from them.
+    // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
     this.outgoing.write(this.bringer.places.tell(this.bringer.adrift), UNCHOSEN);
     this.outgoing.write(places, UNCHOSEN);
     this.bringer.bring(UNCHOSEN, places, { moved });
@@ -147,19 +145,19 @@ export class Parting {
   /** Of what others have just placed, the topics for which this page has to find room. */
   #leftToMe(placed: Ids): Ids {
     const { ids } = this.#untold;
-    // What others were just hanging on a topic that was deleted here floats now, and is larger.
+    // Others were just hanging it on a topic that was deleted here: now it floats, and is larger.
     const isForsaken = (id: GuidD) => {
       const host = this.values.get({ id: this.bringer.hostOf(id), aspect: ASPECT.is });
       return host?.text === undefined && host?.page === this.session.page;
     };
-    // Others have changed it without knowing that it has gone aside.
+    // Others have changed it without knowing that this page had moved it aside.
     const isAside = (id: GuidD) => this.#aside.has(id) && !this.isByHand(id);
-    // Who has hung it there could not know where this page has taken the branch.
+    // It hangs on a branch that was moved here, which others did not know.
     const isAlong = (id: GuidD) => {
       const topic = this.map.getTopicByUID(id);
       return topic !== null && topicsAbove(topic).some(({ guID }) => ids.has(guID));
     };
-    // Others have folded the branch, so only who still works in it sees what lies on each other there.
+    // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
     const isOpenHere = (id: GuidD) => {
       const topic = this.map.getTopicByUID(id);
       return topic?.isVisible === true && topicsAbove(topic).some((above) => this.map.openHere.has(above));
@@ -170,8 +168,8 @@ export class Parting {
   }
 
   /**
-   * Several pages may have sent the same two topics aside at the same time, each to another place. Of these, the one looks
-   * again whose name comes first. Nothing when that is not what has happened.
+   * Several pages may have moved the same two topics aside at the same time, each to another place. Then the page whose name
+   * comes first makes room again. Returns undefined when that is not what has happened.
    */
   #isAnswerMine(pair: Pair): boolean | undefined {
     const moves = pair.map((topic) => this.#lastMoveOf(topic));

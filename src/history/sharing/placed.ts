@@ -9,10 +9,10 @@ import type { Property } from '../../model/properties/property.ts';
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
   new Set(Array.from(topics, ({ guID }) => guID));
 
-/** Its picture may come later, and the topic grows then. */
+/** A topic grows when its picture is loaded, which may be later. */
 const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
 
-/** The topics that a change has placed, enlarged, enclosed or brought to light. Elsewhere in the tree they are of other sizes. */
+/** The topics that a change has placed, enlarged, enclosed or revealed, or given another parent, where they have another size. */
 export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
   const placed = new Set<GuidD>();
   const note = (item: unknown) => {

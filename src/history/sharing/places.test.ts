@@ -45,7 +45,7 @@ test.each([
     const corner = cornerAt(spot, WIDE);
     expect([corner.x, corner.y]).toEqual([x, y]);
     expect(textOfWay(wayBetween(parent, spot))).toBe(text);
-    // On a page where the parent is wider.
+    // The same way on a page where the parent is wider.
     const further = follow({ ...parent, reach: 90 }, way).x - spot.x;
     expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
   }
@@ -64,7 +64,7 @@ test('what cannot be read is no place', () => {
 const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
 const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 
-/** The way from the parent, or the place on the map where there is none. */
+/** A topic's distance from its parent, or its place on the map if it has none. */
 function wayOf({ topic }: MapWithHistory, name: string): Point {
   const { box, pTarent } = topic(name);
   return box.center.minus(pTarent?.box.center ?? Point.empty);
@@ -75,7 +75,7 @@ const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
   shiftSelected(map, way);
 };
 
-/** Each while the line is broken: what Ada does, what Ben does, and who has to stand how beside whom then. */
+/** What Ada and Ben do while their connections are broken, and where topics have to stand afterwards. */
 test.each([
   {
     name: 'taken elsewhere',
@@ -281,7 +281,7 @@ test('where letters are wider, subtopics stand as far from a long text as they w
     party.settle();
     return topic.guID;
   };
-  // The fourth one comes to stand on the left.
+  // The fourth topic is placed on the left.
   const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').guID, `A long text in row ${row}`));
   const gaps = () =>
     party.guests.map(({ opened: { map } }) =>
@@ -370,7 +370,7 @@ test('a room that an earlier version has written opens with the same places', ()
   const boxOf = (name: string) => ada.opened.topic(name).box;
   expect([boxOf('A'), boxOf('A1')].map(({ position }) => String(position))).toEqual([corners.A, corners.A1]);
   expect(boxOf('B').rect.right).toBeCloseTo(-330, 1);
-  // From now on it goes along with its parent.
+  // From now on the topic moves along with its parent.
   move(ada, 'A', new Point(0, 100));
   party.settle();
   expect(party.join().opened.topic('A1').box.position).toEqual(new Point(320, 410));

@@ -1,37 +1,37 @@
 /**
- * How people tell each other where a topic stands: by its way from its parent. So whoever takes a branch elsewhere tells
- * one place, and all that hangs on it goes along on every page, also what somebody else is just hanging there.
+ * How pages tell each other where a topic stands: by its way from its parent. So moving a branch changes only one value, and
+ * all that hangs on it moves along on every page, also what somebody else is just hanging there.
  */
 import { toGrid } from '../../foundation/coordinates.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 
-/** The point of a topic that stays when the topic grows, in map units. Ways lead from one of these to another. */
+/** The point of a topic that stays when the topic grows, in map units. A `Way` leads from the parent's spot to the topic's. */
 export interface Spot {
   readonly x: number;
   /** Of the upper edge. */
   readonly y: number;
-  /** The topic is reached from its right, and what hangs on it goes on to the left. */
+  /** The topic's branch leads to the left: its parent is on its right, and its subtopics on its left. */
   readonly isLeft: boolean;
-  /** `x` is that of the right edge, and otherwise of the left one. */
+  /** `x` is the right edge of the topic, and otherwise the left one. */
   readonly isRightEdge: boolean;
-  /** From there to the topic's outer edge, with the letters of this page. Nothing while a picture may still change it. */
+  /** Distance to the topic's outer edge, with the fonts of this page. Undefined while a picture may still change it. */
   readonly reach?: number | undefined;
 }
 
-/** Turned round with the parent, it leads to the same place on the other side. */
+/** From a parent's spot to a topic's. When the parent changes to the other side, the way is mirrored. */
 export interface Way {
-  /** In the direction in which the parent itself stands from its own one. */
+  /** Horizontal distance, positive in the direction of the parent's branch. */
   readonly out: number;
   readonly down: number;
-  /** Leads back to the side from which the parent is reached. */
+  /** The topic's branch leads in the opposite direction to that of the parent. */
   readonly isBack: boolean;
-  /** The topic's outer edge stays when it grows. */
+  /** The way ends at the topic's outer edge, which stays when the topic grows. */
   readonly isFar: boolean;
-  /** That of the parent, where the topic stands beyond it: it goes along with the parent's outer edge. */
+  /** The parent's reach, if the topic stands beyond the parent's outer edge: it moves along when that edge moves. */
   readonly reach?: number | undefined;
 }
 
-/** What hangs on nothing has its way from here. */
+/** Where the ways of topics without a parent begin. */
 export const ORIGIN: Spot = { x: 0, y: 0, isLeft: false, isRightEdge: false };
 
 const directionOf = ({ isLeft }: Spot) => (isLeft ? -1 : 1);
@@ -49,7 +49,7 @@ export function wayBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot): W
   };
 }
 
-/** `width` is that of the topic there, if it is known. */
+/** The spot at the end of a way. `width` is that of the topic there, if known. */
 export function follow(parent: Spot, way: Way, width?: number): Spot {
   const isLeft = parent.isLeft !== way.isBack;
   return {
@@ -61,11 +61,11 @@ export function follow(parent: Spot, way: Way, width?: number): Spot {
   };
 }
 
-/** How far out it leads where the parent reaches so far. */
+/** How far out a way leads, adapted to the present reach of the parent. */
 const outFrom = (present: number | undefined, { out, reach }: Way) =>
   present === undefined || reach === undefined ? out : out + present - reach;
 
-/** The left top corner of a topic there that is so wide on this page. */
+/** The top left corner of a topic with this spot and width. */
 export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
   new Point(toGrid(isRightEdge ? x - width : x), toGrid(y));
 
@@ -74,10 +74,10 @@ export function textOfWay({ out, down, isBack, isFar, reach }: Way): string {
   return [toGrid(out), toGrid(down), ...besides.filter((part) => part !== false)].join(',');
 }
 
-/** The same text, of which earlier versions have told no reach. Thousands come at once, and cutting each into words takes longer. */
+/** Matches the text of `textOfWay`; earlier versions wrote no reach. Faster than splitting, as thousands come at once. */
 const WAY = /^([^,]+),([^,]+)(,back)?(,far)?(?:,(\d+\.?\d*))?/;
 
-/** Nothing for what cannot be read. */
+/** Returns undefined for a text that cannot be read. */
 export function readWay(text = ''): Way | undefined {
   const [, out = '', down = '', back, far, reach] = WAY.exec(text) ?? [];
   const way = {
@@ -90,7 +90,7 @@ export function readWay(text = ''): Way | undefined {
   return Number.isFinite(way.out + way.down) ? way : undefined;
 }
 
-/** As far from a place as `to` is from `from`, all as texts; nothing when one of them cannot be read. */
+/** Shifts a place by the difference between `from` and `to`, all as texts. Returns undefined when one of them cannot be read. */
 export function shiftedPlace(place = '', from = '', to = ''): string | undefined {
   const [way, before, after] = [place, from, to].map(readWay);
   if (!way || !before || !after) return undefined;
@@ -101,7 +101,7 @@ export function shiftedPlace(place = '', from = '', to = ''): string | undefined
   });
 }
 
-/** Earlier versions have told the left top corner, and the right edge of what stands on the left of its parent. */
+/** Reads a place as earlier versions wrote it: the top left corner, and the right edge if the topic is on the parent's left. */
 export function readCorner(text: string | undefined): Spot | undefined {
   const [left = Number.NaN, y = Number.NaN, right] = text?.split(',').map(Number) ?? [];
   const isLeft = right !== undefined;

@@ -23,7 +23,7 @@ function typeTopics(guest: Guest): void {
   }
 }
 
-/** As a hand does it that has dragged the branch there. */
+/** Hangs a branch on another topic, as a drag does. */
 function hang(guest: Guest, name: string, onto: string): void {
   const [topic, { overlays }] = [named(guest, name), guest.map];
   overlays.inHand = new Set(branchWithCallouts(topic));

@@ -1,6 +1,6 @@
 /**
- * Where an undo or redo brings topics when others have changed places, too: the map is as if the step had not been made. A hand's
- * own choice stays.
+ * Where an undo or redo puts topics when others have changed places, too: where they would be without the step. Topics that
+ * others have placed by hand stay there.
  */
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -19,7 +19,7 @@ interface Parts {
   readonly steps: StepPlaces;
 }
 
-/** What is `fresh` for the others, and what they have chosen since, so that it is `stale` here. */
+/** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
 export function placesBack(
   ways: readonly WayBack[],
   step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
@@ -28,7 +28,8 @@ export function placesBack(
   const { map, values, page } = parts;
   const [fresh, stale]: [Draft[], Draft[]] = [[], []];
   const restored = new Set(ways.map(({ to }) => keyOf(to)));
-  // Inside a branch that hangs elsewhere, only the texts are of other sizes: where others have added to a column, it stays level.
+  // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
+  // a column, its places are shifted instead of restored, so that it stays level.
   const hung = step.changes.flatMap(({ parents }) => [...parents.keys()]);
   const addedTo = new Set(
     hung
@@ -52,7 +53,7 @@ export function placesBack(
   return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: UNCHOSEN })), stale };
 }
 
-/** Room that was made after the step, in the columns around it. Where it is still needed, it will be made anew. */
+/** Takes back room that was made after the step in the columns around it. Where it is still needed, it is made again. */
 function homesAround(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
   { values, steps }: Parts,

@@ -1,6 +1,6 @@
 /**
- * Lets items come and go as their values say. A line is there while both its ends are, and a boundary encloses those
- * of its topics that are there; either comes back with them.
+ * Makes and removes items as their values say. A line exists while both its ends do, and a boundary encloses those of its
+ * topics that exist; either comes back with them.
  */
 import { GuidD } from '../../foundation/guid.ts';
 import { type IConnectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -40,19 +40,19 @@ export class Presence {
     private readonly selection: KeptSelection,
   ) {}
 
-  /** Makes a topic that is not there; it hangs nowhere yet. */
+  /** Makes a topic that is not on the map yet. */
   makeTopic(id: GuidD, { text }: SharedValue): PTopic | undefined {
     const record = readStored(topicSchema, text);
     if (!record) return undefined;
     const { host, type } = this.hangings.wishOf(id);
-    // What it hangs on may be hidden, or shown, by now.
+    // Whether it is visible depends on its parent, which may have been folded or unfolded since.
     const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
     // New topics take no layout from a record, but this one had it.
     topic.layout.setNullableValue(record.layout);
     return topic;
   }
 
-  /** On its parent at once when that is there, which spares moving thousands afterwards. */
+  /** Hangs the topic on its parent at once if that exists: to do so later might move thousands of topics. */
   #newTopic(record: DTopic, host: GuidD): PTopic {
     const parent = GuidD.isEmpty(host) ? null : this.map.getMapItemByUID(host);
     return new PTopic(this.map, record, parent);
@@ -73,7 +73,7 @@ export class Presence {
     this.remove(line);
   }
 
-  /** A relationship or boundary is to be there, as soon as it can. */
+  /** Lets `settleLines` make a relationship or boundary as soon as its ends exist. */
   expectLine(id: GuidD, { itemType, text }: SharedValue): void {
     const record =
       itemType === TRItemTypeEnum.boundary
@@ -86,14 +86,14 @@ export class Presence {
     this.#waiting.delete(id);
   }
 
-  /** Makes the lines whose ends are there, and gives them. `changed` are boundaries that enclose other topics now. */
+  /** Makes the waiting lines whose ends exist, and returns them. `changed` are boundaries that enclose other topics now. */
   settleLines(changed: Iterable<PBoundary>): Line[] {
     const incomplete = this.map.boundaries.filter(
       ({ guID, parents }) => parents.length !== this.#wishOf(guID)?.length,
     );
     for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
     const made: Line[] = [];
-    // Lines may end at other lines.
+    // Repeated until nothing new is made, as lines may end at other lines.
     for (let before = -1; before < made.length; ) {
       before = made.length;
       for (const [id, record] of this.#waiting) {
@@ -122,7 +122,7 @@ export class Presence {
     return start && end ? new PRelationship(map, start, end, record) : undefined;
   }
 
-  /** Those that belong inside and are there. */
+  /** The topics that belong inside a boundary and exist. */
   #topicsInside(id: GuidD, recorded: readonly GuidD[] = []): readonly PTopic[] {
     return filteredParents(this.map.getTopicsByUID(this.#wishOf(id) ?? recorded));
   }

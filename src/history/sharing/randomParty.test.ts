@@ -17,7 +17,7 @@ const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 /** Places are stored as whole numbers, so boxes that stood beside each other may come to overlap by less than one. */
 const HALF_A_UNIT = 0.5;
 
-/** Pairs of topics of which one covers the other, or will when its picture comes. */
+/** Pairs of topics of which one covers the other, or will when its picture is loaded. */
 function coveringOn({ topics }: PMapDocument): string[] {
   const shown = topics
     .filter(({ isVisible }) => isVisible)
@@ -29,7 +29,7 @@ function coveringOn({ topics }: PMapDocument): string[] {
   );
 }
 
-/** Two hands may have chosen the same place, and places given by hand stay. */
+/** Pairs that may stay on each other, as people have put both topics there by hand. */
 function putByTwo({ guests, room }: Party): string[] {
   const values = new Map(room.values);
   return guests.flatMap(({ opened: { map } }) => {
@@ -52,7 +52,7 @@ function differences(one: Values = new Map(), other: Values): string[] {
   });
 }
 
-/** Most of what people do while they think together. */
+/** What people do most while they collect ideas together. */
 const WRITING = [
   'createTopic',
   'createTopic',
@@ -65,7 +65,7 @@ const WRITING = [
   'move',
 ];
 
-/** Branches are taken elsewhere in every way. */
+/** Commands that move branches in every way. */
 const MOVING = [
   'createTopic',
   'createTopic',
@@ -91,7 +91,7 @@ test.each(seeds)(
       async play(turns) {
         const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
         const author = openWithHistory(asStored(stored));
-        /** What somebody has put on each other in the own map, by hand or otherwise. */
+        /** Pairs that may stay on each other: one person has put them there, or two people have, both by hand. */
         const put = new Set(coveringOn(author.map));
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
@@ -120,7 +120,7 @@ test.each(seeds)(
           if (happening === 3) guest.isUnheard = true;
           if (happening === 4) party.reload(guest);
           if (happening === 5 && draw.below(3) === 0) {
-            // The next room does not know whose places these are.
+            // The next room does not know that these were placed by hand.
             for (const pair of putByTwo(party)) put.add(pair);
             party = party.reopen(guest);
           }

@@ -10,12 +10,12 @@ import { type ActName, ALL_ACTS, Writer, wordsIn, wordsOn } from './testing/writ
 const [first = 4, last = 9] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
-/** Somebody with a browser, who opens one page after the other. */
+/** A person with a browser, who opens one page after the other. */
 class Person extends Writer {
   guest: Guest | undefined;
-  /** What the browser keeps of closed pages. */
+  /** Unsent work of closed pages, which the browser keeps. */
   #left: ReadonlyMap<string, Written> = new Map();
-  /** What stood on the last page when it closed. */
+  /** The words on the last page when it closed. */
   seen: ReadonlySet<string> = new Set();
 
   join(party: Party): Guest {
@@ -26,7 +26,7 @@ class Person extends Writer {
     return guest;
   }
 
-  /** The map may have been opened anew under the hand. */
+  /** Continues on this page, also when the map had to be opened again while something was being edited. */
   goOn(guest: Guest | undefined): void {
     this.listen();
     this.guest = guest;
@@ -45,13 +45,13 @@ class Person extends Writer {
     this.desk = undefined;
   }
 
-  /** Reads what the page tells. */
+  /** Notes the words of which the page has told this person that they were replaced. */
   listen(): void {
     const { givenWay = [], replaced = [] } = this.guest ?? {};
     for (const word of [...givenWay, ...replaced].flatMap(wordsIn)) this.known.add(word);
   }
 }
-/** What happens to a page and its line after a turn. Gives the party that goes on. */
+/** Lets something happen to a page and its connection after a turn. Returns the party that goes on. */
 function letHappen(party: Party, person: Person, people: readonly Person[], draw: Draw): Party {
   const { guest } = person;
   if (!guest) return party;

@@ -1,4 +1,4 @@
-/** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
+/** Reads what a step has changed, as shared values. They come from the map after the step, which only says where to look. */
 import { readWhole } from '../../foundation/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
@@ -29,16 +29,16 @@ import { readStored } from '../readStored.ts';
 import { iconsText } from './showIcons.ts';
 import { ASPECT, idsText, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
 
-/** One's own steps since the last time, as the journal and the history tell them. */
+/** The steps made on this page since they were last read, as the journal and the history have noted them. */
 export interface Steps {
   readonly changes: readonly Changes[];
   readonly records: readonly TRMain[];
 }
 
-/** A value that nobody has signed yet. */
+/** A value that is to be written. `Outgoing` adds the page and the time. */
 export interface Draft extends Thing {
   readonly content: Omit<SharedValue, 'time' | 'page' | 'kind' | 'made'>;
-  /** Where that is another one than the step's. */
+  /** The kind of edit, where it is not that of the whole step. */
   readonly kind?: number;
 }
 
@@ -66,7 +66,7 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
   Methods.method_SwitchBack_Topic_Position,
 ]);
 
-/** What an action hangs its topic on, and the kind that the topic has there. */
+/** By method, how to read the new parent of its topic, and the topic's type there, from the method's values. */
 const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly unknown[]>> = {
   [Methods.method_Create_Topic]: (values) => values.slice(0, 2),
   [Methods.method_Restore_Topic]: ([text]) => {
@@ -78,20 +78,20 @@ const HANGING: Readonly<Record<number, (values: readonly string[]) => readonly u
   [Methods.method_SwitchBack_Topic_Reattach]: (values) => [values[3], values[2]],
 };
 
-/** From the parent and the kind that its first two values tell. */
+/** Whether the method gives its topic another parent. Its first two values are the former parent and the topic's type there. */
 export const hangsElsewhere = ({ alias = 0, methodType }: TRMethod): boolean =>
   alias in HANGING && methodType === TRMethodTypeEnum.switch;
 
-/** A topic whose parent has gone still belongs there. */
+/** Whether a topic floats only because its parent was deleted. It still belongs there, so others get no new parent. */
 const isForsaken = (topic: PTopic, before: unknown) =>
   topic.parent === null && before instanceof IMapItem && isMapItem(before) && !isAlive(before);
 
 class Drafts {
   readonly #drafts = new Map<string, Draft>();
   readonly #read = new Set<MapItem>();
-  /** They may stand elsewhere. */
+  /** Topics that may have moved. */
   readonly moved = new Set<PTopic>();
-  /** Their parents are to come back. */
+  /** Topics that float until their deleted parent is back. */
   readonly waiting = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
@@ -104,18 +104,18 @@ class Drafts {
     this.#drafts.set(keyOf({ id, aspect }), { id, aspect, content });
   }
 
-  /** Whether an item is there, and what it consists of. A step names a new one several times. */
+  /** Reads whether an item exists, and its record. Each item is read once, although a step names new ones several times. */
   item(item: MapItem): void {
     if (this.#read.has(item)) return;
     this.#read.add(item);
     const { guID: id, itemType } = item;
     if (!isAlive(item)) {
-      // Undo may have brought back another one under the same identifier.
+      // Undo may have made a new item with the same identifier.
       if (!this.map.getMapItemByUID(id)) this.#put(id, ASPECT.is, { itemType });
       return;
     }
     const stored = recordOf(item);
-    // Custom properties come and go by themselves.
+    // Custom properties have values of their own.
     if (stored.kind === 'topic') stored.record.customProperties = [];
     this.#put(id, ASPECT.is, { itemType, text: jsonOf(stored) });
     if (isTopic(item)) {
@@ -140,7 +140,7 @@ class Drafts {
     this.#put(id, ASPECT.parent, { text: `${parent?.guID ?? MAP_ID};${topicType.getValue()}` });
   }
 
-  /** Others may have deleted what an undo hangs it on: it belongs there, and floats until that is back. */
+  /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
   #belonging(topic: PTopic, { alias = 0, values }: TRMethod): void {
     const [host, type] = HANGING[alias]?.(values) ?? [];
     const id = GuidD.from(String(host ?? ''));
@@ -161,7 +161,7 @@ class Drafts {
     }
   }
 
-  /** What a record names: all that has changed before the step began, as in a drag, and what the journal doesn't note. */
+  /** Reads what an action names. It may have changed before the step began, as in a drag, or unnoticed by the journal. */
   named(action: TRAction): void {
     const id = action.itemGuid ?? MAP_ID;
     if (isProperty(action)) this.property(id, action.value?.propertyName ?? 0);
@@ -171,7 +171,7 @@ class Drafts {
   #namedMethod(id: GuidD, method: TRMethod): void {
     const { alias = 0, itemType, methodType, values } = method;
     const item = this.map.getMapItemByUID(id);
-    // Methods of the map itself are about recorded views, which are read elsewhere.
+    // Methods of the map itself are about recorded views, which `RecordedViews` reads.
     if (itemType === TRItemTypeEnum.map) return;
     if (itemType === TRItemTypeEnum.customProperty) this.#namedCustomProperty(id);
     else if (ICON_METHODS.has(alias)) {
@@ -212,8 +212,9 @@ class Drafts {
 interface Step {
   /** New items come first, in the order in which they were made. */
   readonly drafts: Draft[];
-  /** The topics that may stand elsewhere now: where, others are told by `shownPlaces`. */
+  /** Topics that may have moved. `ShownPlaces` reads their new places. */
   readonly moved: ReadonlySet<PTopic>;
+  /** Topics that float until their deleted parent is back. */
   readonly waiting: ReadonlySet<PTopic>;
 }
 
@@ -223,7 +224,7 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Step 
     for (const item of [...deleted, ...created]) drafts.item(item);
   }
   for (const { chosen, parents, boxes } of changes) {
-    // Automatic values follow others everywhere.
+    // Automatic values are not sent, as every page computes them itself.
     for (const cell of chosen.keys()) drafts.cell(cell);
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
@@ -245,14 +246,14 @@ export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
   return drafts.all;
 }
 
-/** How these properties are now. */
+/** The present values of these properties. */
 export function readProperties(map: PMapDocument, things: Iterable<Thing>): Draft[] {
   const drafts = new Drafts(map);
   for (const { id, aspect } of things) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
   return drafts.all;
 }
 
-/** The entries of the map's libraries that nobody knows yet. */
+/** The icons and images in the map's libraries that others don't have yet. */
 export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean): Draft[] {
   const icons = map.mapIcons.icons.filter(({ guID }) => !isKnown(guID));
   const images = map.mapImages.images.filter(({ guID }) => !isKnown(guID));

@@ -1,6 +1,6 @@
 /**
- * Recorded slides and camera views. In the map they have no identifiers, so each gets one here, and a value of its own:
- * of two people who record views without knowing it, nobody loses any.
+ * Recorded slides and camera views. In the map they have no identifiers, so each gets one here, and a value of its own: when two
+ * people record views at the same time, all of them stay.
  */
 import { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -25,7 +25,7 @@ const textsOf = ({ matrices, obj3DFrames }: DViewPresentation): string[] =>
     ...obj3DFrames.map((frame) => ({ obj3DFrames: [frame] })),
   ].map((view) => toJsonText(viewPresentationSchema, newRecord(viewPresentationSchema, view)));
 
-/** Everybody who starts with the same views gives them the same identifiers. */
+/** Gives views identifiers that follow from their content, so that every page finds the same ones. */
 function named(texts: readonly string[]): View[] {
   const alike = new Map<string, number>();
   return texts.map((text) => {
@@ -42,7 +42,7 @@ function takeLast(views: View[], text: string): View | undefined {
 
 export class RecordedViews {
   readonly #beginning: DViewPresentation | undefined;
-  /** What this page has removed comes back under its old identifier. */
+  /** Views that this page has removed. Undo brings them back with their old identifiers. */
   readonly #removed: View[] = [];
 
   constructor(
@@ -52,7 +52,7 @@ export class RecordedViews {
     this.#beginning = map.viewPresentations[0]?.getDB();
   }
 
-  /** In the order of the stored map, then as they were recorded. */
+  /** All views: those of the stored map first, then the others in the order in which they were recorded. */
   get #present(): View[] {
     // Pages of an earlier version tell all their views in one value.
     const told = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
@@ -73,7 +73,7 @@ export class RecordedViews {
     return this.#present.map(({ id, text }) => ({ id, aspect: ASPECT.view, content: { text } }));
   }
 
-  /** What one's own steps have recorded, removed or brought back. */
+  /** The views that steps of this page have recorded, removed or brought back. */
   read(records: readonly TRMain[]): Draft[] {
     const drafts: Draft[] = [];
     const methods = records.flatMap(({ actions }) => actions).filter(isMethod);
@@ -98,7 +98,7 @@ export class RecordedViews {
     return drafts;
   }
 
-  /** The map was stored with such a view. */
+  /** Whether the opened map had such a view. */
   isStored(text = ''): boolean {
     return this.#beginning !== undefined && textsOf(this.#beginning).includes(text);
   }

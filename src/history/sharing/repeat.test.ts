@@ -22,7 +22,7 @@ import { ASPECT, keyOf } from './values.ts';
 
 const HOUR = 3_600_000;
 
-/** A page whose line is broken: what it would send is kept. */
+/** Opens a page without a connection: `sent` keeps what it would send. */
 function open(record: DMapDocument, page: string, now: number) {
   const opened = openWithHistory(record);
   const sent = new Map<string, Written>();
@@ -285,7 +285,7 @@ test('a note takes the place of one that its writer has seen before, also in an 
   const stored = getDB(map);
   const ada = open(stored, 'ada 1', 2 * HOUR);
   writeNote(ada.map, noteOf('Plan'), ada.topic('A'));
-  // The others have that.
+  // The others have received the note.
   ada.sent.clear();
   writeNote(ada.map, noteOf('Plan', 'new'), ada.topic('A'));
   const later = open(stored, 'ada 2', 3 * HOUR);

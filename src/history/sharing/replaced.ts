@@ -1,4 +1,4 @@
-/** What stood where something was written: work that reaches others late must not take the place of anything newer. */
+/** Reads what a written value has replaced: if it reaches others late, it must not replace anything newer there. */
 import { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -8,23 +8,23 @@ import { cellByNumber } from '../propertyCells.ts';
 import { isList } from './lists.ts';
 import { ASPECT, idsText, keyOf, MAP_ID, type Thing } from './values.ts';
 
-/** Nothing for a value that the map finds by itself. */
+/** The text of the replaced value; null if that was automatic. */
 export type Replaced = string | null;
 
-/** While there are no links, the map finds that by itself. */
+/** The text of a replaced list. The value for links is automatic while there are none. */
 export const listOfReplaced = (before: Replaced | undefined): string | undefined =>
   before === null ? '' : before;
 
 /** A shared value that may not have reached the others yet. */
 export interface Written {
   readonly text: string;
-  /** Left out where the map does not tell it. */
+  /** What stood there before; undefined if that is unknown. */
   readonly replaced?: Replaced | undefined;
   /** The room that it was sent to, and its place among all that was written there. */
   readonly sent?: string | undefined;
 }
 
-/** What people have written on an item. A long note only counts as the one that it is. */
+/** All words on an item, as one text to compare. A note may be long, so an identifier made from it takes its place. */
 function wordsOf(item: IMapItem): string {
   if (!isTopic(item)) return isRelationship(item) ? item.textNode.text.getValue() : '';
   const links = item.link.getValue();
@@ -48,7 +48,7 @@ function listBefore(
 
 const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic ? null : String(value));
 
-/** By the keys of the values that have come in their place, and perhaps of others. */
+/** What the written values have replaced, by their keys. May also have other keys. */
 export function readReplaced(
   map: PMapDocument,
   changes: readonly NotedChanges[],
@@ -77,7 +77,7 @@ export function readReplaced(
   return replaced;
 }
 
-/** What stands there now. */
+/** What an aspect of an item holds now, in the same form. */
 export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
   if (aspect === ASPECT.is) return wordsOf(item);
   if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;

@@ -26,21 +26,21 @@ function cutAndPaste({ opened: { map } }: Guest, name: string, onto: string): vo
   pasteSelected(map);
 }
 
-/** Also on a page that opens the map only now, and knows nothing but the values. */
+/** Compares all pages with one that opens the map only now, and knows nothing but the values. */
 function expectSameMap(party: Party): void {
   party.settle();
   const late = party.join().record();
   for (const guest of party.guests) expect(guest.record()).toEqual(late);
 }
 
-/** Of what both write at the same time, that of the second one holds. */
+/** Lets two people join. Of two values that they write at the same time, that of the second one holds. */
 function joinTwo(party: Party): readonly [Guest, Guest] {
   const two = [party.join(), party.join()] as const;
   for (const [at, { document }] of two.entries()) document.doc.clientID = at + 1;
   return two;
 }
 
-/** In it, each main topic has a colour of its own. */
+/** The map style in which each main topic has its own colour. */
 const RAINBOW = 27;
 
 test('a branch that was cut and pasted looks as before when both are undone, for everybody and each time', () => {
@@ -158,7 +158,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   const party = new Party(mapOf('C\n  A\n  B'));
   const ada = party.join();
   const { guID } = createSubtopic(ada.opened.topic('A'));
-  // The others have it, but the page has not heard of that.
+  // The room has the topic, but this was not confirmed to the page.
   ada.deliver(new Draw(2));
   expect([...party.room.values]).not.toEqual([]);
   ada.breakLine();
@@ -197,7 +197,7 @@ test('a branch that comes back into a stored map without it stands at the same p
   full_Switch_Topic_Parent(topic('F1'), topic('C'));
   select(map, 'F');
   deleteSelected(map);
-  // There it has to go aside.
+  // Moves it onto another topic, so that it has to go aside.
   select(map, 'G');
   shiftSelected(map, way);
   expectSameMap(party.reopen(ben));

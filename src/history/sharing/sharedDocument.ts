@@ -1,4 +1,4 @@
-/** The shared values as a document of the engine, which brings everybody to the same ones. */
+/** The shared values as a document of Yjs, the engine that brings all pages to the same values. */
 import {
   applyUpdate,
   compareIDs,
@@ -14,10 +14,10 @@ import { VALUES_NAME } from './messages.ts';
 import { readKey, readValue } from './values.ts';
 import { isWritten } from './words.ts';
 
-/** What was written into a key without knowing the value that holds now, nor known to its writer, when either is news. */
+/** Returns the values of a key that were replaced by somebody who did not know them, if either of the two has just arrived. */
 export type Outdone = (key: string) => unknown[];
 
-/** Among all that somebody has written. */
+/** Identifies one written value: its writer, and its place among all that this client has written. */
 export interface Place {
   readonly client: number;
   readonly clock: number;
@@ -34,7 +34,7 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
     const { left } = item;
     if (wasKnown(item, left)) continue;
     if (!event.adds(item) && !event.adds(left)) continue;
-    // What was replaced before it arrived is empty.
+    // Values that were replaced before they arrived have no content.
     const [written] = left.content.getContent();
     outdone.push(written);
   }
@@ -43,7 +43,7 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
 
 export const textOfPlace = ({ client, clock }: Place): string => `${client} ${clock}`;
 
-/** Where the words stand that others have replaced without knowing them. */
+/** The places of words that others have replaced without knowing them. */
 export function unseenIn(doc: Doc): string[] {
   const unseen: string[] = [];
   for (const [key, last] of doc.getMap(VALUES_NAME)._map) {
@@ -64,14 +64,14 @@ export class SharedDocument {
     return this.#values.entries();
   }
 
-  /** In one piece. */
+  /** Others get all of these at once. */
   write(values: ReadonlyMap<string, string>): void {
     this.doc.transact(() => {
       for (const [key, text] of values) this.#values.set(key, text);
     }, this);
   }
 
-  /** By what a value can be found again that holds now. */
+  /** Identifies the current value of a key, so that it can be found later. */
   placeOf(key: string): Place | undefined {
     return this.#values._map.get(key)?.id;
   }
@@ -86,7 +86,7 @@ export class SharedDocument {
     return false;
   }
 
-  /** Calls back with what others have written. `outdone` can only be asked at once. */
+  /** Calls back with what others have written. `outdone` works only during the callback. */
   onArrival(listener: (values: [string, unknown][], outdone: Outdone) => void): void {
     this.#values.observe((event, { origin }: Transaction) => {
       if (origin === this) return;
@@ -98,7 +98,7 @@ export class SharedDocument {
     });
   }
 
-  /** Calls back with all that has been written at a time. */
+  /** Calls back with the update of each `write`. */
   onWritten(listener: (update: Uint8Array) => void): void {
     this.doc.on('update', (update: Uint8Array, origin: unknown) => {
       if (origin === this) listener(update);
@@ -122,7 +122,7 @@ export class SharedDocument {
     return encodeStateVector(this.doc);
   }
 
-  /** What somebody lacks who knows only this much. */
+  /** The update that brings somebody with this state up to date; everything when there is no state. */
   since(state?: Uint8Array): Uint8Array {
     return encodeStateAsUpdate(this.doc, state);
   }
@@ -136,6 +136,6 @@ export function valuesSince(doc: Doc, state: State): Map<string, string> {
   return since;
 }
 
-/** The pages that have written these. */
+/** The pages that have written the values of `valuesSince`. */
 export const writersOf = (doc: Doc, state: State): Set<string> =>
   new Set([...valuesSince(doc, state).values()].flatMap((text) => readValue(text)?.page ?? []));

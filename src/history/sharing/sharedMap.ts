@@ -1,6 +1,6 @@
 /**
- * An open map that is edited together with others: tells them of each step, and takes over what they have done. How
- * values travel is the connection's matter.
+ * An open map that several people edit together: sends each own step as shared values, and applies the values of others.
+ * The connection that carries them is in `shell/maps/sharing`.
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
@@ -42,7 +42,7 @@ import {
 } from './values.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './words.ts';
 
-/** So long, in milliseconds, the rings ask where a dropped topic belongs while others are there. */
+/** In milliseconds. When others are there, the rings that ask where a dropped topic belongs close after this time. */
 const TIME_TO_ANSWER = 30_000;
 
 export class SharedMap implements SharingChannel {
@@ -56,7 +56,7 @@ export class SharedMap implements SharingChannel {
   readonly #former = new FormerWords();
   readonly #telling: TellingParts;
   readonly earlierWork: EarlierWork;
-  /** What others have changed, and the map does not show yet. */
+  /** Values of others that the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #ignore: () => void;
   readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
@@ -111,27 +111,27 @@ export class SharedMap implements SharingChannel {
     onCleared?.();
   }
 
-  /** Tells the others what has changed here, and all about the items that are to come back. */
+  /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
   tell(back: readonly GuidD[] = []): void {
     this.#outgoing.asOne(() => tellStep(this.#steps.take(back), this.#telling));
-    // What others have deleted while one was working on it has gone with the step.
+    // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#tellTakenAway();
   }
 
-  /** What is being typed on an item, as others would be told of it now. Nothing when the map has it. */
+  /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
   readTyped(item: IMapItem, text: string): ReadonlyMap<string, Written> {
     const thing = { id: item.guID, aspect: isTopic(item) ? TEXT : LABEL };
     const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
     if (seen === undefined || text === present) return new Map();
     const { page } = this.session;
     const value = { time: this.#values.nextTime(this.session.now()), page, kind: Number(thing.aspect), text };
-    // What others have written there meanwhile must not give way to this unread.
+    // Names the text that the user saw as the replaced one, so that a newer text of somebody else isn't overwritten unread.
     const unseen = unseenText(this.#values, page, { ...thing, content: { text } }, seen);
     const replaced = unseen === undefined ? present : seen;
     return new Map([[keyOf(thing), { text: textOfValue(value), replaced }]]);
   }
 
-  /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
+  /** Applies values of others, as texts by key. Unreadable ones are skipped. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
     const meetings: Meeting[] = [];
     for (const [key, text] of values) {
@@ -145,7 +145,7 @@ export class SharedMap implements SharingChannel {
     }
     if (!this.session.readOnly) {
       this.#tellChosen(meetings.flatMap(({ chosen = [] }) => chosen));
-      // They are words of this page now, which bring a topic back that others have deleted without knowing them.
+      // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
       const joined = meetings.flatMap((meeting) => meeting.joined ?? []);
       this.#outgoing.write(joined, UNCHOSEN);
     }
@@ -157,13 +157,13 @@ export class SharedMap implements SharingChannel {
     if (twice.length > 0) this.session.news.onTwice(twice);
   }
 
-  /** All that has been received so far was there when the map was opened: every undo will know of it. */
+  /** Called when the map is open: an undo has to make room only for topics that others change from now on. */
   hasOpened(): void {
     this.#parting.forgetTouched();
   }
 
   #tellChosen(all: readonly Draft[]): void {
-    // On what was deleted here afterwards, it would be news that brings that back.
+    // A new value on an item that was deleted here meanwhile would bring the item back.
     const isGone = (draft: Draft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
@@ -172,19 +172,19 @@ export class SharedMap implements SharingChannel {
     this.#parting.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 
-  /** Something that others have changed does not show yet, since one works on it here. */
+  /** Whether changes of others are still to be shown, as somebody here works on the same items. */
   get isWaiting(): boolean {
     return this.#arrived.length > 0 || this.#bringer.late.length > 0 || this.#deleted.missed().length > 0;
   }
 
-  /** What others have changed cannot show yet. */
+  /** Whether changes of others have arrived that cannot be shown yet. */
   get isHeldUp(): boolean {
     return this.#arrived.length > 0 && this.#hasToWait;
   }
 
   /**
-   * Something is being dragged, or the rings ask where a branch is to hang that others have changed, too. Or they have changed
-   * what it hangs on, which would take it out of the hand.
+   * Whether changes of others have to wait: something is being dragged, or the rings ask where a dropped branch belongs, and
+   * others have changed this branch or a topic above it.
    */
   get #hasToWait(): boolean {
     if (this.hand.isBusy()) return true;
@@ -196,16 +196,16 @@ export class SharedMap implements SharingChannel {
     return inHand.size > 0 && this.#arrived.some(isConcerned);
   }
 
-  /** Shows what others have changed. To be called again later as long as something waits. */
+  /** Shows what others have changed. Has to be called again later while `isWaiting` is true. */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
     if (!this.#hasToWait && this.isWaiting) this.#outgoing.asOne(() => this.#showArrived());
   }
 
-  /** Until the rings are answered, others don't hear of the drop, and all that they do may have to wait here. */
+  /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
   #limitQuestion(): void {
     const { settleHand } = this.map;
-    // A drag ends with its press.
+    // A drag needs no limit: it ends when the pointer is released.
     if (!settleHand || this.hand.isBusy()) return;
     TimeStuff.later(TIME_TO_ANSWER, () => {
       if (this.map.settleHand === settleHand) settleHand();
@@ -213,12 +213,12 @@ export class SharedMap implements SharingChannel {
   }
 
   #showArrived(isUrgent = false): void {
-    // First what is not to go after all, or the map would lose it for a moment, and all that hangs on it.
+    // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
     const back = [...this.#deleted.missed(isUrgent), ...this.#missedEverywhere(isUrgent)];
     this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
-    // Whoever was to bring these back may have left since.
+    // Another page was to bring these items back, but it may have left since.
     const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
     const missed = missedHere(this.map, this.#values, this.session, [...arrived, ...late]);
     if (missed.length > 0) this.tell(missed);
@@ -231,7 +231,7 @@ export class SharedMap implements SharingChannel {
     const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
     const seen = arrived.filter((thing) => !isPlace(thing) || this.#parting.isByHand(thing.id));
     stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
-    // Last, when everything stands where the others see it.
+    // Making room comes last, when all topics stand where the other pages show them.
     this.#parting.afterArrival(placed, before);
     const items = [...returned].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
@@ -244,13 +244,13 @@ export class SharedMap implements SharingChannel {
     this.#tellTakenAway(unread);
   }
 
-  /** Whoever has heard of the words on an item knows that it is gone. */
+  /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
   #tellTakenAway(told: ReadonlyMap<GuidD, unknown> = new Map()): void {
     const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !told.has(guID));
     if (selected.length > 0) this.session.news.onTakenAway(selected);
   }
 
-  /** When it is urgent, nobody is waited for who could bring something back. */
+  /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
   #missedEverywhere(isUrgent: boolean): Draft[] {
     const { page } = this.session;
     const company = isUrgent ? { page, whoIs: () => undefined } : this.session;
@@ -262,27 +262,27 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  /** Called when everything is about to be exchanged with the others. Returns a function to call when that is done. */
   ask(): () => void {
     const forget = this.#parting.ask();
-    // What waits here was done without knowing of it.
+    // Changes that still wait here were made without knowing what was placed on this page, so that is not forgotten yet.
     return () => {
       if (this.#arrived.length === 0) forget();
     };
   }
 
-  /** Topics grow to the right, but others may have turned this one so that its right edge stays. */
+  /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
   #placeGrown(topic: PTopic): void {
     const { places } = this.#bringer;
-    // Of pictures that come together, another one may have been placed before this topic had its size.
+    // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
     if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], branch));
   }
 
-  /** To be called before the map is stored: it then is as everybody else would store it. */
+  /** Called before the map is stored, so that every page would store the same map. */
   settle(): void {
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
-    // What others have deleted while one works on it here stays for everybody.
+    // Items that others have deleted while somebody works on them here are kept, for everybody.
     this.tell(this.#bringer.late);
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
   }
@@ -293,7 +293,7 @@ export class SharedMap implements SharingChannel {
     this.map.eventTopicGrew.delete(this.#onGrown);
   }
 
-  /** Others start from this record, which the map has just been stored as. */
+  /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
   takeOver(stored: DMapDocument): void {
     this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
   }

@@ -1,4 +1,7 @@
-/** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
+/**
+ * Places topics where the shared values say; where they say nothing, topics stand as when the map was opened. Also reads the new
+ * places that others have to be told.
+ */
 import type { GuidD } from '../../foundation/guid.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
@@ -29,12 +32,12 @@ interface Standing {
 
 interface Opened extends Standing, Spot {}
 
-/** What others are told of it. */
+/** A place as it is sent, with the host that it is measured from. */
 export interface ToldPlace extends Draft {
   readonly host: GuidD;
 }
 
-/** Places that are nearer to each other are the same: they only come from calculating in another order. */
+/** Smaller distances between two places are only rounding errors. */
 const SAME = 1 / 32;
 
 export class ShownPlaces {
@@ -51,7 +54,7 @@ export class ShownPlaces {
     this.takeAsOpened();
   }
 
-  /** Everybody who opens the map from now on finds its topics where they are. */
+  /** Takes the present places as those of the opened map: whoever opens it from now on finds its topics there. */
   takeAsOpened(): void {
     const { topics } = this.map;
     for (const { guID } of topics) {
@@ -68,8 +71,8 @@ export class ShownPlaces {
   }
 
   /**
-   * Brings topics to where the values say. `changed` are those of which they may say something new, `others` may only have
-   * another size. What hangs on a topic that has to move goes along.
+   * Moves topics to where the values say, with all that hangs on them. `changed` are topics that may have new values, `others`
+   * may only have another size.
    */
   place(changed: Iterable<PTopic>, others: Iterable<PTopic> = []): void {
     const news = new Set(changed);
@@ -77,10 +80,10 @@ export class ShownPlaces {
     for (const topic of waiting)
       if (news.has(topic) || this.#shownAt(topic.guID)?.host !== hostOf(topic))
         this.#placed.set(topic.guID, this.#known(topic));
-    // They may have turned round, or a replayed step has moved them without what hangs on them.
+    // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
     const spots = new Map<PTopic, Spot>();
-    // A set goes on to what is added while it is gone through.
+    // The loop also visits what is added to the set meanwhile.
     for (const topic of waiting) {
       const spot = spotOf(
         topic,
@@ -89,14 +92,14 @@ export class ShownPlaces {
       );
       const place = cornerOf(topic, spot);
       const { x, y } = topic.box.position;
-      // Not only nearly: of 599.9997, the map stores 599.
+      // Compared exactly, as the map would store 599.9997 as 599.
       if (x === place.x && y === place.y) continue;
       topic.box.setPosition(place);
       addBelow(topic, waiting);
     }
   }
 
-  /** Whether everybody can find its place where it hangs now. */
+  /** Whether other pages can find the topic's place beside its present parent. */
   isKnown(topic: PTopic): boolean {
     const { guID: id } = topic;
     const host = hostOf(topic);
@@ -104,7 +107,7 @@ export class ShownPlaces {
     return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
   }
 
-  /** The places of which others don't know yet, after these topics have moved, grown or come. */
+  /** The places that others don't know yet, after these topics have moved, grown or been made. */
   read(moved: Iterable<PTopic>): ToldPlace[] {
     const drafts: ToldPlace[] = [];
     const concerned = new Set([...moved].filter(isAlive));
@@ -121,7 +124,7 @@ export class ShownPlaces {
     return drafts;
   }
 
-  /** All that others need to show these topics where they are shown here. */
+  /** The places of these topics as they are shown here, whether others know them or not. */
   tell(topics: Iterable<PTopic>): Draft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.guID);
@@ -130,7 +133,7 @@ export class ShownPlaces {
     });
   }
 
-  /** Where these stand on the map, or have stood last: for when they float, or what others were just hanging on them. */
+  /** Where topics stand on the map, or stood last: needed when they float, or what others were just hanging on them. */
   tellWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);
@@ -139,7 +142,7 @@ export class ShownPlaces {
     });
   }
 
-  /** As the map shows it, or has shown it last. */
+  /** Where the map shows a topic, or has shown it last. */
   spotOnMap(id: GuidD): Spot | undefined {
     const above = new Map<GuidD, Way>();
     for (let each = id; each !== MAP_ID; ) {
@@ -151,7 +154,7 @@ export class ShownPlaces {
     return this.#followAll([...above], ORIGIN);
   }
 
-  /** A topic's place beside this host, as the map shows it, or would if the topic hung there. */
+  /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
   textBeside(id: GuidD, host: GuidD): string | undefined {
     const shown = this.#shownAt(id);
     const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
@@ -167,7 +170,7 @@ export class ShownPlaces {
     const host = hostOf(topic);
     const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
     if (way) return { host, way };
-    // An earlier version has told nothing of what it hangs on.
+    // Pages of an earlier version have sent no place for what the topic hangs on.
     const beside = this.spotOnMap(host) ?? ORIGIN;
     return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
   }
@@ -179,26 +182,26 @@ export class ShownPlaces {
     return from && to && wayBetween(from, to);
   }
 
-  /** Before anybody told a way: an earlier version told places on the map. */
+  /** A topic's place while no way was sent for it: as an earlier version sent it, or as the map was opened. */
   #former(id: GuidD): Spot | undefined {
     return readCorner(this.values.get({ id, aspect: ASPECT.at })?.text) ?? this.#opened.get(id);
   }
 
   /**
-   * Of a topic that hangs on no other one. What has lost its parent stays beside where that stood, until somebody puts it
-   * elsewhere. Whoever has deleted a branch has told where it stood.
+   * The way of a topic that hangs on no other one. If its parent was deleted, it stays beside where that stood, until somebody
+   * moves it. `stood` values tell where deleted branches were.
    */
   #wayOnMap(id: GuidD): Way | undefined {
     const ways: [GuidD, Way][] = [];
     const above = new Set([id]);
-    // A set goes on to what is added while it is gone through.
+    // The loop also visits what is added to the set meanwhile.
     for (const each of above) {
       const topic = this.map.getTopicByUID(each);
       const parent = topic?.pTarent;
       const host = parent?.guID ?? this.hangings.wishOf(each).host;
       const told = this.#toldOnMap(each);
       const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
-      // What is gone may belong on what floats beside it.
+      // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
       const way = isBeside && host !== MAP_ID && !above.has(host) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
@@ -216,23 +219,24 @@ export class ShownPlaces {
     return topic ? drawnWidth(topic) : undefined;
   }
 
-  /** From the topmost topic, which comes last. */
+  /** Follows the ways from the topmost topic down. That one is the last of them. */
   #followAll(ways: readonly (readonly [GuidD, Way])[], from: Spot): Spot {
     return ways.reduceRight((spot, [id, way]) => follow(spot, way, this.#widthOf(id)), from);
   }
 
-  /** Also where it stood when it was hung elsewhere or deleted, unless it belongs nowhere. */
+  /** A topic's place on the map. If it belongs on something, also the place where it stood when it was rehung or deleted. */
   #toldOnMap(id: GuidD): SharedValue | undefined {
     const floating = this.#told(id, MAP_ID);
     const stood = this.values.get({ id, aspect: ASPECT.stood });
     const { host } = this.hangings.wishOf(id);
     const parent = this.map.getTopicByUID(id)?.parent;
-    // A callout that is back at its line stands where that was told, and not where an undone paste had put it.
+    // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
     const isAtLine = parent?.guID === host && !isTopic(parent);
     if ((host === MAP_ID || isAtLine) && this.#goneAt(id) === undefined) return floating;
     return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
   }
 
+  /** When an item was deleted; undefined if it is there. */
   #goneAt(id: GuidD): number | undefined {
     const item = this.values.get({ id, aspect: ASPECT.is });
     return item && item.text === undefined ? item.time : undefined;
@@ -245,8 +249,8 @@ export class ShownPlaces {
 }
 
 /**
- * Finds the topic's spot, and before it those of all that it hangs on: trees may be deeper than calls can nest. `spots` are those
- * that have been found so far.
+ * Finds a topic's spot, and before it those of all topics above. Uses loops, as trees may be too deep for recursion. `spots` are
+ * those that have been found so far.
  */
 function spotOf<T extends Spot>(
   topic: PTopic,
@@ -279,7 +283,7 @@ function isAt(topic: PTopic, spot: Spot): boolean {
   return Math.abs(x) < SAME && Math.abs(y) < SAME;
 }
 
-/** Where the map has the topic now. `before` is where it was to be expected. */
+/** The spot of a topic by its present box on the map. `before` is the one that the values give it, or its last one. */
 function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
   const { left, right, top } = boxOf(topic);
   const width = drawnWidth(topic);
@@ -301,11 +305,11 @@ function openedAt(topic: PTopic, host: Spot): Opened {
 
 function standsLeft(topic: PTopic, host: Spot, before: Spot | undefined): boolean {
   const { parent, isCallout, box } = topic;
-  // What hangs on it stays on its side when it is taken off its parent.
+  // A topic that is taken off its parent keeps its side, and so do its subtopics.
   if (!isTopic(parent)) return before?.isLeft ?? false;
   if (isCallout) return host.isLeft;
   const [{ left, right }, other] = [box.rect, parent.box.rect];
-  // Whoever grows over their own subtopics does not turn them round.
+  // Subtopics keep their side when the parent has grown over them.
   const isApart = right <= other.left || left >= other.right;
   return before && !isApart ? before.isLeft : isLeftOf(box.rect, other);
 }

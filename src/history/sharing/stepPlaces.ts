@@ -1,6 +1,6 @@
 /**
- * Undo replays the ways that topics went in a step. These are wrong once others have turned their branch or taken it
- * elsewhere, so each step remembers the places that it has replaced.
+ * Remembers the places that each step has changed, for its undo. The history alone moves topics back by the same distance, which
+ * is wrong once others have moved their branch or turned it round.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { TRMain } from '../changeRecords.ts';
@@ -8,13 +8,13 @@ import { shiftedPlace } from './places.ts';
 import type { Draft } from './readStep.ts';
 import { type Arrived, keyOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
-/** A place that a step of one's own has changed. */
+/** A place that a step of this page has changed. */
 export interface Exchange {
   readonly place: Thing;
-  /** As texts; nothing where nobody knew a place yet, or where it follows from the others. */
+  /** As texts; undefined where there was no place yet, or where it follows from other places. */
   before: string | undefined;
   after: string | undefined;
-  /** Somebody else has changed it at the same time, and only one of the two ways holds. */
+  /** Somebody else has changed it at the same time, and only one of the two changes holds. */
   isMet?: boolean;
 }
 
@@ -38,12 +38,12 @@ export class StepPlaces {
   readonly #byTopic = new Map<GuidD, Exchange[]>();
   /** By column, how many steps there were when room was last made in it. */
   readonly #rooms = new Map<string, number>();
-  /** Those of steps that are still open. */
+  /** Changed places of a step that the history has not closed yet. */
   #open: Exchange[] = [];
 
   constructor(private readonly values: SharedValues) {}
 
-  /** One's own step changes these places. */
+  /** Called when a step of this page has changed these places. */
   note(records: readonly TRMain[], exchanges: readonly Exchange[]): void {
     this.#open.push(...exchanges);
     for (const exchange of exchanges) {
@@ -52,7 +52,7 @@ export class StepPlaces {
       if (earlier) earlier.push(exchange);
       else this.#byTopic.set(id, [exchange]);
     }
-    // All of them are undone together.
+    // Several records are undone together, so the first one can take all places.
     for (const { guid } of records) {
       this.#steps.set(guid, { exchanges: this.#open, number: this.#steps.size });
       this.#open = [];
@@ -60,8 +60,8 @@ export class StepPlaces {
   }
 
   /**
-   * Others have moved a topic: what undo and redo restore moves as far. But where they did so at the same time as the step, undo
-   * brings the topic to where both had found it.
+   * Called when others have moved a topic: the places that undo and redo restore are shifted by the same distance. But if they
+   * moved it at the same time as the step, undo restores the place from before both.
    */
   hear(place: Arrived, isMet: () => boolean): void {
     const now = this.values.get(place);
@@ -77,7 +77,7 @@ export class StepPlaces {
     }
   }
 
-  /** A page has made room there where the work of several people came together. */
+  /** Called when a page has made room in a column, between the work of several people. */
   noteRoom({ aspect }: Thing): void {
     this.#rooms.set(aspect, this.#steps.size);
   }
@@ -88,7 +88,7 @@ export class StepPlaces {
     return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
   }
 
-  /** What undoing or redoing these steps restores; nothing when one was made before the map was shared. */
+  /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
   wayBack(records: readonly TRMain[], isUndo: boolean): readonly WayBack[] | undefined {
     const back = new Map<string, WayBack>();
     for (const { guid } of records) {

@@ -1,4 +1,4 @@
-/** Tells the others of a step of one's own, and shows it here as they will have it. */
+/** Sends a step of this page to the others, and brings the map here to what they will see. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -31,41 +31,41 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
   const own = step.fresh.map((draft) => withHost(overUnseen(draft, parts), bringer));
   const fresh = [...own, ...deleted.waitingLines(own)];
   const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
-  // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
+  // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
   parting.notePlaced(new Set([...idsOf(moved), ...returning]));
-  // It asks what was known of the items before they were deleted.
+  // Comes before `write`, as it needs the items' values from before the deletion.
   deleted.note(fresh, step.records);
 
   outgoing.write(fresh, kind, changes);
   tellUnread(fresh, parts);
   const kept = new Set(step.kept.map(({ guID }) => guID));
-  // What others had brought back before is as they have it.
+  // Includes `stale` items, which others had brought back before.
   const present = [...fresh, ...step.stale].filter(
     ({ id, aspect, content }) => aspect === ASPECT.is && content.text && !kept.has(id),
   );
   if (step.isWayBack) session.news.onUndeleted(present.map(({ id }) => id));
-  // New items have their age only now, and an order is told only where it differs from that.
+  // Comes after the items: new ones get their age when written, and an order is sent only where it differs from the one by age.
   outgoing.write(bringer.untoldOrders(lists), kind);
-  // These places count from the deletion on, so they come after it.
+  // These places count only if they are later than the deletion.
   outgoing.write(whereDeletedStood(changes, bringer), UNCHOSEN);
 
   const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-  // Others will have the map as the values say: so does this page, where its step has left it otherwise.
+  // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
   const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
   const shown = bringer.bring(kind, otherwise, { ...step, lists });
-  // An undo lists subtopics as it had found them, but now they are listed as they stand among those that others have moved.
+  // `bring` may have changed the order after an undo: subtopics are listed as they stand, and others may have moved some.
   outgoing.write(bringer.untoldOrders(lists), kind);
-  // Only now it is known where these have come to hang. In a circle, one of them will float.
+  // `bring` has decided what these hang on: of topics that would hang on each other in a circle, one floats.
   const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
   outgoing.write(bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
-  // These come back to where others may have put theirs.
+  // What comes back may lie on topics that others have put there meanwhile.
   const placed = step.isWayBack ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
   parting.afterWayBack(new Set([...placed, ...returning]));
   if (step.kept.length > 0) session.news.onKept(step.kept);
 }
 
-/** Whoever has written takes the place of words that came meanwhile: both writers are told. */
+/** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
 function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingParts): Draft {
   const item = TEXTS.has(draft.aspect) && bringer.find(draft.id);
   const unseen = item && unseenText(values, session.page, draft, hand.seenText?.(item));
@@ -74,37 +74,37 @@ function overUnseen(draft: Draft, { bringer, hand, session, values }: TellingPar
   return { ...draft, content: { ...draft.content, isBlind: true } };
 }
 
-/** Others may just be taking it out of the branch that goes. */
+/** Adds the deleted parent to a topic's deletion: somebody may be taking the topic out of that branch at the same time. */
 function withHost(draft: Draft, bringer: MapBringer): Draft {
   const host = isDeletion(draft) ? bringer.hostOf(draft.id) : MAP_ID;
   return bringer.find(host) ? draft : { ...draft, content: { ...draft.content, goneWith: host } };
 }
 
-/** Whoever wrote something just now and has left cannot be told that it is gone. */
+/** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
 function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
-  // An undo also names what others had deleted before.
+  // An undo also names items that others had deleted before.
   const isDeletedHere = (draft: Draft) => isDeletion(draft) && values.get(draft)?.page === session.page;
   const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
   const unread = unreadWords(values, session, deleted);
   if (unread.size > 0) session.news.onDeletedUnread(unread, false);
 }
 
-/** What others are just hanging on them will float there. */
+/** Where deleted branches stood: topics that others hang on them at the same time will float there. */
 function whereDeletedStood(changes: readonly NotedChanges[], bringer: MapBringer): Draft[] {
   const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
   const topmost = [...deleted].filter((id) => !deleted.has(bringer.hostOf(id)));
   return bringer.places.tellWhereStood(topmost);
 }
 
-/** What a step may have left otherwise than others will have it. */
+/** What may look different here after the step than on other pages. */
 const otherwiseHere = (fresh: readonly Draft[], made: ReadonlySet<GuidD>, values: SharedValues): Thing[] => [
   ...fresh.filter((draft) => !isFinalOnce(draft)),
   ...[...made].flatMap((id) => values.aspectsOf(id)),
 ];
 
 /**
- * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others
- * have added.
+ * Most properties are the same on every page once they are set. But places of handles are rounded when they are sent, and lists
+ * may hold what others have added.
  */
 const isFinalOnce = (thing: Thing) =>
   Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);

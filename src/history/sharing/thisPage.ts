@@ -1,4 +1,4 @@
-/** What a shared map knows of its page: who is there, what the hand does, and where news go that people must hear of. */
+/** What a shared map needs from its page: who else is there, what the user is working on, and where to report news. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { TwoVersions } from './notes.ts';
@@ -9,19 +9,19 @@ export interface Writer {
   readonly page: string;
   /** Milliseconds since 1970. */
   now(): number;
-  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
+  /** Sends what has changed here, as texts by key, at once. `replaced` is what stood there before. */
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
 }
 
 /** Everybody who has the map open. */
 export interface Company extends Pick<Writer, 'page'> {
-  /** Who works on a page; nothing for one that has left. */
+  /** The person who works on a page; undefined for a page that has left. */
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
 }
 
-/** The time that this page spends with the map. */
+/** This page's connection with the others, while it has the map open. */
 export interface Session extends Writer, Company {
-  /** The page only follows the others: nothing of it is told. */
+  /** The page shows what others do, and sends nothing itself. */
   readonly readOnly: boolean;
   /** Others are in the map. */
   readonly isOngoing: boolean;
@@ -38,11 +38,11 @@ export interface News {
   onTwice(lines: readonly TwoVersions[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
-  /** One has taken back here what had made or written these, or deleted them again, but others have worked there since. */
+  /** An undo or redo here would have deleted these or changed their texts, but others have worked on them since: they stay. */
   onKept(items: readonly MapItem[]): void;
-  /** One has undone here what had deleted these. */
+  /** An undo or redo here has brought back these deleted items. */
   onUndeleted(items: readonly GuidD[]): void;
-  /** Others have deleted the topics on which an earlier page had written this: it stands on new ones. */
+  /** Words that an earlier page had written on topics which others have deleted: they are on these new topics now. */
   onSavedWords(topics: readonly MapItem[]): void;
   /**
    * The words on these items were deleted or cut just after they had been written, so nobody can have read them: others have
@@ -56,11 +56,12 @@ export interface News {
 /** Items of which nothing may be taken away at the moment, since somebody works on them. */
 export type IsInHand = (item: IMapItem) => boolean;
 
+/** What the user of this page is doing with the map. */
 export interface Hand {
   /** Something is being dragged: what others do has to wait. */
   isBusy(): boolean;
   readonly holds: IsInHand;
-  /** With which text somebody has begun to write on an item here; nothing when nobody does. */
+  /** The text that an item had when the user began to edit it; undefined when its text is not being edited. */
   seenText?(item: IMapItem): string | undefined;
 }
 

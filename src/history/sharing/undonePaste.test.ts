@@ -80,7 +80,7 @@ test('what was pasted at one place, taken back, and pasted at another one, stand
     opened.stack.undo();
     party.settle();
   };
-  // Main topics have larger letters, so what hangs on them stands otherwise.
+  // Main topics have larger text, so their subtopics stand at other places.
   pasteOn('C');
   undo();
   pasteOn('B1');

@@ -1,4 +1,4 @@
-/** What a page has written, and its room may not have. When the page closes, its browser says this again. */
+/** What a page has written, and its room may not have received. If the page closes, a later one in the same browser sends it. */
 
 import { readState, type SavedRoom } from './knowledge.ts';
 import type { Replaced, Written } from './replaced.ts';
@@ -19,7 +19,7 @@ export class Unsent {
     return this.#written;
   }
 
-  /** Something was written in the place of what stood there. Without a room, nobody else can have it. */
+  /** Adds written values, and what they have `replaced`. Without a room, nobody else can have received them. */
   note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>, room?: KnownRoom): void {
     for (const [key, text] of values) {
       const earlier = this.#written.get(key);
@@ -30,17 +30,17 @@ export class Unsent {
     }
   }
 
-  /** It was left by an earlier page. */
+  /** Adds what an earlier page has left behind. */
   keep(left: ReadonlyMap<string, Written>): void {
     for (const [key, value] of left) if (!this.#written.has(key)) this.#written.set(key, value);
   }
 
-  /** The room has these now. */
+  /** Called when the room has received these values. */
   confirm(written: ReadonlyMap<string, Written>): void {
     for (const [key, value] of written) if (this.#written.get(key) === value) this.#written.delete(key);
   }
 
-  /** Others have written these. What has given way to them must not come again. */
+  /** Called when others have written these values: own ones that they have replaced must not be sent again. */
   giveWay(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
       if (this.#written.get(key)?.text === text) continue;
@@ -48,7 +48,7 @@ export class Unsent {
       const thing = readKey(key);
       const value = thing?.aspect === ASPECT.is ? readValue(text) : undefined;
       if (!thing || !value || value.text !== undefined) continue;
-      // Nobody misses words that whoever has deleted their item knew.
+      // Words that the writer of a deletion knew are not sent again either.
       for (const aspect of WORDS) {
         const words = keyOf({ id: thing.id, aspect });
         if (wereKnown(value, timeOf(this.#written.get(words)?.text))) this.#written.delete(words);
@@ -62,8 +62,8 @@ export class Unsent {
 }
 
 /**
- * Whether others had this before they wrote or deleted anything there: a page may have closed before it heard that its work
- * had arrived. The stored map holds the work of the earlier rooms.
+ * Returns a function that tells whether others had received a value before they changed or deleted anything there: a page may
+ * have closed before it heard that its work had arrived. For earlier rooms, the stored map tells how much it includes.
  */
 export function heardBefore(
   { name, document }: KnownRoom,

@@ -1,7 +1,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 
-/** What was placed here and may be unknown to the others. */
+/** Remembers the topics that were placed on this page, until the others know of it. */
 export class Untold {
   /** Each with the change that placed it last. */
   readonly #placed = new Map<GuidD, ReadonlySet<GuidD>>();
@@ -15,8 +15,8 @@ export class Untold {
   }
 
   /**
-   * To be called before everything is exchanged with the others; the result after it. What is hidden then is not
-   * forgotten: nobody makes room for it before it shows.
+   * Called before everything is exchanged with the others. Returns a function to call after it, which forgets the topics that the
+   * others know by then. Hidden ones are kept, as nobody makes room for them before they show.
    */
   ask(map: PMapDocument): () => void {
     const asked = [...this.#placed];

@@ -17,37 +17,37 @@ export interface SharedValue {
   page: string;
   /** The kind of edit. */
   kind: number;
-  /** As change records write it; an item without one is gone. */
+  /** The value, written as in change records. Of an item: its record, or undefined once it is deleted. */
   text?: string | undefined;
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
   /** Of an item that is gone: the times of the words and all other work on it that the writer knew, joined by commas. */
   knownWords?: string | undefined;
-  /** An undo or redo has taken the item away, which is to take no work of others along. Earlier versions have not said so. */
+  /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't set this. */
   isCareful?: boolean | undefined;
-  /** Of a topic that is gone: what it hung on, if that has gone with it. */
+  /** Of a deleted topic: what it hung on, if that was deleted with it. */
   goneWith?: GuidD | undefined;
-  /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
+  /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
   isBlind?: boolean | undefined;
-  /** An undo or redo has brought it back: it gives way to what somebody has chosen without knowing of that. */
+  /** Written by an undo or redo: it gives way to what somebody else has chosen without knowing of that. */
   isBack?: boolean | undefined;
-  /** Of a list: when its entries came or went. */
+  /** Of a list: when its entries were added or removed. Of a note: the identifiers of its lines, also of removed ones. */
   changed?: string | undefined;
-  /** Of a topic that has only gone aside where the work of several people came together: its place without that. */
+  /** Of a topic that was moved aside to make room between the work of several people: its place without that. */
   home?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to: of the property itself, and of what is written there. */
   owner?: GuidD | undefined;
 }
 
-/** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
+/** The longest value that is accepted: enough for a note as long as a book, or for one with a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
-/** The kind of a value that nobody has chosen: a topic has gone aside, two notes were joined, or something has come back. */
+/** The kind of a value that nobody has chosen: a topic was moved aside, two notes were joined, or an item was brought back. */
 export const UNCHOSEN = 0;
 
-/** Times must be able to grow. */
+/** Values with a later time are refused: each new value needs a time after all earlier ones. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
 
 const valueSchema = schemaOf<SharedValue>('', {
@@ -79,14 +79,14 @@ export function readValue(written: unknown): SharedValue | undefined {
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
 
-/** Whether somebody who has deleted an item knew the work on it of this time. */
+/** Whether the writer of a deletion knew the work on the item that has this time. */
 export const wereKnown = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
   knownWords.split(',').includes(String(time));
 
 /** When it was written. What cannot be read is older than everything. */
 export const timeOf = (written: unknown): number => readValue(written)?.time ?? 0;
 
-/** What of an item a value tells, besides its properties: those go by their numbers. */
+/** Which part of an item a value is about. Values of properties have the property's number instead. */
 export const ASPECT = {
   /** The item's record when it came, or nothing once it is gone. */
   is: 'is',
@@ -116,12 +116,12 @@ export const ASPECT = {
 const BESIDE = 'beside ';
 
 /**
- * A topic's way from what it hangs on. Each of these has a value of its own: where a topic hangs and where it stands may
- * be the work of different people, and whoever hangs it back finds its old place there.
+ * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each host: parent and place may
+ * be changed by different people, and a topic that is hung back on its old parent finds its old place there.
  */
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
-/** The one that tells where a topic stands now. */
+/** The value that tells where a topic stands now. */
 export const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
   id,
   aspect: placeBeside(pTarent?.guID ?? MAP_ID),
@@ -130,7 +130,7 @@ export const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
 export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
   aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
-/** How the values tell a whole list. */
+/** A whole list of items as the text of a value. */
 export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
   items.map(({ guID }) => guID).join(',');
 
@@ -144,7 +144,7 @@ export interface Thing {
 }
 
 export interface Arrived extends Thing {
-  /** What held until it came. */
+  /** The value that it has replaced. */
   readonly before: SharedValue | undefined;
 }
 
@@ -157,13 +157,13 @@ export function readKey(key: string): Thing | undefined {
   return keyOf(thing) === key ? thing : undefined;
 }
 
-/** The ends of a line, as it was made; none of other items. */
+/** The items at the two ends of a relationship, by its record; empty for other items. */
 export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
   const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
   return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
 }
 
-/** What an item hangs on, ends at or stands around, as far as one of its values tells that. */
+/** What an item hangs on, ends at or encloses, as far as this value of it tells that. */
 export function hostsIn({ aspect }: Thing, value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>): GuidD[] {
   if (value.owner) return [value.owner];
   if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
@@ -175,7 +175,7 @@ export class SharedValues {
   readonly #properties = new Map<GuidD, Set<GuidD>>();
   /** By item, the values that tell what hangs on it, or once did. */
   readonly #hanging = new Map<GuidD, Map<string, Thing>>();
-  /** Items of which somebody else has told another record than the one that they were made of here. */
+  /** Items that were made here from another record than their value has now: the map has to make them again. */
   readonly madeAnew = new Set<GuidD>();
   #latest = 0;
 
@@ -189,7 +189,7 @@ export class SharedValues {
     return this.#items.get(id)?.get(aspect);
   }
 
-  /** Whether this very value holds. */
+  /** Whether exactly this value is the current one. */
   has(key: string, written: string): boolean {
     const thing = readKey(key);
     const value = thing && this.get(thing);
@@ -211,16 +211,16 @@ export class SharedValues {
     return this.#properties.get(topic) ?? [];
   }
 
-  /** The items that a value is about, if it holds: also what it hangs something on, and the topic of a custom property. */
+  /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
   concernedBy(thing: Thing, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
     const { id, aspect } = thing;
-    // What comes back hangs on something again.
+    // An item that is brought back hangs on its parent again.
     const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
     const hosts = hanging ? hostsIn({ id, aspect: ASPECT.parent }, hanging) : [];
     return [id, ...(value ? hostsIn(thing, value) : []), ...hosts];
   }
 
-  /** The values that have hung something on an item which is still there. */
+  /** The values that hang other items on this one. Deleted items are left out. */
   hangingOn(host: GuidD): Thing[] {
     const isThere = (thing: Thing) => {
       const value = this.get(thing);
@@ -251,7 +251,7 @@ export class SharedValues {
     this.#properties.set(value.owner, siblings.add(id));
   }
 
-  /** Takes over what somebody else has written, and gives what held `before`; nothing when it cannot be read. */
+  /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
   read(key: string, written: unknown): Arrived | undefined {
     const thing = readKey(key);
     const value = readValue(written);

@@ -1,5 +1,5 @@
 /**
- * Which values a shared map has, and what they mean, as a number. Whoever adds a stored field or a kind of value, or gives any
- * of them another meaning, raises it: pages from before open the map anew then, and bring along what was written there.
+ * The version of the shared values. Raise it when you add a stored field or a kind of value, or change the meaning of one: pages
+ * of an earlier version then open the map again, and bring along what was written there.
  */
 export const SHARING_VERSION = '5';

@@ -19,17 +19,16 @@ export const isWords = ({ aspect }: Thing): boolean => WORDS.has(aspect);
 export const isWritten = (thing: Thing): boolean => isWords(thing) || isList(thing);
 
 interface BothWords {
-  /** What is to stand there now: a note or a list. */
+  /** Notes and lists that hold what both have written. */
   readonly joined: Draft[];
-  /** What stands nowhere any more: whoever wrote it has to be told. */
+  /** Texts that were replaced, and stand nowhere any more: their writers have to be told. */
   readonly givenWay: string[];
   readonly twice?: readonly TwoVersions[];
 }
 
 /**
- * Two people have written the same thing without knowing of each other. This is the rule for all such cases: a note may be
- * the work of an hour, and holds what both wrote, and so does a list; of a short text only one can stay. `before` was there
- * when both began.
+ * The rule for two people who have changed the same words without knowing of each other: notes and lists hold what both have
+ * written, but of a short text only one can stay. `before` was there when both began.
  */
 export function bothWords(thing: Thing, staying: Said, others: readonly Said[], before?: string): BothWords {
   if (thing.aspect === NOTE) return { ...joinNotes(thing, staying, others, before), givenWay: [] };
@@ -50,9 +49,8 @@ interface TwoWrote extends BothWords {
 export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
- * The same when a value has arrived. Each page speaks for what was written there, or by the same person on a page that is
- * gone; either of the two joins them, or tells of what gives way, since the other one may have left. When both have left,
- * whoever is there does it.
+ * Applies `bothWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page that
+ * has closed. Both writers' pages do it, since one of them may have left; when both have left, all other pages do.
  */
 export function whenTwoWrote(
   values: SharedValues,
@@ -67,7 +65,7 @@ export function whenTwoWrote(
   const isOwn = (other: SharedValue) =>
     other.page === page || (personOn(other.page) === personOn(page) && !company.whoIs(other.page));
   const isConcerned = (other: SharedValue) =>
-    // What somebody has taken back is nobody's words any more.
+    // An undo has restored this text, so nobody has just written it.
     !(other.isBack && !isList(thing)) && (isOwn(other) || isMine || (isLeft && !company.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
   const both = bothWords(thing, now ?? {}, rivals);
@@ -80,7 +78,7 @@ export function whenTwoWrote(
   };
 }
 
-/** The text of somebody else that gives way to this one, although the writer here has only seen an earlier one. */
+/** The text of somebody else that this one replaces, although the writer here had only `seen` the text before it. */
 export function unseenText(
   values: SharedValues,
   page: string,
@@ -88,7 +86,7 @@ export function unseenText(
   seen: string | undefined,
 ): string | undefined {
   const now = values.get(draft);
-  // What stands there again after an undo is nobody's words.
+  // A text that an undo has restored was not just written by anybody.
   const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen && !now?.isBack;
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
 }
@@ -97,8 +95,8 @@ export function unseenText(
 const TIME_TO_READ = 3000;
 
 /**
- * What was written on deleted items so late that whoever has deleted them can hardly have read it. Notes are HTML. Its writer
- * is told, or whoever has deleted it when the writer has left.
+ * Words that were written on deleted items so late that whoever deleted them can hardly have read them. Notes are HTML. Only the
+ * page of their writer gets them, or the one that has deleted them when the writer has left.
  */
 export function unreadWords(
   values: SharedValues,
@@ -119,7 +117,7 @@ function unreadOn(values: SharedValues, company: Company, id: GuidD): string[] {
   return (
     wordsOn(values, id)
       .filter((words) => isToldHere(words.page) && deletion.time - words.time < TIME_TO_READ)
-      // Nobody has written the name that a topic has by itself.
+      // Automatic names of topics were not written by anybody.
       .flatMap(({ text, isAuto }) => (isAuto ? [] : text || []))
       .flatMap((text) => (text === links ? splitLinks(text).map(({ address }) => address) : text))
   );

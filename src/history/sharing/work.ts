@@ -1,6 +1,6 @@
 /**
- * What people have done on an item, as the shared values tell it. Whoever deletes an item means to take all of that along but the
- * words that they have not heard of; an undo or redo takes back one's own work alone.
+ * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
+ * did not know. An undo or redo takes back only the user's own work.
  */
 import { GuidD } from '../../foundation/guid.ts';
 import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
@@ -18,13 +18,13 @@ import {
 import { isWords } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
-/** How an item is shown is nobody's work. */
+/** These only change how an item is shown, and don't count as work. */
 const VIEWS: ReadonlySet<number> = new Set([
   Properties.property_Change_Topic_IsCollapsed,
   Properties.property_Change_Topic_LayoutStructure,
 ]);
 
-/** These give colours to topics of which nobody may have thought. */
+/** Styles of the whole map also colour topics that nobody has worked on, so they don't count either. */
 const ABOUT_ALL: ReadonlySet<number> = new Set([
   Kinds.property_Change_Map_mapStyles,
   Kinds.property_Change_Map_hasRainbowStyle,
@@ -34,7 +34,7 @@ const ABOUT_ALL: ReadonlySet<number> = new Set([
 export const isChoice = (property: number, { kind }: SharedValue): boolean =>
   property > 0 && !VIEWS.has(property) && !isHandle(property) && !ABOUT_ALL.has(kind);
 
-/** Nobody misses what is empty, or follows by itself. */
+/** Empty and automatic values are no work. */
 const isWork = ({ aspect }: Thing, value: SharedValue): boolean =>
   Boolean(value.text) &&
   value.text !== GuidD.empty &&
@@ -45,19 +45,19 @@ interface Work extends Thing {
   readonly value: SharedValue;
 }
 
-/** What is on an item and cannot be without it. A boundary does without one of several topics. */
+/** The values that hang other items on this one, which can't be without it. A boundary can, if it encloses other topics, too. */
 function hangingOn(values: SharedValues, id: GuidD): Work[] {
   const isLost = (host: GuidD) => host === id || values.isDeleted(host);
   return values.hangingOn(id).flatMap((thing) => {
     const value = values.get(thing);
     if (!value || (thing.aspect === ASPECT.enclosed && !hostsIn(thing, value).every(isLost))) return [];
-    // It may have hung there before, and have come back.
+    // If the hanging item was deleted and brought back since, the time of that counts.
     const made = values.get({ id: thing.id, aspect: ASPECT.is });
     return [{ ...thing, value: made && made.time > value.time ? made : value }];
   });
 }
 
-/** All that was done on an item, the last first. */
+/** All work on an item, the latest first. */
 export function workOn(values: SharedValues, id: GuidD): Work[] {
   const own = values.aspectsOf(id).flatMap((thing) => {
     const value = values.get(thing);
@@ -66,17 +66,17 @@ export function workOn(values: SharedValues, id: GuidD): Work[] {
   return [...own, ...hangingOn(values, id)].sort((a, b) => b.value.time - a.value.time);
 }
 
-/** As a deletion tells what of it its writer knew. */
+/** The text by which a deletion tells what work its writer knew. */
 export const timesOfWork = (values: SharedValues, id: GuidD): string =>
   workOn(values, id)
     .map(({ value }) => value.time)
     .join(',');
 
-/** The same where a deletion is told once more: whoever does that also knows what has been done since. */
+/** The same for a deletion that is sent once more: its writer now also knows what has been done since. */
 export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
   `${knownWords},${timesOfWork(values, id)}`;
 
-/** Where somebody has hung it, alone or with its branch, who did not know that what it had hung on was to go. */
+/** The value by which somebody has moved a topic, or one above it, out of a deleted branch without knowing of the deletion. */
 function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
   const passed = new Set<GuidD>();
   let [item, before] = [id, deletion.goneWith];
@@ -87,7 +87,7 @@ function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): Shared
     const [host = MAP_ID] = hung ? hostsIn(thing, hung) : [before];
     const told = values.get({ id: host, aspect: ASPECT.is });
     if (!told || told.text !== undefined) {
-      // What has come back since was gone, too, when others heard of this.
+      // A host that was brought back after the move had been deleted as well, so the move has not saved the topic.
       const isSaved = hung && host !== before && hung.time > (told?.time ?? 0);
       return isSaved ? [hung] : [];
     }
@@ -96,7 +96,7 @@ function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): Shared
   return [];
 }
 
-/** What is missed on an item, since whoever has deleted it did not know of it. The last comes first. */
+/** The work on an item that the writer of its deletion did not know, the latest first. The item has to come back for it. */
 export function missedOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
   if (deletion.text !== undefined) return [];
   const unknown = workOn(values, id)
@@ -106,7 +106,7 @@ export function missedOn(values: SharedValues, id: GuidD, deletion: SharedValue)
   return [...unknown, ...savedBy(values, id, deletion)];
 }
 
-/** Somebody else has deleted an item that was deleted here, too: nobody misses what either of the two knew. */
+/** When somebody else has deleted an item that was deleted here, too: one deletion that names all work that either knew. */
 export function bothDeleted(
   values: SharedValues,
   page: string,
@@ -117,21 +117,21 @@ export function bothDeleted(
   if (!now || now.text !== undefined) return undefined;
   const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
   if (!deletions.some((value) => value?.page === page)) return undefined;
-  // What they knew may not have arrived yet.
+  // Taken from the deletions, as the work itself may not have arrived yet.
   const known = new Set(deletions.flatMap((value) => value?.knownWords?.split(',').map(Number) ?? []));
-  // Who knew nothing has named none.
+  // An empty text is read as 0.
   known.delete(0);
   if ([...known].every((time) => wereKnown(now, time))) return undefined;
-  // One of the two may have meant it.
+  // Only if both were undos: otherwise one of the two meant to delete the item.
   const isCareful = deletions.every((value) => value?.isCareful) || undefined;
   return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
 }
 
-/** Two have deleted an item, as `bothDeleted` tells it. */
+/** Whether this is a deletion that `bothDeleted` has written. */
 export const isAgreedDeletion = ({ aspect }: Thing, { text, kind }: SharedValue): boolean =>
   aspect === ASPECT.is && text === undefined && kind === UNCHOSEN;
 
-/** One of the two has brought it back without having heard of that, as by pasting what was cut: so it has not been given up. */
+/** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
 export function broughtBack(
   values: SharedValues,
   { id, aspect }: Thing,

@@ -77,7 +77,7 @@ export class PropertyWriter {
 
   settle(): void {
     for (const { item, id, cell } of this.#written) {
-      // What it follows may have changed as well.
+      // If the value is automatic, what it is computed from may have changed as well.
       cell.polish();
       settleFollowers(item, id);
     }

@@ -1,4 +1,4 @@
-/** Several pages on one map, with lines between them that are slow and break. */
+/** Simulates several pages that share a map in one room, over connections that are slow and break. */
 
 import { toBase64 } from 'lib0/buffer';
 import { GuidD } from '../../../foundation/guid.ts';
@@ -17,7 +17,7 @@ import { SharedDocument, unseenIn } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { heardBefore, Unsent } from '../unsent.ts';
 
-/** As the service keeps it when it was opened once: everything has its identifier and its layout. */
+/** A map as the service stores it once it was opened: everything has its identifier and its layout. */
 export const asStored = (record: DMapDocument): DMapDocument => storedRecord(openTestMap(record).map);
 
 const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
@@ -25,7 +25,7 @@ const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, to
 class PartyRoom extends SharedDocument {
   readonly name = GuidD.create();
 
-  /** The stored map holds all of these. */
+  /** `earlier` are the rooms whose work the stored map includes. */
   constructor(readonly earlier: readonly SavedRoom[]) {
     super();
   }
@@ -39,37 +39,38 @@ interface Question {
   onAnswer(): void;
 }
 
+/** A page that has the map open. */
 export class Guest {
   readonly document = new SharedDocument();
   readonly shared: SharedMap;
   isOnline = true;
   isDragging = false;
-  /** One writes on it. */
+  /** The item whose text is being edited. */
   inHand: IMapItem | undefined;
-  /** What stood there then. */
+  /** The text that it had when the editing began. */
   seenText: string | undefined;
-  /** What one sends arrives nowhere, and nobody knows it yet. */
+  /** What this page sends is lost, although the connection seems to work. */
   isUnheard = false;
   readonly work = new Unsent();
-  /** One's own texts that those of others have replaced. */
+  /** Texts of this page that others have replaced. */
   readonly givenWay: string[] = [];
-  /** Texts of others that one's own have replaced unseen. */
+  /** Texts of others that this page has replaced without having seen them. */
   readonly replaced: string[] = [];
   /** Topics in whose notes two people have changed the same lines. */
   readonly twice: string[] = [];
   /** Texts of items that are back after somebody had deleted them. */
   readonly returned: string[] = [];
-  /** Texts of items that one's own undo has left to others. */
+  /** Texts of items that an undo here has kept, since others have worked on them. */
   readonly kept: string[] = [];
-  /** Items whose deletion one has undone. */
+  /** Items whose deletion was undone here. */
   readonly undeleted: GuidD[] = [];
-  /** Those of topics on which one's own words from an earlier page stand. */
+  /** Texts of the new topics that hold words of an earlier page. */
   readonly savedWords: string[] = [];
-  /** One's own texts that others have deleted at once. */
+  /** Texts that were deleted just after they had been written. */
   readonly deletedUnread: string[] = [];
-  /** Selected items that others have taken away. */
+  /** Selected items that others have deleted. */
   readonly takenAway: GuidD[] = [];
-  /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
+  /** Messages under way. A question comes back as its own answer: then everything sent before it has arrived. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
 
@@ -80,7 +81,7 @@ export class Guest {
     clock: () => number,
     isHere: (page: string) => boolean,
   ) {
-    // It decides between two who write at the same time.
+    // Of two values written at the same time, the one of the higher number holds.
     this.document.doc.clientID = Number.parseInt(GuidD.create().slice(0, 8), 16);
     this.document.take(room.since());
     this.shared = new SharedMap(
@@ -115,7 +116,7 @@ export class Guest {
       },
     );
     opened.stack.channel = this.shared;
-    // It may have to bring something back at once.
+    // Comes before `receive`, which may write values at once to bring something back.
     this.document.onWritten((update) => this.#say(update));
     this.shared.receive(this.document.values);
     this.shared.hasOpened();
@@ -129,17 +130,17 @@ export class Guest {
     return this.opened.map;
   }
 
-  /** What would be left behind if the page closed now. */
+  /** What the page would leave behind if it closed now. */
   get unsent(): ReadonlyMap<string, Written> {
     return this.work.all;
   }
 
-  /** The browser gives it what an earlier page has left behind. */
+  /** Takes over what an earlier page of the same browser has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
     this.work.keep(this.shared.earlierWork.takeUp(left, this.#wasHeard));
   }
 
-  /** The map was opened anew under one's hands. */
+  /** Continues the work of a page that had to open the map again. */
   goOnFrom({ shared, unsent }: Guest): void {
     this.shared.earlierWork.repeatFrom(shared.earlierWork, unsent, false, this.#wasHeard);
   }
@@ -152,7 +153,7 @@ export class Guest {
     return { name: this.room.name, document: this.document };
   }
 
-  /** What has waited for the hand shows now. */
+  /** Ends a drag, and shows what others have changed meanwhile. */
   letGo(): void {
     this.isDragging = false;
     this.shared.showArrived();
@@ -177,7 +178,7 @@ export class Guest {
     if (this.isOnline) this.#toMe.push(update);
   }
 
-  /** Lets the next messages arrive, some of them twice. Answers what the room has to hand on. */
+  /** Delivers the next messages, some of them twice. Returns what the room has to hand on to the others. */
   deliver(draw: Draw): Uint8Array[] {
     if (draw.below(4) === 0) this.#say(this.#question());
     const taken: Uint8Array[] = [];
@@ -199,21 +200,21 @@ export class Guest {
     }
   }
 
-  /** What is on its way is lost. */
+  /** Breaks the connection. Messages under way are lost. */
   breakLine(): void {
     this.isOnline = false;
     this.#toRoom.length = 0;
     this.#toMe.length = 0;
   }
 
-  /** Both sides get what they lack. */
+  /** Connects again, and exchanges what either side lacks. Returns what was missing in the room. */
   comeBack(): Uint8Array {
-    // Nothing overtakes what is on its way on an unbroken line.
+    // On a connection that still works, messages under way arrive first.
     this.#arrive(this.#toMe.length);
     this.isOnline = true;
     this.isUnheard = false;
     const { onAnswer } = this.#question();
-    // The room forgets what has given way, so a page asks first.
+    // The page takes first: the room drops the content of replaced values, which the page needs.
     this.document.take(this.room.since(this.document.state));
     const mine = this.document.since(this.room.state);
     this.room.take(mine);
@@ -221,15 +222,15 @@ export class Guest {
     return mine;
   }
 
-  /** What a save would store, each value under its path. */
+  /** The record that a save would store, as values by path. */
   record(): ReadonlyMap<string, unknown> {
     const { map } = this.opened;
     this.shared.settle();
-    // Before each frame, but for the hidden ones.
+    // The page does this before each frame, but not for hidden lines.
     calcBoundaries(map);
     for (const relationship of map.relationships) relationship.reCalc();
     const record = getDB(map);
-    // A map without a central topic gets another one for each file.
+    // A map without a central topic gets a new one whenever it is stored.
     const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
     const { hasCentral = true } = record;
     return new Map(valuesIn(toJson(mapSchema, { ...record, hasCentral, topics })));
@@ -237,8 +238,8 @@ export class Guest {
 }
 
 /**
- * Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. And places that are also told
- * from a line or boundary depend on when a hidden one was calculated last.
+ * Fonts, notes and labels get new identifiers whenever they are made, but nothing refers to those. Places that follow from a line
+ * or boundary depend on when that was last calculated, if it is hidden.
  */
 const MAY_DIFFER = /\b(font|note|textNode)\.guid$|\.(posDesired|control1|control2)$/;
 
@@ -269,7 +270,7 @@ export class Party {
 
   private readonly stored: DMapDocument;
 
-  /** The map is stored first, by a page that goes on with it when an author is given. */
+  /** Begins with a stored map. If there is an `author`, that page has just stored its own map, and stays as the first guest. */
   constructor(stored: DMapDocument, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
     this.room = new PartyRoom(earlier);
     const host = author && this.#let(author);
@@ -281,7 +282,7 @@ export class Party {
     return this.#let(openWithHistory(this.stored), person);
   }
 
-  /** The page closes, and is opened again with what it has left behind. */
+  /** Closes the page, and opens it again with what it has left behind. */
   reload(guest: Guest): Guest {
     guest.letGo();
     this.guests.splice(this.guests.indexOf(guest), 1);
@@ -290,7 +291,7 @@ export class Party {
     return next;
   }
 
-  /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
+  /** One page stores the map, the room closes, and all pages open the map again with the work that the room did not get. */
   reopen(saving: Guest): Party {
     saving.comeBack();
     for (const guest of this.guests) guest.letGo();
@@ -301,7 +302,7 @@ export class Party {
     return next;
   }
 
-  /** Somebody has stored the map, and the room has closed. */
+  /** The next room after this page has stored the map and the room has closed. Nobody is in it yet. */
   next({ opened }: Guest): Party {
     return new Party(storedRecord(opened.map), undefined, [...this.room.earlier, this.room.held]);
   }
@@ -321,7 +322,7 @@ export class Party {
     for (const update of updates) for (const guest of this.guests) if (guest !== from) guest.hear(update);
   }
 
-  /** Everybody gets everything. */
+  /** Exchanges everything until all pages have the same values. */
   settle(): void {
     for (const guest of this.guests) {
       guest.letGo();
@@ -333,7 +334,7 @@ export class Party {
     }
   }
 
-  /** Everybody knows everything. */
+  /** Whether all pages and the room have the same values. */
   get #isQuiet(): boolean {
     const states = this.guests.map(({ document }) => String(document.state));
     return states.every((state) => state === String(this.room.state));

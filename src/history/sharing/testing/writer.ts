@@ -1,4 +1,4 @@
-/** People who write on one map while others do, and what becomes of each of their words. */
+/** Simulates people who write on a shared map at the same time, and notes which of their words may be missing at the end. */
 import { bothNotes } from '../../../foundation/bothNotes.ts';
 import { clipboard } from '../../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../../model/live/clipboard/copyTree.ts';
@@ -36,7 +36,7 @@ export const wordsIn = (html: string): string[] =>
 
 const linksOf = ({ link }: PTopic) => readRows(link.getValue());
 
-/** Nobody has written an automatic text. */
+/** All words that people have written on a topic, so without its automatic text. */
 export function wordsOnTopic(topic: PTopic): string[] {
   const { text, note } = topic;
   const links = linksOf(topic).map((row) => row.text);
@@ -54,7 +54,7 @@ export interface Desk {
   /** What the person writes on, and the text that stood there when they began. */
   inHand: IMapItem | undefined;
   seenText: string | undefined;
-  /** What has waited for the hand shows now. */
+  /** Shows what others have changed while the user was busy. */
   letGo(): void;
 }
 
@@ -62,7 +62,7 @@ type Write = (word: string) => void;
 
 const lineWith = (word: string) => `<p>${word}</p>`;
 
-/** As the links panel does it: the row in which somebody types stays with its link, whatever others do to the list. */
+/** Writes a link as the links panel does: the row in which somebody types keeps its link, whatever others do to the list. */
 function writeLink(topic: PTopic, row: LinkRow, address: string): void {
   const rows = linksOf(topic);
   const place = rows.findIndex((other) => isSameLink(other, row));
@@ -70,7 +70,7 @@ function writeLink(topic: PTopic, row: LinkRow, address: string): void {
   changeLinks(topic.map, writeRows(rows.toSpliced(place < 0 ? rows.length : place, 1, ...typed)), [topic]);
 }
 
-/** What people have open while others act, and what each does with a word when it closes. */
+/** What people may have open while others act. Each returns the function that writes a word when it closes. */
 const TOOLS: readonly ((topic: PTopic, draw: Draw) => Write)[] = [
   function textBox(topic) {
     return (word) => changeText(topic, word);
@@ -90,14 +90,14 @@ const TOOLS: readonly ((topic: PTopic, draw: Draw) => Write)[] = [
 
 type Act = (topic: PTopic, writer: Writer, draw: Draw) => void;
 
-/** On a topic that is not the central one. */
+/** Limits an act to small branches, and never takes the central topic. */
 const onBranch =
   (act: Act): Act =>
   (topic, writer, draw) => {
     if (!topic.isCentral && branchWithCallouts(topic).length < 4) act(topic, writer, draw);
   };
 
-/** Each on some topic. */
+/** What people can do, each with a random topic. */
 const ACTS = {
   open: (topic, writer, draw) => writer.begin(topic, draw),
   text: (topic, writer) => changeText(topic, writer.newWord()),
@@ -139,17 +139,17 @@ const ACTS = {
 export type ActName = keyof typeof ACTS;
 
 const MOST: readonly ActName[] = ['open', 'open', 'text', 'topic', 'note', 'link', 'delete'];
-/** What people do while they write together; most of all that with which they disturb each other. */
+/** All acts. Those by which people disturb each other most are more frequent. */
 export const ALL_ACTS: readonly ActName[] = [...MOST, ...(Object.keys(ACTS) as ActName[])];
 
 export class Writer {
   desk: Desk | undefined;
   readonly typed = new Set<string>();
-  /** Words that are not missing: their deletion was seen, or somebody was told. */
+  /** Words that may be gone: somebody has deleted them knowingly, or was told of it. */
   readonly known = new Set<string>();
-  /** What is open, and how it writes when it closes. */
+  /** The tool that is open, and how it writes when it closes. */
   #open: { readonly topic: PTopic; readonly write: Write } | undefined;
-  /** What the map showed when it was opened. */
+  /** The words on the map when the tool was opened. */
   #seen: ReadonlySet<string> = new Set();
   #clipboard = { ...clipboard };
 
@@ -169,7 +169,7 @@ export class Writer {
     Object.assign(this.desk, { inHand: topic, seenText: topic.text.getValue() });
   }
 
-  /** Whoever turns to something else ends what is open. */
+  /** Closes the open tool, which writes a new word. */
   finish(): void {
     const open = this.#open;
     this.#open = undefined;
@@ -185,7 +185,7 @@ export class Writer {
     if (topic) this.#watch(wordsOn(topic.map), () => ACTS[name](topic, this, draw));
   }
 
-  /** Of what vanishes by an own step, nobody misses what its author had seen. */
+  /** Runs an own step, and notes the words that it deletes, as far as this person had seen them. */
   #watch(seen: ReadonlySet<string>, work: () => void): void {
     const map = this.desk?.map;
     if (!map) return;
