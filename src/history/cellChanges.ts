@@ -19,7 +19,7 @@ export function changeCell(item: IMapItem, change: TRPropertyValue, replay: Repl
   // The next new relationship looks like the one that was formatted last.
   if (isRelationship(item)) cellOf(replay.map.mementoRelationshipStyle, cell.name)?.setValue(value, isAuto);
   replay.settle(() => {
-    // Somebody may have changed what it follows since the record was made.
+    // What an automatic value is computed from may have changed since the record was made.
     if (isAuto) cell.polish();
     settleFollowers(item, id);
   });

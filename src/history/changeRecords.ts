@@ -13,7 +13,7 @@ import type { PropertyChange } from '../model/properties/property.ts';
 
 export interface TRBase {
   guid?: GuidD | undefined;
-  /** The class of the record; numbers that nobody knows are kept. */
+  /** The class of the record. Unknown numbers are kept. */
   trType?: number | undefined;
 }
 
@@ -41,9 +41,9 @@ export interface TRMethod extends ItemAction {
   /** The method's own kind of edit. */
   alias?: number | undefined;
   values: string[];
-  /** The same as they were given: places to the fraction of a unit. */
+  /** The same values before they were made texts, with places that are not rounded. */
   exactValues?: readonly (string | Point)[] | undefined;
-  /** Where a topic stood, also to the fraction: its record tells whole numbers. */
+  /** Where a topic stood, not rounded as in its record. */
   exactPlace?: MapPoint | undefined;
 }
 
@@ -80,7 +80,7 @@ export interface TRMain extends Stamped {
   actions: TRAction[];
 }
 
-/** Words between people who share a map. Other programs may send it; nothing here does. */
+/** A message between people who share a map. Other programs may send it; nothing here does. */
 export interface TRChat extends Stamped {
   trType: TRTypeEnum.trChat;
   mapKey?: string | undefined;
@@ -95,7 +95,7 @@ export const isPropertyValue = (record: TRBase): record is TRPropertyValue =>
 export const isAction = (record: TRBase): record is TRAction =>
   isMethod(record) || isProperty(record) || record.trType === TRTypeEnum.trAction;
 
-/** Of the whole record, with all that it holds. A value of a property gets an identifier of its own. */
+/** Copies a record with all that it holds. Values of properties get new identifiers. */
 export function getCopy<T extends TRBase>(record: T): T {
   const copy = { ...record };
   if (isMain(copy)) copy.actions = copy.actions.map(getCopy);
@@ -105,7 +105,7 @@ export function getCopy<T extends TRBase>(record: T): T {
   return copy;
 }
 
-/** In place: what was new is old now, and the other way round. */
+/** Exchanges the old and the new value, in place. */
 export function swap(change: TRPropertyValue): void {
   const { value, isAuto, oldValue, oldIsAuto } = change;
   Object.assign(change, { value: oldValue, isAuto: oldIsAuto, oldValue: value, oldIsAuto: isAuto });
@@ -126,7 +126,7 @@ export function newMain(mainName: number, user: MapUser): TRMain {
   };
 }
 
-/** There may be thousands, whose identifiers count on from that of the record. */
+/** Identifiers of actions count on from that of the record: with thousands of actions, random ones would take long. */
 export function addAction({ guid: id = GuidD.create(), actions }: TRMain, action: TRAction): void {
   action.guid = GuidD.after(id, actions.length + 1);
   actions.push(action);

@@ -1,9 +1,9 @@
-/** The way to the other people who edit the same map at this moment. */
+/** How the history reaches the other people who have the same map open. */
 import type { GuidD } from '../foundation/guid.ts';
 import type { IMapItem } from '../model/live/item.ts';
 import type { TRAction, TRMain, TRMethod } from './changeRecords.ts';
 
-/** All that a step takes away. */
+/** The actions of a step that delete items, by the identifiers of these items. */
 export type Deletions = ReadonlyMap<GuidD | undefined, TRMethod>;
 
 export interface SharingChannel {
@@ -11,9 +11,9 @@ export interface SharingChannel {
   readonly isOngoing: boolean;
   /** Whether an undo or redo leaves this part of it out, since others have worked on the item after the step. */
   leavesToOthers?(item: IMapItem, action: TRAction, deletions: Deletions): boolean;
-  /** One record, or a group that belongs together. */
+  /** Sends one record, or a group that belongs together. */
   send(edit: TRMain | readonly TRMain[]): void;
-  /** A saved map holds every edit: what was exchanged until now may go. */
+  /** Called when the map was saved with every edit: what was exchanged until now may be dropped. */
   clearAfterSave(onCleared?: () => void): void;
 }
 

@@ -1,7 +1,7 @@
 /**
- * Two changes that are one text each in records of other programs: a topic's parent with the topic's type under it ("guid;2"), and
- * a topic's place with what moves along ("10,20;0"). Moves can be told in these properties, for programs that keep only the latest
- * value of each.
+ * Two changes that are one text each in records of other programs: a topic's parent with the topic's type there ("guid;2"), and
+ * a topic's place with what moves along ("10,20;0"). This turns moves into such properties, for programs that keep only the
+ * latest value of each.
  */
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
@@ -32,7 +32,7 @@ export function split_Complex_pos_moveType(text = ''): [pos: Point | undefined, 
 const PARENT = TRPropertyNameEnum.property_Change_Topic_Parent;
 const POSITION = TRPropertyNameEnum.property_Change_Topic_Position;
 
-/** The properties that a re-parent, a detach or a move changes; nothing for other methods. */
+/** The properties that a re-parent, a detach or a move changes; undefined for other methods. */
 export function tryConvert(method: TRMethod): TRProperty[] | undefined {
   const change = (propertyName: number, oldValue: string, value: string): TRProperty => ({
     ...newProperty(
@@ -48,7 +48,7 @@ export function tryConvert(method: TRMethod): TRProperty[] | undefined {
     ),
     guid: GuidD.create(),
   });
-  /** Stands for the method, under its identifier. */
+  /** Takes the place of the method, with its identifier. */
   const mainChange = (...values: Parameters<typeof change>) => ({ ...change(...values), guid: method.guid });
 
   const [idType, posType] = [merge_Complex_id_type, merge_Complex_pos_moveType];

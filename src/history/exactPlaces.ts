@@ -1,6 +1,6 @@
 /**
- * Change records tell places in whole numbers. A page remembers those of its own steps to the fraction as well, so that
- * undo and redo end exactly where things stood.
+ * Change records have places in whole numbers. For its own steps, a page also remembers the exact ones, so that undo and redo
+ * bring items back exactly.
  */
 import { Point } from '../foundation/point.ts';
 import { isOnMap } from '../model/records/placement.ts';

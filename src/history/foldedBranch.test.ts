@@ -13,7 +13,7 @@ it('a branch that somebody folds stays open where one works in it, and new topic
   changeCollapseTopic(theirs.topic('A'));
   const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
   expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
-  // It is stored as everybody else sees it, and stays open here.
+  // The branch is stored as all others see it, and stays open here.
   const hidden = getDB(mine.map).topics.filter(({ visible }) => !visible);
   expect(hidden.map(({ text }) => text)).toEqual(['A1', 'A2']);
   expect(seen(mine)).toBe(5);
@@ -23,7 +23,7 @@ it('a branch that somebody folds stays open where one works in it, and new topic
   expect([seen(mine), seen(theirs)]).toEqual([6, 3]);
   expect([mine, theirs].map(({ topic }) => topic('A').collapsed.getValue())).toEqual([true, true]);
 
-  // Between two topics nothing may be selected.
+  // The first case is a moment without a selection, as between selecting two topics.
   for (const [name, count] of [
     [null, 6],
     ['A2', 6],

@@ -1,4 +1,4 @@
-/** The way back of an edit: applying the inverse of its record undoes it. */
+/** Inverts change records: applying the inverse of an edit undoes it. */
 import { TRMethodTypeEnum } from '../model/properties/editEnums.ts';
 import {
   invertKind,

@@ -27,9 +27,9 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
   [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
     setIsCollapsed(topic, parseBool(value), isAuto === true),
 
-  // Steps of one's own tell these two in methods; other programs may send them.
+  // Steps of this page have methods instead of these two properties, but other programs may send them.
   [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
-    // Whoever keeps only the latest value knows nothing of the way there.
+    // Programs that keep only the latest value have no old place, so this one counts, and not the distance.
     const [center, moveType] = split_Complex_pos_moveType(value);
     if (center && isOnMap(center)) moveTo(topic, center, moveType);
   },
@@ -52,7 +52,7 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     changeCell(topic, { ...change, value: links, isAuto: links === '' }, replay);
   },
 
-  // And others may have written in the note.
+  // Others may have written in the note since.
   [TRPropertyNameEnum.property_Change_Topic_note_html]: (topic, change, replay) => {
     const { oldValue = '', value = '', isAuto } = change;
     const note = bothNotes(value, topic.note.html.getValue(), oldValue);

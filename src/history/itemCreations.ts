@@ -23,7 +23,7 @@ import type { Replay } from './replay.ts';
 /** Makes the item that an action names, when it can be made. */
 type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
 
-/** Whatever a record says: somebody may have collapsed or expanded a branch meanwhile. */
+/** Computes whether a new item is visible: somebody may have collapsed or expanded its branch since the record was made. */
 function seen<T extends MapItem>(item: T | null | undefined): T | null | undefined {
   if (item) refreshVisibility(item);
   return item;

@@ -22,7 +22,7 @@ import type { Replay } from './replay.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
 
-/** Hangs a topic where an action says. When it hangs there already it still goes last, as it did in the first place. */
+/** Hangs a topic where an action says, as the last child. It also becomes the last one if it hangs there already. */
 export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
   const host = replay.map.getMapItemByUID(parent);
   // Somebody else may have hung the parent on the topic meanwhile.
@@ -44,7 +44,7 @@ const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', pa
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
-/** It is to come back, and is still there: others have worked on it since. */
+/** Undo was to restore a topic that still exists, as others have worked on it. It only hangs on its old parent again. */
 const goBack: MethodOf<PTopic> = (topic, [text], replay) => {
   const { refId = GuidD.empty, topicType } = readStored(topicSchema, text) ?? {};
   if (topicType !== undefined) hang(topic, refId, topicType, replay);
@@ -68,7 +68,7 @@ const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   [Method.method_SwitchBack_Topic_Reattach]: reattach,
 };
 
-/** Others may have taken topics out since. */
+/** Changes which topics a boundary encloses. Others may have done so, too, so only what the step has changed is applied. */
 const encloseOthers: MethodOf<PBoundary> = (boundary, [before = '', after = ''], replay) => {
   const parents = changedLike(IDS, boundary.parents.map(({ guID }) => guID).join(), before, after);
   const topics = replay.map.getTopicsByUID(GuidD.parseNGuids(parents));
@@ -94,7 +94,7 @@ const DELETES_CUSTOM_PROPERTY: ReadonlySet<number> = new Set([
   Method.method_Delete_CustomProperty,
 ]);
 
-/** A method that does not fit the item does nothing, and so does creating an item that is there. */
+/** A method that does not fit the item does nothing, and so does one that creates an item which exists. */
 export function applyMethod(item: IMapItem, alias: number, values: readonly string[], replay: Replay): void {
   if (item instanceof PCustomProperty && DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
   else if (isMapItem(item) && DELETES.has(alias)) removeItem(item);

@@ -6,7 +6,7 @@ import { styledMap } from './testing/maps.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from './testing/randomGame.ts';
 
-/** What the journal tells in a form in which it can be compared with differences of states. */
+/** The changes that the journal has noted, in the form in which `seen` tells the differences of two states. */
 function told({ created, deleted, parents, hidden, revealed }: NotedChanges): Record<string, string[]> {
   const idsOf = (items: Iterable<{ guID: string }>) => Array.from(items, ({ guID }) => guID).toSorted();
   return {
@@ -37,12 +37,12 @@ function seen(before: MapState, after: MapState): Record<string, string[]> {
   };
 }
 
-/** Custom properties are no part of what is drawn, so nobody brings the list of them back. */
+/** The journal notes no lists of custom properties, as these are not drawn. */
 const isDrawn = (difference: string) => !difference.startsWith('custom property');
 
 /**
- * Sees to it that each change is noted whole: by the notes the map can be brought back to what it was. The result is to
- * be called when anything but an edit may have changed the map, such as a picture that comes late.
+ * Checks that the journal notes each change completely: its notes must bring the map back to what it was. Returns a function to
+ * call when anything but an edit may have changed the map, such as a picture that was loaded.
  */
 function watch({ map }: MapWithHistory): () => void {
   let before = stateOf(map);

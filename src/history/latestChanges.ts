@@ -1,6 +1,6 @@
 /**
- * For other programs that bring edits from one copy of a map to the next by a store of their own: it keeps the latest change of each
- * property, as a flat JSON text, and all else in the order of the edits. `UndoRedoStack.replay` takes both.
+ * For other programs that carry edits from one copy of a map to another by a store of their own. The store keeps the latest
+ * change of each property, as a flat JSON text, and all other actions in their order. `UndoRedoStack.replay` applies both.
  */
 import { GuidD } from '../foundation/guid.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
@@ -10,7 +10,7 @@ import { isMethod, isProperty, type TRMain, type TRProperty } from './changeReco
 import { tryConvert } from './compositeValues.ts';
 import { readStored } from './readStored.ts';
 
-/** Takes all changes of properties out of a record, moves among them. What is left has to be done in its order. */
+/** Removes all changes of properties from a record, including moves, and returns them. The other actions need their order. */
 export function filterProps(record: TRMain): TRProperty[] {
   const taken: TRProperty[] = [];
   record.actions = record.actions.filter((action) => {
@@ -59,7 +59,7 @@ const schema = schemaOf<SCProp>('', {
   oldIsAuto: isSet,
 });
 
-/** All members in their order: a change that was read has only those that its text tells. */
+/** All members in their order, as a change that was read may lack some. */
 const NOTHING = Object.fromEntries(schema.members.map(([name]) => [name, null]));
 
 export const SCProp = {
@@ -83,11 +83,11 @@ export const SCProp = {
     };
   },
 
-  /** What is absent is told as null. */
+  /** Absent members are written as null. */
   toJSON: (change: SCProp): string =>
     JSON.stringify({ ...NOTHING, ...change }, (_name, value) => value ?? null),
 
-  /** Null for a text that tells no change. */
+  /** Returns null for a text that is no change. */
   fromJSON: (json: string): SCProp | null => readStored(schema, json) ?? null,
 
   /** The edit without the change. */
@@ -122,6 +122,6 @@ export const SCProp = {
     },
   }),
 
-  /** To be replayed. */
+  /** The edit with the change, for `UndoRedoStack.replay`. */
   toTR: (change: SCProp): TRMain => ({ ...SCProp.toTRM(change), actions: [SCProp.toTRP(change)] }),
 };

@@ -1,6 +1,6 @@
 /**
- * Lists that are one value, as a text. Several people may change one at the same time, so a change of a list is what it adds and
- * takes out, whatever else the list holds by then.
+ * Lists that are stored as one text. Several people may change a list at the same time, so a change is applied by what it adds
+ * and removes, whatever else the list holds by then.
  */
 import { listOfParts, partsOf } from '../model/records/links.ts';
 
@@ -17,14 +17,14 @@ export const IDS: ListForm = {
   write: (entries) => entries.join(','),
 };
 
-/** The entries that stand in one of the lists alone. */
+/** The entries that only one of the two lists has. */
 export function differing({ read }: ListForm, one: string, other: string): Set<string> {
   const [first, second] = [read(one), read(other)];
   const isAlone = (entry: string) => !first.includes(entry) || !second.includes(entry);
   return new Set([...first, ...second].filter(isAlone));
 }
 
-/** The list, but these entries are there, or not, as in the other one. */
+/** The list, with these `entries` added or removed so that they are as in the other list. */
 export function takeOver(form: ListForm, list: string, other: string, entries: ReadonlySet<string>): string {
   const [here, there] = [form.read(list), form.read(other)];
   const staying = here.filter((entry) => !entries.has(entry) || there.includes(entry));
@@ -33,6 +33,6 @@ export function takeOver(form: ListForm, list: string, other: string, entries: R
   return isSame ? list : form.write([...staying, ...added]);
 }
 
-/** What a step that has made one list of another makes of this one. */
+/** Applies to a list what has changed between two others, `before` and `after`. */
 export const changedLike = (form: ListForm, list: string, before: string, after: string): string =>
   list === before ? after : takeOver(form, list, after, differing(form, before, after));

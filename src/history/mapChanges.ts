@@ -47,7 +47,7 @@ const VIEW_METHODS: Readonly<Record<number, typeof addViews>> = {
   [TRMethodAliasEnum.method_RestoreDeleted_Views]: restoreViews,
 };
 
-/** The value is a stored presentation with the views that come or go. */
+/** The value is a stored presentation with the views to add or remove. */
 export function applyMapMethod(map: PMapDocument, alias: number, [value]: readonly string[]): void {
   const views = readStored(viewPresentationSchema, value);
   if (views) VIEW_METHODS[alias]?.(map, views);

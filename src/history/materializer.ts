@@ -36,7 +36,7 @@ const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.replay]: 'edit',
 };
 
-/** Other programs may tell in a property where a topic goes. */
+/** Properties by which other programs may move a topic. */
 const PLACES: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_Position,
   TRPropertyNameEnum.property_Change_Topic_Parent,
@@ -44,15 +44,15 @@ const PLACES: ReadonlySet<number> = new Set([
 const tellsPlace = (action: TRAction) =>
   isProperty(action) && PLACES.has(action.value?.propertyName ?? NO_PROPERTY_ID);
 
-/** Others may have changed some of what a step has written there. */
+/** Properties with several entries or lines, of which others may have changed some since the step. */
 const LISTS: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_link,
   TRPropertyNameEnum.property_Change_Topic_note_html,
 ]);
 
-/** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing itself. */
+/** Applies change records to the live map: backward for undo, forward for redo and edits made elsewhere. Records nothing. */
 export class Materializer {
-  /** How undo has found lists, and left them, by its actions. */
+  /** By action, the text of a list before and after its undo. */
   readonly #undone = new Map<GuidD | undefined, Pick<TRPropertyValue, 'value' | 'oldValue'>>();
 
   constructor(
@@ -61,14 +61,14 @@ export class Materializer {
     private readonly channel: () => SharingChannel,
   ) {}
 
-  /** Gives what was applied: for undo the inverse. */
+  /** Returns what was applied: the inverse record for undo. */
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
     this.showAsOne(mode, record, () => {
       const { central } = this.map;
       const touched = this.#applyActions(applied, mode);
-      // Records don't tell the order of siblings. Of one's own steps it is remembered, all others go by what one sees.
+      // Records don't have the order of siblings. For own steps it is remembered; otherwise subtopics are listed as they stand.
       if (mode === UndoRedoEnum.replay) {
         keepCentral(this.map, central);
         followHeights(touched.filter(isTopic).filter(isAlive));
@@ -77,7 +77,7 @@ export class Materializer {
     return applied;
   }
 
-  /** Gives the items that were created, moved or deleted, or have got other icons. */
+  /** Returns the items that were created, moved or deleted, or have got other icons. */
   #applyActions(record: TRMain, mode: UndoRedoEnum): IMapItem[] {
     const replay = new Replay(this.map, mode);
     const touched: IMapItem[] = [];
@@ -96,13 +96,16 @@ export class Materializer {
     return touched;
   }
 
-  /** Otherwise what is undone in several steps would be seen half undone, such as pasted topics without their texts. */
+  /** Shows all that `work` applies as one change. Otherwise an undo of several records would be seen half done. */
   showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
     return this.map.journal.during(kind, CAUSES[mode], work);
   }
 
-  /** The one item that the record would delete, had others not worked there. It stays whole, with the colour of its branch. */
+  /**
+   * If the record deletes a single item, but others have worked on it: that item. No action of the record is applied to it then,
+   * so that it also keeps the colour of its branch.
+   */
   #stayingAfter(deletions: Deletions): GuidD | undefined {
     const [deletion, ...more] = deletions.values();
     const isStaying = deletion && more.length === 0 && this.#isLeftToOthers(deletion, deletions);
@@ -114,7 +117,7 @@ export class Materializer {
     return item !== null && this.channel().leavesToOthers?.(item, action, deletions) === true;
   }
 
-  /** Gives the item that the action touched. */
+  /** Returns the item that the action has changed. */
   #applyAction(action: TRAction, replay: Replay): IMapItem | null | undefined {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
@@ -137,7 +140,7 @@ export class Materializer {
     return item;
   }
 
-  /** Redo brings back what undo has taken away, and nothing that others had changed before. */
+  /** Changes a list. Redo brings back what undo has removed, but nothing that others had changed before the undo. */
   #changeList(item: IMapItem, { guid: id }: TRProperty, change: TRPropertyValue, replay: Replay): void {
     const cell = cellByNumber(item, change.propertyName ?? 0);
     const found = String(cell?.getValue());
@@ -170,7 +173,7 @@ function deletionsIn({ actions }: TRMain): Deletions {
   return new Map(deletions.map((deletion) => [deletion.itemGuid, deletion]));
 }
 
-/** An edit that was made in another copy of the map may bring a central topic: it floats where there is one. */
+/** An edit that was made in another copy of the map may bring a second central topic: that one floats. */
 function keepCentral(map: PMapDocument, before: PTopic | null): void {
   const { central } = map;
   if (!central || !before?.isCentral || central === before || !isAlive(before)) return;

@@ -13,7 +13,7 @@ import {
 } from '../model/properties/fields.ts';
 import { type CellOwner, cellOf, type Property } from '../model/properties/property.ts';
 
-/** The cell whose changes are recorded under a number, in the item's own name. */
+/** The cell of an item, or of a part of it, whose changes are recorded under this number. */
 export function cellByNumber(item: IMapItem, id: number): Property<unknown> | undefined {
   if (id === NO_PROPERTY_ID) return undefined;
   for (const [part, fields] of partsOf(item)) {

@@ -1,6 +1,6 @@
 import { fromJsonText, RecordError, type Schema } from '../model/records/schema.ts';
 
-/** A stored record that travels inside a change record; nothing when the text tells none. */
+/** Reads a stored record from the text of another record. Returns undefined when the text is none. */
 export function readStored<T>(schema: Schema<T>, text: string | undefined): T | undefined {
   if (!text) return undefined;
   try {

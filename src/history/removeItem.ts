@@ -4,8 +4,8 @@ import { selectionRemove } from '../model/live/selection.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 
 /**
- * Takes an item out of the map. Nothing of the same edit hangs on it any more, but somebody who shares the map may
- * have hung something there meanwhile: topics stay as floating ones, lines and boundaries without an end go.
+ * Removes an item from the map. Nothing of the same edit hangs on it any more, but somebody who shares the map may have hung
+ * something there meanwhile: topics stay and float, lines that lose an end and boundaries that become empty are removed.
  */
 export function removeItem(item: MapItem): void {
   const carried = isTopic(item) ? [...item.children, ...item.callouts] : [...item.callouts];

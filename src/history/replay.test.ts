@@ -58,7 +58,7 @@ test.each([
   for (const [name, command] of Object.entries(COMMANDS)) {
     for (let seed = 0; seed < 3; seed++) {
       const changes = check.run(`${name} ${seed}`, (opened) => command(opened, new Draw(seed)));
-      // The next command finds the map whole again.
+      // Restores the map for the next command.
       if (changes.length > 0) check.mine.stack.undo();
     }
   }
@@ -68,7 +68,7 @@ test('an icon can be exchanged for another in an edit of its own', () => {
   const check = new EditCheck(livedInMap());
   const { map } = check.mine;
   const topic = map.topics.find(({ icons }) => icons.length > 1);
-  // Belongs to no marker.
+  // This icon belongs to no marker.
   const icon = map.ports.library.icon(
     GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? ''),
     map,

@@ -1,7 +1,7 @@
 import type { PMapDocument } from '../model/live/map.ts';
 import type { UndoRedoEnum } from './undoRedoStack.ts';
 
-/** One record on its way into the map. */
+/** Collects what is left to do while one record is applied to the map. */
 export class Replay {
   #settlings: (() => void)[] = [];
 
@@ -15,7 +15,7 @@ export class Replay {
     this.#settlings.push(work);
   }
 
-  /** All actions have been applied. */
+  /** Called when all actions have been applied. */
   close(): void {
     for (const work of this.#settlings) work();
     this.#settlings = [];

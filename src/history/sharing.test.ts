@@ -134,11 +134,11 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
   expectOrder('BADEF');
   mine.stack.redo();
   expectOrder('BAEDF');
-  // Somebody else has moved the same one since: that stays.
+  // Somebody else has moved the same topic since: that stays.
   pass(theirs, 'E', 'up');
   mine.stack.undo();
   expectOrder('BEADF');
-  // An old topic comes last where it is hung anew.
+  // A topic that gets a new parent becomes its last subtopic, also when it is older than the others.
   full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
   for (const { topic } of [mine, theirs]) expect(topic('F').children).toEqual([topic('F1'), topic('A')]);
 });
@@ -339,7 +339,7 @@ test('slides that people record and remove while apart are all there, and come b
     for (const guest of party.guests) guest.breakLine();
     work();
     party.settle();
-    // Whoever comes later sees the same.
+    // Includes a page that opens the map only now.
     return new Set([...party.guests, party.join()].map(({ opened }) => slides(opened)));
   };
   const recorded = apart(() => {
@@ -383,7 +383,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
   for (const guest of party.guests) guest.breakLine();
   changeText(ada.topic('A'), 'by Ada');
   expect(deleteA()).toEqual(['by Ada', 'by Ada']);
-  // By now everybody knows what stands there.
+  // By now Ben's page knows the text that it deletes.
   expect(deleteA()).toEqual([undefined, undefined]);
 });
 
@@ -401,7 +401,7 @@ function writeAndLeave() {
     select(map, itemOf(map, idOf(topic)));
     deleteSelected(map);
   };
-  /** What everybody sees, also those who come later. */
+  /** What all pages show, and one that opens the map only now. */
   const texts = () => {
     party.settle();
     const all = [...party.guests, party.join()].map(({ opened }) => opened.map.topics.map(outlineOf).sort());
@@ -424,13 +424,13 @@ test.each([
     if (!isLate) leave();
     remove(ben, deleted);
     ben.comeBack();
-    // Her page did not hear of the deletion any more, but it took a while until everybody knew.
+    // Ada's page has closed before it heard of the deletion, but the others notice that only later.
     if (isLate) leave();
     ben.shared.showArrived();
     expect(texts()).toEqual(new Set([stays]));
     ben.opened.stack.undo();
     expect(texts()).toEqual(new Set(['C,C/B,C/by Ada,C/by Ada/A1,C/by Ada/below,F']));
-    // By now he knows what he deletes.
+    // By now Ben knows the words that he deletes.
     remove(ben, 'A');
     expect(texts()).toEqual(new Set(['C,C/B,F']));
   },
@@ -440,7 +440,7 @@ test.each([1, 2])(
   'what others have deleted on purpose stays so when somebody comes back who has, too: %s',
   (first) => {
     const { ben, cara, remove, texts, leave } = writeAndLeave();
-    // It decides whose deletion holds.
+    // The deletion of the page with the higher number holds.
     for (const [at, { document }] of [ben, cara].entries())
       document.doc.clientID = 1 + Math.abs(at + 1 - first);
     leave();
@@ -457,7 +457,7 @@ test.each([1, 2])(
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
     for (const [at, guest] of party.guests.entries()) {
-      // It decides whose note holds.
+      // The note of the page with the higher number holds.
       guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
       guest.breakLine();
     }
@@ -497,7 +497,7 @@ test.each(['is there', 'has reloaded the page'])(
     }
     if (how !== 'is there') ben = party.reload(ben);
     changeText(topic, 'by Ada');
-    // Later on she knows what she changes.
+    // When she writes again, she has seen the text that she changes.
     ada.inHand = undefined;
     party.settle();
     changeText(topic, 'by Ada again');

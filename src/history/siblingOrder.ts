@@ -1,6 +1,6 @@
 /**
- * Change records don't tell where among its siblings an item stood. So the history remembers, beside the records, the places from
- * which its own edits have taken items, and those to which moved and new subtopics have gone.
+ * Change records don't have an item's place among its siblings. So the history remembers it beside the records: the places from
+ * which edits of this page have taken items, and those to which moved and new subtopics have gone.
  */
 import { GuidD } from '../foundation/guid.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
@@ -38,7 +38,7 @@ const REORDERING = new Set<number>([
   TRMainNameEnum.method_Remove_All_Icons,
 ]);
 
-/** The edits that exchange subtopics, and nothing else. Their records don't tell the new order either. */
+/** The edits that may change the order of subtopics, but no other lists. Their records don't have the new order either. */
 const MOVING = new Set<number>([
   TRMainNameEnum.method_Switch_Topic_Position,
   TRMainNameEnum.method_Switch_Selected_Position,
@@ -46,7 +46,7 @@ const MOVING = new Set<number>([
 
 /** The items of one list that an edit touched or moved, with their places before or after it. */
 interface Places {
-  /** Undo may build the owner anew, under the same identifier. */
+  /** An identifier, since undo may make a new owner with the same one. */
   readonly owner: GuidD;
   readonly list: string;
   readonly places: ReadonlyMap<GuidD, number>;
@@ -80,7 +80,7 @@ export class SiblingOrder {
       }
     }
     return () => {
-      // These go last on the way back, also when the edit left them where they were.
+      // Undo puts these items at the end of their lists, also when the edit has left them in their places.
       const touched = new Set<unknown>(
         record.actions.map(({ itemGuid }) => map.getMapItemByUID(itemGuid ?? GuidD.empty)),
       );
@@ -131,6 +131,7 @@ const placesIn = ({ owner, list }: Watched, places: Places['places']): Places =>
 
 const isOfUse = ({ places }: Places) => places.size > 0;
 
+/** The former places of items that have moved or gone, and of all `touched` ones. */
 function placesLeft(
   before: readonly Listed[],
   now: readonly Listed[],

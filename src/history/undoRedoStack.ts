@@ -35,9 +35,9 @@ interface HistoryParts {
   alert(message: string): void;
   /** Called before an edit; the result is called after it. */
   watch(record: TRMain): () => void;
-  /** Applies a record to the map, for undo its inverse; gives what it applied. */
+  /** Applies a record to the map, or its inverse for undo. Returns what it has applied. */
   apply(mode: UndoRedoEnum, record: TRMain): TRMain;
-  /** What the work applies shows as one change, of the kind that its earliest record has. */
+  /** Shows all that `work` applies as one change, of the same kind as its earliest record. */
   showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => T): T;
 }
 
@@ -148,8 +148,8 @@ export class UndoRedoStack implements EditStack, IReplay {
   }
 
   /**
-   * For hosts and other programs: applies an edit that was made elsewhere, as it was read from its text. It is no step of one's own
-   * history, but people who share the map get it like any edit. False for a record that is no edit.
+   * For hosts and other programs: applies an edit that was made elsewhere, as it was read from its text. It can't be undone here,
+   * but people who share the map get it like any edit. Returns false for a record that is no edit.
    */
   replay(record: TRBase): boolean {
     if (!isMain(record)) return false;
@@ -211,7 +211,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     this.#open = undefined;
     this.#reach = undefined;
     open.onClosed();
-    // What is closed while another record is being applied belongs to no place in the history.
+    // A step that is closed while another record is being applied does not enter the history.
     if (this.#mode === UndoRedoEnum.NO) {
       this.#records.length = this.#index;
       this.#records.push(open.record);
@@ -221,7 +221,7 @@ export class UndoRedoStack implements EditStack, IReplay {
   }
 }
 
-/** People who share the map see beside the item who changed it last, and how. Nobody has changed what only makes room. */
+/** Notes on an item who changed it last, and how, for people who share the map. Items that only make room get no new note. */
 export function stampItem(item: IMapItem, record: TRMain, action: TRAction, channel: SharingChannel): void {
   const kind = record.mainName ?? 0;
   if (isMethod(action) && isAboutPlaces(action.alias ?? 0) && !isAboutPlaces(kind)) return;

@@ -16,7 +16,7 @@ export class EditCheck {
     this.sent = sent;
   }
 
-  /** Gives what the edit changed. `name` tells in a failure which edit it was. */
+  /** Returns what the edit has changed. `name` tells in a failure which edit it was. */
   run(name: string, edit: (opened: MapWithHistory) => void): string[] {
     const { stack } = this.mine;
     const before = this.#look(`${name} before`);
@@ -31,7 +31,7 @@ export class EditCheck {
     return differences(before, after);
   }
 
-  /** What I see when all has come to rest; the others must see the same, but for the order of siblings. */
+  /** The state of `mine` when all animations have ended. `theirs` must be the same, except for the order of siblings. */
   #look(moment: string): MapState {
     this.mine.comeToRest();
     this.theirs.comeToRest();

@@ -1,4 +1,4 @@
-/** What people do with a map, on items and with values that are drawn at random. */
+/** The commands that people use on a map, here with random items and values. */
 import { GuidD } from '../../foundation/guid.ts';
 import { Point, Size } from '../../foundation/point.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
@@ -160,7 +160,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
     properties.movePosition(guID, draw.below(2) === 1),
   ),
 
-  // What the pointer does, without its way.
+  // The results of drags.
   move: onTopic((topic, draw) => moveTopics([topic], Kinds.method_Switch_Topic_Position, draw)),
   moveSeveral: onTopic((topic, draw) =>
     moveTopics([topic, ...topic.children], Kinds.method_Switch_Selected_Position, draw),
@@ -173,7 +173,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
 
 const PLACE = 400;
 
-/** Each topic alone. */
+/** Moves each topic alone, to a random place. */
 function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
   const [first] = topics;
   if (!first) return;

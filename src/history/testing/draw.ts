@@ -1,9 +1,9 @@
-/** Draws that repeat with the same seed. */
+/** Random numbers that are the same again for the same seed. */
 export class Draw {
   private state: number;
 
   constructor(seed: number) {
-    // Neighbouring seeds would begin alike.
+    // Without this, neighbouring seeds would begin with similar numbers.
     this.state = Math.imul(seed + 1, 0x9e3779b1);
   }
 
@@ -13,7 +13,7 @@ export class Draw {
     return Math.floor((this.state / 2 ** 32) * end);
   }
 
-  /** Nothing from an empty list. */
+  /** Returns undefined for an empty list. */
   oneOf<T>(list: readonly T[]): T | undefined {
     return list[this.below(list.length)];
   }

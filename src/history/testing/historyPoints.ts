@@ -7,8 +7,8 @@ import { type MapWithHistory, openWithHistory } from './openWithHistory.ts';
 import { letTimePass, type Turn, takeTurn } from './randomGame.ts';
 
 /**
- * Remembers how a map looked at each point of its history, as far as it came to rest there. Wherever the history comes
- * back to a point, the map must look the same.
+ * Remembers how a map looked at each point of its history, if its animations ended there. When undo and redo come back to a
+ * point, the map must look the same.
  */
 export class HistoryPoints {
   readonly #opened: MapWithHistory;

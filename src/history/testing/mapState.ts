@@ -11,11 +11,11 @@ import { partsOf } from '../propertyCells.ts';
 export type MapState = ReadonlyMap<string, string | number>;
 
 interface Comparison {
-  /** Siblings may stand in another order on another's copy. */
+  /** Whether the order of siblings counts. It may differ between the copies of two people. */
   withOrder: boolean;
 }
 
-/** Identifiers are no look, places are compared as numbers, control points with them, and orders as they are. */
+/** Left out here: identifiers, which nobody sees, places and control points, which are compared as numbers, and orders. */
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
 /** A branch that is only kept open on one page counts as folded there, too. */
@@ -81,7 +81,7 @@ function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
   return state;
 }
 
-/** In words; places may differ by one unit, or by more after several moves. */
+/** The differences in words. Places may differ by `tolerance`. */
 export function differences(before: MapState, after: MapState, tolerance = 1): string[] {
   const keys = new Set([...before.keys(), ...after.keys()]);
   return [...keys].flatMap((key) => {

@@ -8,7 +8,7 @@ import type { UndoRedoStack } from '../undoRedoStack.ts';
 
 export interface MapWithHistory extends Omit<TestMap, 'stack'> {
   stack: UndoRedoStack;
-  /** Lets everything that glides come to its end. */
+  /** Lets all animations end. */
   comeToRest(): void;
 }
 

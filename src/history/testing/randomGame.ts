@@ -1,4 +1,4 @@
-/** Long random sequences of commands, undo and redo. One that fails is shortened to the turns that matter, while there is time. */
+/** Plays long random sequences of commands, undo and redo. One that fails is shortened to the turns that matter. */
 import { vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
@@ -9,7 +9,7 @@ import type { MapWithHistory } from './openWithHistory.ts';
 export interface Turn {
   /** A command, "undo", "redo" or "cutPaste". */
   name: string;
-  /** For all that the turn draws. */
+  /** For all random choices of the turn. */
   seed: number;
 }
 
@@ -26,7 +26,7 @@ function cutAndPaste(opened: MapWithHistory, draw: Draw): void {
   if (clipboard.object) COMMANDS.paste?.(opened, draw);
 }
 
-/** Time passes, and pictures arrive. */
+/** Runs animations for a while, and lets pictures be loaded. */
 export async function letTimePass({ frames }: MapWithHistory, milliseconds: number): Promise<void> {
   frames.run(milliseconds, 50);
   await new Promise((resolve) => setTimeout(resolve, 0));
@@ -42,13 +42,13 @@ interface Game {
   play(turns: readonly Turn[]): Promise<void>;
 }
 
-/** Identifiers decide between equals, so a game that is played again has to draw the same ones. */
+/** Some results depend on the order of identifiers, so a game that is played again has to get the same ones. */
 function drawIdentifiers(seed: number): void {
   let drawn = 0;
   vi.spyOn(GuidD, 'create').mockImplementation(() => GuidD.from(`${seed} ${++drawn}`));
 }
 
-/** So long a failing game is shortened, in milliseconds: its test must not run out of time before it can tell the seed. */
+/** In milliseconds. A failing game is not shortened for longer, or its test would run out of time before it tells the seed. */
 const SHORTENING = 30_000;
 
 /** Fails with the seed and the shortened sequence. */
@@ -66,7 +66,7 @@ export async function playRandomly({
     for (let i = 0; i < times; i++) turns.push({ name, seed: draw.below(2 ** 31) });
   }
   const failureOf = (sequence: readonly Turn[]) => {
-    // It outlives the maps of the games before.
+    // Otherwise the clipboard would keep its content from the game before.
     clipboard.object = null;
     drawIdentifiers(seed);
     return play(sequence).then(
