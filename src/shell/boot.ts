@@ -10,7 +10,10 @@ import { frontEnd } from './frontEnd.ts';
 import { ExternalNotifier, hostScope } from './hostNotifier.ts';
 import { orvella } from './hostPage.ts';
 
-/** In this order each step finds what it needs: entry points before the page asks them, the map before the page fits to its user. */
+/**
+ * The order matters: the page calls the entry points as soon as it is created, and `frontEnd.start` needs the kind of user,
+ * which `beginFromQuery` reads from the address.
+ */
 export function boot(): Editor {
   const settings = createSettings(orvella(), location.href);
   const host = new ExternalNotifier(settings, hostScope());
@@ -31,14 +34,14 @@ export function boot(): Editor {
   const begun = settings.startFromQuery ? webMaps.beginFromQuery() : Promise.resolve();
   const loadFormats = () => formats.load().catch(console.error);
   const tellReady = () => host.send('onProgramReady');
-  // Exported texts are answered at once, so hosts begin when all formats are there. A page shows its map first.
+  // Hosts get exported text as a return value, so they may begin only when all formats have loaded. A page shows its map first.
   if (settings.isInWebView) void loadFormats().then(tellReady);
   else {
     tellReady();
     void begun.then(atRest).then(loadFormats);
   }
   frontEnd.start();
-  // The tools that the page shows only now may cover the middle of a map that is open already.
+  // Toolbars that the page shows only now may cover the middle of a map that is open already.
   if (controller.activeMap) view.viewportOf(controller.activeMap).keepMiddle();
   services.manipulator.start();
   services.research.start();

@@ -22,15 +22,15 @@ interface SceneParts extends EditorParts {
   /** The libraries that the page brings along. */
   readonly data: Orvella;
   activeMap(): PMapDocument | null;
-  /** The guided tour leads through the page. */
+  /** Whether the guided tour is running. */
   isGuided(): boolean;
-  /** The hands do nothing on the map. */
+  /** True while the user is not pressing, typing or presenting anything. */
   isResting(): boolean;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
-/** Pages of native hosts need not know of it. */
+/** The part of the window that toolbars leave free, or null: a host's page may lack the hook. */
 function freeArea(): RectF | null {
   const area = orvella().frontend?.freeArea?.();
   return area ? new RectF(area.left, area.top, area.width, area.height) : null;
@@ -74,7 +74,7 @@ export function createScene(parts: SceneParts) {
   };
   const bringPictures = async () => {
     const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
-    // An open panel may wait for them. It looks again when the page is told of the history, which the next frame does.
+    // An open panel may show them. `onChangedHistory` refreshes it, and the reset makes the next frame send that again.
     toldReach = undefined;
     view.redraw();
     return laterPictures();
@@ -102,7 +102,7 @@ export function createScene(parts: SceneParts) {
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,
     partsFor(map) {
-      // An open panel shows also what others have changed, although that is nobody's step here.
+      // Sends `onChangedHistory` again, which refreshes an open panel: changes by others add no undo step here.
       map.journal.onChange((changes) => {
         if (changes.cause === 'others') toldReach = undefined;
         const words = viewWords(changes, map);
@@ -111,10 +111,10 @@ export function createScene(parts: SceneParts) {
       const screen = view.viewportOf(map);
       map.eventPictureCame.add(() => {
         screen.followPicture();
-        // With its picture a topic may have grown until the panel covers it.
+        // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
         toldReach = undefined;
       });
-      // When the new look is on its way: the view then goes on from there.
+      // `follow` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.follow((changes) => {
         if (changes.cause !== 'others' || isResting()) screen.keepInSight(changes);
       });

@@ -16,7 +16,7 @@ interface SpaceSurroundings {
   hands(): Hands;
 }
 
-/** The map in three dimensions. */
+/** Connects the 3D view with the editor and the page. */
 export function createSpace({ settings, errors, view, frames, isMobile, hands }: SpaceSurroundings): Space {
   return new Space({
     settings,

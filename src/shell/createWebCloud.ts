@@ -16,11 +16,11 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   hands(): Hands;
-  /** The user's hands may be free now, or not any more. */
+  /** Told when the user may have begun or ended something on the map. */
   readonly handNotice: Notice;
 }
 
-/** Most pages have no graph service, so what asks one is loaded when somebody does. */
+/** Look-ups on the web. Few pages have a graph service, so the code loads with the first look-up. */
 interface LateWebCloud extends Readonly<MachinaParts['webCloud']> {
   mapChanged(): void;
 }
@@ -28,7 +28,7 @@ interface LateWebCloud extends Readonly<MachinaParts['webCloud']> {
 const NOT_LOADED =
   'Sorry, but what looks things up could not be loaded. Please try again, or reload the page.';
 
-/** Who has not pressed a key for so long has ended what he was typing. In milliseconds. */
+/** After this many milliseconds without a key, the user has finished typing. */
 const REST = 1000;
 
 export function createWebCloud({

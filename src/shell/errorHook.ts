@@ -1,4 +1,4 @@
-/** The last line for errors that nobody caught: the user sees them, and the native host is told. */
+/** Shows uncaught errors to the user, and reports them to the native host. */
 import type { ExternalNotifier } from './hostNotifier.ts';
 
 interface Fault {
@@ -7,14 +7,14 @@ interface Fault {
   readonly line: number;
 }
 
-/** An error that has not come for so long, in milliseconds, is told again: the same button may have failed once more. */
+/** An error is shown again only if it has not occurred for this many milliseconds. */
 const QUIET = 3000;
 
 export class ErrorHook {
-  /** Off while an editor of another maker runs in the page. */
+  /** False while a photo editor, which may be third-party code, is open: errors are then neither shown nor reported. */
   errorIsAlert = true;
 
-  /** When each came last. One that comes with every move of the pointer would leave no way to save the map. */
+  /** When each error occurred last, by its text. An alert at every move of the pointer would leave no way to save the map. */
   readonly #came = new Map<string, number>();
 
   constructor(
@@ -30,7 +30,7 @@ export class ErrorHook {
     page.addEventListener('unhandledrejection', ({ reason }) => this.tell(faultOf(reason)));
   }
 
-  /** For errors that were caught so that the rest goes on, such as those inside a frame. */
+  /** For errors that were caught so that other work goes on, such as those in an animation frame. */
   report(error: unknown): void {
     console.error(error);
     this.tell(faultOf(error));
@@ -48,12 +48,12 @@ export class ErrorHook {
       // The user is told in any case.
     }
     this.alert(text);
-    // Nothing else comes while the message is read.
+    // `alert` blocks the page, so the quiet time starts when the user closes it.
     this.#came.set(text, performance.now());
   }
 }
 
-/** Where an error came from stands in the first line of its trace that names a script. */
+/** Takes script and line from the first line of the stack trace that names a script. */
 function faultOf(error: unknown): Fault {
   const [, url = '', line = '0'] = /((?:https?|file):[^\s()]+?):(\d+)(?::\d+)?/.exec(stackOf(error)) ?? [];
   return { message: String(error), url, line: Number(line) };

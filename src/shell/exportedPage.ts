@@ -1,4 +1,4 @@
-/** Starts a page that was exported, and opens the map that it carries: there is no service that could name one. */
+/** Entry script of exported pages: starts the editor and opens the map that the page contains. */
 import { isForReading } from '../foundation/settings.ts';
 import { boot } from './boot.ts';
 import { frontEnd } from './frontEnd.ts';

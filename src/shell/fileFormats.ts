@@ -1,4 +1,4 @@
-/** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when the page rests, or when needed before. */
+/** Finds the importer or exporter of a file type. All but plain text load when the page is idle, or earlier when needed. */
 import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
 import { textFiles } from '../exchange/textFiles.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -7,11 +7,11 @@ import type { PageHooks } from '../page/hooks.ts';
 
 type Foreign = typeof import('../exchange/foreignFormats.ts');
 
-/** For the user, when they cannot be loaded. */
+/** Tells the user that a part of the editor, such as a file format, cannot be loaded. */
 export const NOT_LOADED =
   'What is needed for this could not be loaded. Please try again, or reload the page.';
 
-/** Tells what an exported file has no place for. */
+/** Tells the user what is missing in an exported file, since its format has no place for it. */
 export async function tellLeftOut(
   frontEnd: Pick<PageHooks, 'onBackendEvent'>,
   map: PMapDocument,
@@ -30,10 +30,10 @@ export class FileFormats {
 
   constructor(private readonly library: Pick<GlobalLibrary, 'complete'>) {}
 
-  /** Fails when they cannot be loaded. Hosts get texts at once, so they wait for this before they begin. */
+  /** Rejects when the formats cannot be loaded. */
   async load(): Promise<void> {
     if (this.#foreign) return;
-    // Their icons are found by name.
+    // The formats look icons up by name, in the complete library.
     const [foreign] = await Promise.all([import('../exchange/foreignFormats.ts'), this.library.complete()]);
     this.#foreign = foreign;
   }
@@ -42,12 +42,12 @@ export class FileFormats {
     return this.#foreign !== undefined || type === 'txt';
   }
 
-  /** Nothing for an unknown type. */
+  /** Returns undefined for an unknown type. */
   importer(type: string): Importer | undefined {
     return type === 'txt' ? textFiles : rowOf<Importer>(this.#foreign?.importers, type);
   }
 
-  /** Whatever is no other format is written as an outline. */
+  /** Maps are exported as a plain-text outline when the type is unknown. */
   exporter(type: string): TextExporter {
     return rowOf<TextExporter>(this.#foreign?.exportTable, type) ?? textFiles;
   }

@@ -2,7 +2,7 @@
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
 
-/** Pages of hosts may do without these: they have their own steps of a tour, and notes, if any, and the browser can ask too. */
+/** Defaults for hooks that a host's page may leave out. */
 const STAND_INS: Partial<PageHooks> = {
   loadTour: async () => {},
   cursorInNote: () => undefined,

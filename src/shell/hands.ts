@@ -16,7 +16,7 @@ import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 
-/** What turns the user's hands into changes of the open map. */
+/** Handles what the user does on the open map with pointer and keys. */
 export interface Hands {
   readonly keys: Keys;
   readonly machina: Machina;
@@ -52,7 +52,7 @@ export function createHands({
   webCloud,
 }: HandsParts): Hands {
   const keys = new Keys();
-  // Until something is pressed on the map: what the page's tools begin there has a screen keyboard, too.
+  // A guess until the first press on the map: a toolbar button may open text input before, and a screen keyboard needs room.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
   const replays = new Replays({
     view,

@@ -75,7 +75,7 @@ const hostOf = (flags: Partial<typeof PLAIN>, on = scope) => new ExternalNotifie
 
 test.each(names)('%s reaches each kind of host in its own form', (name) => {
   const [values, iOS, windows] = NOTICES[name];
-  // Values and name stand in one row of the table.
+  // The types of name and values match, since both come from the same row of the table.
   const send = (host: ExternalNotifier) => host.send(name, ...(values as Notices[typeof name]));
   const both = windows
     ? [

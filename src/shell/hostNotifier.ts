@@ -1,4 +1,4 @@
-/** Tells a native host what happens in the editor, over the one channel that the host has. On a plain page nobody listens. */
+/** Sends notices of what happens in the editor to the native host. On a plain page it does nothing. */
 import type { Settings } from '../foundation/settings.ts';
 
 /** What each notice carries. */
@@ -21,7 +21,7 @@ export interface Notices {
   onInputTextDismissed: [];
   getResourceBySendingBack: [key: string, type: string];
   onAsyncExportReady: [exportType: string, id: string, content: string];
-  /** These two go to iOS hosts only; the others' pages are told. */
+  /** These two go to iOS hosts only; elsewhere the page's own hooks are called. */
   onSelectionChanged: [states: object];
   onPropertyChanged: [states: object];
   onTapOnMap: [];
@@ -30,13 +30,13 @@ export interface Notices {
 export type NoticeName = keyof Notices;
 
 interface NoticeForm<Values extends readonly unknown[] = readonly unknown[]> {
-  /** The names under which records carry the values. */
+  /** Names of the values, for hosts that get them as an object. */
   readonly args: { readonly [I in keyof Values]: string };
-  /** What Windows hosts know the notice by, where it is not the notice's own name. */
+  /** The notice's name for Windows hosts; if left out, its own name with a capital first letter. */
   readonly met?: string;
-  /** Windows hosts tell the records apart by this word: `met` and "Class" unless it stands here. */
+  /** The name of the object's type for Windows hosts; if left out, `met` followed by "Class". */
   readonly typ?: string;
-  /** Other hosts hear nothing. */
+  /** Not sent to other hosts. */
   readonly onlyIOS?: true;
 }
 
@@ -73,12 +73,12 @@ export interface HostScope {
   open(url: string, target: string, features: string): unknown;
 }
 
-// Hosts put their objects into the page's global scope, which is an outer edge.
+// The cast is needed since hosts add their objects to the global scope themselves.
 export const hostScope = (): HostScope => globalThis as unknown as HostScope;
 
 type HostFlags = Pick<Settings, 'android' | 'Qt' | 'iOS' | 'winrt' | 'isInWebView'>;
 
-/** The host's flags alone choose the channel. One that is not there is an error: the host has promised it. */
+/** The flags choose the channel. Calls throw when the host lacks the object or method that its flag promises. */
 export class ExternalNotifier {
   constructor(
     private readonly flags: HostFlags,
@@ -93,12 +93,12 @@ export class ExternalNotifier {
     else if (!FORMS[name].onlyIOS) this.notify(...envelopeOf(name, values));
   }
 
-  /** Other programs may have more to say to a Windows host than the notices; `met` names what they tell. */
+  /** Sends any message to a Windows host. Scripts of other programs may call it for messages that are not in `Notices`. */
   notify(met: string, typ: string, obj: object): void {
     if (this.flags.winrt) this.#tellWindows(JSON.stringify({ met, typ, obj }));
   }
 
-  /** Windows hosts come first here, and take the map as it is: it carries the envelope's members itself. */
+  /** Windows hosts get the map's own JSON without an envelope: it already has the member `met`. */
   sendNewMap(json: string): void {
     if (this.flags.winrt) this.#tellWindows(json);
     else this.send('onCreateMap', json);
@@ -118,7 +118,7 @@ export class ExternalNotifier {
 
   #callHost(method: string, values: readonly unknown[]): unknown {
     const host = this.flags.android ? this.scope.externalAndroid : this.scope.externalQt;
-    // Called on the host object itself: those of native hosts refuse anything else.
+    // Has to be called as a method of the host object: native objects reject a detached function.
     if (!host?.[method]) throw new Error(`The native host has no ${method}`);
     return host[method](...values);
   }
@@ -127,7 +127,7 @@ export class ExternalNotifier {
     const handler = this.scope.webkit?.messageHandlers?.[name];
     if (!handler) throw new Error(`The native host has no handler for ${name}`);
     const { args } = FORMS[name];
-    // These hosts know no flags.
+    // iOS hosts expect 0 or 1 in place of booleans.
     const plain = inWholePixels(name, values).map((value) =>
       typeof value === 'boolean' ? Number(value) : value,
     );
@@ -148,7 +148,7 @@ function envelopeOf(name: NoticeName, values: readonly unknown[]): [met: string,
 const recordOf = (names: readonly string[], values: readonly unknown[]) =>
   Object.fromEntries(names.map((name, place) => [name, values[place]]));
 
-/** Only Android and Qt hosts take fractions. */
+/** Hosts other than Android and Qt expect whole pixels. */
 const inWholePixels = (name: NoticeName, values: readonly unknown[]) =>
   name === 'doShowUserInputMenu'
     ? values.map((value) => (typeof value === 'number' ? Math.trunc(value) : value))

@@ -19,13 +19,13 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   global_The3DAugmented?: boolean;
   /** The picture of the device's camera, for scenes in 3D. */
   dimension3?: Backdrop;
-  /** What is asked when the guided tour was left. */
+  /** The question to a user who leaves the guided tour. */
   quickTourConfirm?: string;
   /** Base64 of a map in XML that the page brings along. */
   file_ToLoad?: string;
 }
 
-// The page's global scope is an outer edge: scripts of the page, or of a host, put these there.
+// The cast is needed since scripts of the page or of a host set these globals.
 const scope = globalThis as unknown as { orvella?: Orvella; tessaly_global_64?: string };
 
 export function orvella(): Orvella {

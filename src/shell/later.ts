@@ -1,9 +1,9 @@
 import { NOT_LOADED } from './fileFormats.ts';
 
-/** Hands over a part of the editor that loads only when it is needed. */
+/** Calls `work` with a part of the editor that loads on its first use. */
 export type Later<T> = (work: (part: T) => Promise<void>) => Promise<void>;
 
-/** There is one part, however many ask for it while it loads. Where that fails the user is told, and the next use tries again. */
+/** Loads the part once, also for several callers at the same time. If that fails, the user is told, and the next use retries. */
 export function later<T>(load: () => Promise<T>, tell: (paragraphs: readonly string[]) => void): Later<T> {
   let coming: Promise<T> | undefined;
   return async (work) => {

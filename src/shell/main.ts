@@ -1,8 +1,8 @@
 import { BEGIN, followWindow, frameOfPage } from '../foundation/wholeWindow.ts';
 import { boot } from './boot.ts';
 
-// A page that comes up over another one waits until that has closed the map. For all others, both this script and the page's own
-// one, which follows it, have run when the document is ready.
+// After an update, the new page loads in a frame over the old one, and starts when that has closed the map. Any other page starts
+// on DOMContentLoaded, since the page's own script runs after this one.
 if (frameOfPage()) {
   window.addEventListener(BEGIN, boot, { once: true });
   followWindow();

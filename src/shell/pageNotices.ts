@@ -14,8 +14,8 @@ interface Listeners {
 }
 
 /**
- * The map tells this also of what others do. All else is about one's own steps: the page may close panels or end a text
- * for it, and others must never cause that. What they have changed shows there with the next picture (`onChangedHistory`).
+ * Events that the page also gets when another user has changed the map. On all others it may close panels or end text input, so
+ * it gets them only for the user's own edits. Changes by others reach it through `onChangedHistory`.
  */
 const OF_OTHERS: ReadonlySet<keyof PageNotices | keyof PageEvents> = new Set([
   'onPropertyChanged',
@@ -23,7 +23,7 @@ const OF_OTHERS: ReadonlySet<keyof PageNotices | keyof PageEvents> = new Set([
   'onChangedCustomProperties',
 ]);
 
-/** What the open map tells. On iOS the host draws the toolbars, so it hears of changes in the page's place. */
+/** Passes events of the open map to the page. On iOS the host draws the toolbars, so it gets some of them instead. */
 export function pageNotices({ settings, host, frontEnd, activeMap }: Listeners): PageNotices {
   const mayTell = (name: keyof PageNotices | keyof PageEvents) =>
     OF_OTHERS.has(name) || !activeMap()?.journal.isByOthers;

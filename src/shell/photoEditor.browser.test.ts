@@ -10,7 +10,7 @@ test("a host's editor finds its picture in the page, and the user hears of a pro
   const [log, tell] = [vi.fn(), vi.fn()];
   const errors = { errorIsAlert: true };
   const answers: unknown[] = [];
-  /** Closes as soon as it has handed in the address of what was made. */
+  /** A host's photo editor, which closes right after it has passed on the address of the edited picture. */
   const launchEditor: LaunchEditor = (id, source, onSaver, _onError, onClose) => {
     log(document.getElementById(id)?.getAttribute('src') === source, pictures(), errors.errorIsAlert);
     answers.push(onSaver(id, 'host:edited'));
@@ -21,7 +21,7 @@ test("a host's editor finds its picture in the page, and the user hears of a pro
   const edited = new Blob();
   const services = {
     Aviary: { launchEditor },
-    // Nobody but the host can read there.
+    // Only the host can read this address.
     downloadBlob: (address: string, onEnd: (blob?: Blob) => void) =>
       onEnd(address === 'host:edited' ? edited : undefined),
   };
@@ -33,6 +33,6 @@ test("a host's editor finds its picture in the page, and the user hears of a pro
   expect(save).toHaveBeenCalledWith(edited);
   expect([pictures(), errors.errorIsAlert, unblock.mock.calls.length]).toEqual([[], true, 1]);
   await editor.open(PIXEL, save, false);
-  // It closes by the first answer, and stays open by the second.
+  // The first answer tells the photo editor to close, the second to stay open.
   expect(answers).toEqual([true, false]);
 });

@@ -4,7 +4,7 @@ import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
 interface PhotoEditorParts {
-  /** Looked up each time: the page, or a host, puts its editor there. */
+  /** `Aviary` is read at each use, since the page or a host adds its photo editor later. */
   readonly services: Pick<PageServices, 'Aviary' | 'downloadBlob'>;
   readonly errors: Pick<ErrorHook, 'errorIsAlert'>;
   tell(paragraphs: readonly string[]): void;
@@ -12,7 +12,7 @@ interface PhotoEditorParts {
   unblock(): void;
 }
 
-/** A host may hand back an address. What the page may not read there, others may. */
+/** A host may return an address in place of the picture. If the page may not fetch it, the service can: the address is kept. */
 const readIfAllowed = (
   picture: EditedPicture,
   { downloadBlob }: Pick<PageServices, 'downloadBlob'>,
@@ -22,10 +22,10 @@ const readIfAllowed = (
     else resolve(picture);
   });
 
-/** For a picture that the map shows already; in milliseconds. */
+/** How long to wait for the picture to load, in milliseconds. The map shows it already, so it is mostly in the cache. */
 const PATIENCE = 2000;
 
-/** Editors of hosts work on an element of the page, and begin with what that shows. */
+/** Photo editors of hosts take the picture from an element of the page. */
 async function putIntoPage(id: string, source: string): Promise<HTMLImageElement> {
   const picture = new Image();
   picture.id = id;
@@ -42,7 +42,7 @@ async function putIntoPage(id: string, source: string): Promise<HTMLImageElement
 export class PhotoEditor {
   constructor(private readonly parts: PhotoEditorParts) {}
 
-  /** Some go on editing after they have saved. */
+  /** A host's photo editor stays open after a save if `closesBySaving` is false. */
   async open(source: string, save: SavePicture, closesBySaving = true): Promise<void> {
     const { services, errors, tell, block, unblock } = this.parts;
     const { Aviary } = services;
@@ -61,7 +61,7 @@ export class PhotoEditor {
     };
     const take = async (edited: EditedPicture) => {
       const answer = await save(await readIfAllowed(edited, services));
-      // Editors of hosts show no problem.
+      // A host's photo editor, which saves an address, cannot show the problem, nor can one that is closed.
       if (answer.problem && (typeof edited === 'string' || !isOpen)) tell([answer.problem]);
       return answer;
     };

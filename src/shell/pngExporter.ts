@@ -3,14 +3,14 @@ import { renderPng } from '../view2d/png.ts';
 import type { Area } from '../view2d/surface.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 
-/** The picture that every stored map carries for lists. */
+/** Size of the small picture in every stored map, which lists of maps show. */
 const THUMBNAIL: Area = { width: 256, height: 256 };
 
 /** The open map as a picture. */
 export class PngExporter {
   constructor(private readonly host: Pick<ExternalNotifier, 'send'>) {}
 
-  /** Base64 text; empty when it cannot be drawn, since a map that is being stored is worth more than its picture. */
+  /** Returns Base64 text. It is empty when drawing fails, so that the map can still be stored. */
   getBase64(map: PMapDocument, size: Area = THUMBNAIL): string {
     try {
       const address = renderPng(map, size);

@@ -2,10 +2,10 @@ import { TooMuch } from '../exchange/amounts.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { PageHooks, ProgressKind } from '../page/hooks.ts';
 
-/** In milliseconds, until the message is seen: nothing is drawn while the page is busy. */
+/** Time for the browser to draw the message before the work blocks the page, in milliseconds. */
 const PAUSE = 50;
 
-/** For work that keeps the page busy for a while. More than a map takes is refused, and the user is told. */
+/** Shows a progress message, then runs work that blocks the page. Tells the user when the map cannot hold the result. */
 export async function sayingFirst(
   frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning'>,
   kind: ProgressKind,

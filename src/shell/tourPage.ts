@@ -1,4 +1,4 @@
-/** The page as the guided tour leads through it. */
+/** What the guided tour reads from the page and does there. */
 import { RectF } from '../foundation/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { endTourWish, isTourWanted } from '../foundation/tourWish.ts';
@@ -6,10 +6,10 @@ import type { TourMemory, TourPage } from '../interaction/tour/surroundings.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
 
-/** Above the veil of the tour. */
+/** A z-index above the veil that the tour lays over the page. */
 const ON_TOP = '7772998';
 
-/** What is hidden may still have a place on the page. */
+/** The first visible match. Elements inside a hidden parent may still have a size. */
 const shown = (selector: string): Element | undefined =>
   [...document.querySelectorAll(selector)].find(
     (element) => !element.closest('[hidden]') && element.getClientRects().length > 0,
@@ -29,17 +29,17 @@ export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => (
     return new RectF(x, y, width - bar, height);
   },
   bringIntoSight: (selector) => shown(selector)?.scrollIntoView({ block: 'nearest' }),
-  // A host's page may have tabs of its own kind.
+  // Looked up at each call: a host may replace `simulate`, for instance when its page has other tabs.
   dispatchEvent: (selector, type, { x, y }) =>
     Boolean(orvella().core?.simulate.dispatchEvent(selector, type, Math.trunc(x), Math.trunc(y))),
   closePanels: () => frontEnd.closeAllPanelsColorpickers(true),
   userInputOnTop(up) {
     const holder = document.getElementById('userInputHolder');
-    // Without a value of its own it lies where the page's style puts it.
+    // An empty value restores the z-index of the page's style sheet.
     if (holder) holder.style.zIndex = up ? ON_TOP : '';
   },
   tell: (text) => void frontEnd.onBackendEvent('onTourStep', text),
-  // A host may put it into the language that its user has chosen since.
+  // Read only now: a host may have translated it when the user changed the language.
   askWhetherToEnd: () => frontEnd.askYesOrNo(orvella().quickTourConfirm ?? settings.quickTourConfirm),
   onFrames(work) {
     let frame = requestAnimationFrame(function next() {

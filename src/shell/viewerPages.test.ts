@@ -6,7 +6,7 @@ import { downloadBuffer } from './pageServices/downloads.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import { ViewerPages } from './viewerPages.ts';
 
-/** Without a service, which tests in Node don't have. */
+/** There is no service in Node tests, so pages can't load their template from it. */
 function open() {
   const log: string[] = [];
   const services: { downloadBuffer: PageServices['downloadBuffer'] } = { downloadBuffer };
@@ -42,7 +42,7 @@ test('an export that fails leaves the map free, and says why', async () => {
 test('a native host gets the page for the template that it brings, or no answer', async () => {
   const { log, pages, services, map, topic } = open();
   topic('A').note.html.setValue('<img src="near.png">');
-  // Native apps put their services there when the page has long been running.
+  // Native apps may replace the page's services long after start-up.
   services.downloadBuffer = (_, onEnd) => onEnd('data:;base64,iVBORw');
   const template = base64.encode(`!~title~! ${payloadPlace('tessalyglobalXml64')}`);
   await pages.sendToHost(map, 4, 'HTML_FREE', '7', template);

@@ -18,9 +18,9 @@ import type { Reply, ReplyRecord, ServiceClient } from './maps/service/client.ts
 import { downloadBuffer } from './pageServices/downloads.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
-/** The message of progress is seen before the work holds everything up. In milliseconds. */
+/** Time for the browser to draw the progress message before the export blocks the page, in milliseconds. */
 const PAUSE = 200;
-/** Pages with many pictures are large, and take their time on a slow line. */
+/** Timeout of an upload in milliseconds: pages with many pictures are large. */
 const UPLOAD_PATIENCE = 600_000;
 
 const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
@@ -32,17 +32,17 @@ interface ViewerPagesParts {
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
-  /** Hosts may put their own there at any time. */
+  /** Read at each use: a host may replace `downloadBuffer` at any time. */
   readonly services: Pick<PageServices, 'downloadBuffer'>;
   /** Stores the map at the service; the user is told when that fails. */
   store(): Promise<void>;
-  /** The result is called when the map is stored. */
+  /** Returns a function to call when the map is stored. */
   beginSave(map: PMapDocument): () => void;
   machina(): Pick<Machina, 'block' | 'unblock'>;
   tell(paragraphs: readonly string[]): void;
 }
 
-/** Loaded with the first export. */
+/** The exporter loads with the first export. */
 async function createPage(
   { draw, services }: Pick<ViewerPagesParts, 'draw' | 'services'>,
   map: PMapDocument,
@@ -53,12 +53,12 @@ async function createPage(
     console.error(error);
     throw new Error(NOT_LOADED);
   });
-  // The editor's own would only fail once more.
+  // The exporter fetches pictures itself first. Where that fails, only a host's function may do better.
   const ofHost = services.downloadBuffer === downloadBuffer ? undefined : services.downloadBuffer;
   return new HTMLExporter(map, mode, draw, ofHost).createHtml(...filling);
 }
 
-/** Addresses stand between quotes in the page's script. */
+/** Escapes quotes and backslashes: the page's script contains the addresses as strings. */
 const safeAddress = (value: unknown): string =>
   typeof value === 'string' && URL.canParse(value, location.href)
     ? new URL(value, location.href).href.replaceAll("'", '%27').replaceAll('\\', '%5C')
@@ -70,7 +70,7 @@ function recordOf(reply: Reply): ReplyRecord {
 }
 
 export class ViewerPages {
-  /** By which the service knows this page when it shares again what it has shared before. */
+  /** Tells the service that it was this page that shared the map before, so that sharing again updates the same link. */
   readonly #secret = GuidD.create();
 
   constructor(private readonly parts: ViewerPagesParts) {}
@@ -88,7 +88,7 @@ export class ViewerPages {
     void tellLeftOut(this.parts.frontEnd, map, 'page');
   }
 
-  /** Only exported pages that can be edited know how to copy themselves. */
+  /** Saves a copy of the running page. Does nothing unless that is an exported page that can be edited. */
   async saveClone(map: PMapDocument): Promise<void> {
     const { clonePage } = await import('../exchange/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
@@ -99,7 +99,7 @@ export class ViewerPages {
     noteStored();
   }
 
-  /** A host that gets no answer has waited long enough at some time; it decides itself when. */
+  /** If this fails, the host gets no answer and has to apply a timeout of its own. */
   async sendToHost(
     map: PMapDocument,
     mode: HTMLExporterModeEnum,
@@ -120,7 +120,7 @@ export class ViewerPages {
   async share(map: PMapDocument): Promise<void> {
     const { frontEnd, identity, service, store } = this.parts;
     const link = await this.#run(NOT_SHARED, async () => {
-      // The link belongs to the stored map, so one from a file is there to stay.
+      // The link belongs to the stored map, so a map from a file has to be saved first.
       if (!identity.isStored || identity.isDraft) await store();
       if (!identity.isStored) return '';
       const { mapKey } = identity;
@@ -148,7 +148,7 @@ export class ViewerPages {
     void tellLeftOut(frontEnd, map, 'page');
   }
 
-  /** A shared page shares what somebody has made of its map. The page is told no link where that cannot be done. */
+  /** Shares the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */
   async shareChanged(map: PMapDocument): Promise<void> {
     const link = await this.#run(NOT_SHARED, async () => {
       const { shareChanged } = await import('../exchange/viewerPages/shareChanged.ts');
@@ -160,7 +160,7 @@ export class ViewerPages {
     if (link !== undefined) this.parts.frontEnd.onBackendEvent('onShared', link);
   }
 
-  /** Nobody changes the map meanwhile, and it is free again however the work ends. */
+  /** Shows progress and blocks the map while `work` runs. If that fails, tells the user and returns undefined. */
   async #run<T>(failure: string, work: () => Promise<T>): Promise<T | undefined> {
     const { frontEnd, machina, tell } = this.parts;
     frontEnd.onBackendEvent('doHandIn', null);

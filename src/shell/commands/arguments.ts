@@ -5,14 +5,14 @@ import { parseIntN } from '../../foundation/numbers.ts';
 interface ArgumentTypes {
   /** Any text, colours included; absent when nothing was sent. */
   text: string | undefined;
-  /** On only for the text "true". */
+  /** True only for the text "true". */
   flag: boolean;
-  /** On for any value but an empty one. */
+  /** True for any truthy value. */
   truth: boolean;
   whole: number;
-  /** May be left out: the command then takes a value of its own. */
+  /** May be left out: the command then uses a default. */
   'whole?': number | undefined;
-  /** Absent when it is no number: the command then leaves everything as it is. */
+  /** Undefined for 0 and for anything that is no number: the command then changes nothing. */
   steps: number | undefined;
   real: number;
   guid: GuidD;

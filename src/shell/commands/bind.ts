@@ -16,7 +16,7 @@ export function bindEntryPoints(
   { activeMap, quit }: Around,
 ): void {
   for (const [name, { args, needsMap, quitsFirst, neutral }] of entryPoints) {
-    // Row and command have been checked against each other; here they are all alike.
+    // `Commands` has checked each command against its row. The loop needs one type for all.
     const command = commands[name] as ((...values: unknown[]) => unknown) | undefined;
     if (!command) continue;
     const entryPoint = (...sent: unknown[]): unknown => {

@@ -8,7 +8,7 @@ import { lifeCommands } from './life.ts';
 import { selectionCommands } from './selection.ts';
 import { viewCommands } from './view.ts';
 
-/** Keeps its placeholder, which answers without doing anything, as it always has. */
+/** No command replaces its placeholder, which does nothing. */
 type Unused = 'change2DorISO';
 
 export const commandsOf = (editor: Editor): Omit<Commands, Unused> => ({

@@ -35,9 +35,9 @@ export const editingCommands = ({ hands }: Editor) => {
     ['1', adders.addSibling],
     ['3', adders.addCallout],
   ]);
-  /** The step with which the open note was written last, and what the map is blocked for all the while. */
+  /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
-  /** An open note is handed in again and again: all of it is undone at once. */
+  /** The page submits an open note repeatedly. All of these changes are grouped into one undo step. */
   const submitNote = (map: PMapDocument, html: string, topic: PTopic | null | undefined) => {
     const { blocking } = hands().machina;
     const { lastStep } = map.stack;

@@ -1,12 +1,12 @@
 /**
- * The core's global entry points, `orvella_backend_` and a name of this table: the way in for the page and for native
- * hosts. Their placeholders, their binding, the reading of their arguments and their types all come from here.
+ * The global functions by which the page and native hosts call the core, named `orvella_backend_` and a name of this table. Their
+ * placeholders, their binding, the reading of their arguments and their types all come from here.
  */
 import type { ArgumentKind } from './arguments.ts';
 
 export interface EntryPoint {
   readonly args: readonly ArgumentKind[];
-  /** What it answers before the core has started, and without a map where it needs one. */
+  /** What it returns before the core has started, or when it needs an open map and there is none. */
   readonly neutral: unknown;
   readonly needsMap: boolean;
   /** The interaction on the map ends first. */
@@ -77,7 +77,7 @@ export const ENTRY_POINTS = {
   checkUrl: answering(always('text'), true),
   function: answering(always('text', 'text'), {}),
 
-  // The interaction on the map, and text input. Hosts send some of these a word that plays no part.
+  // The interaction on the map, and text input. Hosts pass some of these an argument, which is ignored.
   enterBlockedState: onMap(),
   leaveBlockedState: onMap(),
   machinaQuit: onMap(),

@@ -53,19 +53,19 @@ export const exportCommands = (editor: Editor) => {
   };
   return {
     /**
-     * Answers at once, and nothing where the browser can't make the picture. A page that has only just shown its map may get
-     * nothing of some formats, and asks again.
+     * Returns the result at once, or null when the browser can't draw the picture. It is also null while the format is loading:
+     * then a later call succeeds.
      */
     coreExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const picture = pictureOf(map, type, { width, height });
       if (picture !== undefined) return picture || null;
       if (formats.isAtHand(type)) return formats.exporter(type).write(map);
-      // The page may have been without its network when it wanted them.
+      // Loading may have failed at start-up, without a network.
       formats.load().catch(console.error);
       return null;
     },
-    /** Whatever is no other page is one to read. */
+    /** Any unknown type gives a page that can only be read. */
     coreExportAsync(map, type = '', id = '', html64) {
       const mode = PAGES.get(type.toLowerCase()) ?? HTMLExporterModeEnum.minimal;
       void viewerPages((pages) => pages.sendToHost(map, mode, type, id, html64));
@@ -88,7 +88,7 @@ export const exportCommands = (editor: Editor) => {
         else savePicture(map, picture);
       }
     },
-    /** What a voice shall read: the whole map, or what is selected. */
+    /** Returns the text to read aloud: that of the whole map, or of what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
     editImage: (map, folder) => void imageEditor((images) => images.open(map, folder)),
   } satisfies Partial<Commands>;

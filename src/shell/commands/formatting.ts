@@ -1,4 +1,4 @@
-/** The look of the selected items and of the map. What each command does is told beside it. */
+/** The look of the selected items and of the map. The comments of the commands stand where they are defined. */
 import type { GuidD } from '../../foundation/guid.ts';
 import { clearSelectedFormats, clearTextFormating } from '../../model/live/commands/clearFormats.ts';
 import {
@@ -43,13 +43,13 @@ import type { PImage } from '../../model/live/pictures/resources.ts';
 import { imageType } from '../../model/properties/pictureTypes.ts';
 import type { Commands } from './commandTypes.ts';
 
-/** The page has uploaded a picture, and tells the ending of its file. */
+/** Shows a picture that the page has uploaded; `ending` is the extension of its file. */
 const fromUpload =
   (show: (map: PMapDocument, image: PImage) => void) =>
   (map: PMapDocument, id: GuidD, ending = '') =>
     show(map, map.ports.library.imageFromId(id, imageType(ending), map));
 
-/** Backgrounds come with the first map that needs one: whoever chooses one before waits for them. */
+/** The built-in backgrounds load only when a map needs them, so the first choice may have to wait for them. */
 function chooseBackground(map: PMapDocument, id: GuidD): void {
   const { library } = map.ports;
   if (library.isComplete) changeBgImage(map, id);

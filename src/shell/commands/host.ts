@@ -5,7 +5,7 @@ import { orvella } from '../hostPage.ts';
 import type { Commands } from './commandTypes.ts';
 import { answerQuery } from './queries.ts';
 
-/** A picture for a library button of the page. */
+/** Shows a picture from the host on the library button that waits for it. Returns false when there is no such button. */
 function fillButton(key: string, data: string): boolean {
   const button = orvella().frontend?.libFlags?.buttonsResolveMap[key];
   if (button) button.src = data;

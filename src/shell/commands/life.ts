@@ -18,11 +18,11 @@ export const lifeCommands = ({
   settings,
   sharing,
 }: Editor) => {
-  /** What a native host wants of the editor. Without a word on shadows they are drawn. */
+  /** Applies the options of a native host. Shadows are drawn unless `skipShadows` is set. */
   const takeOptions = (options: Readonly<Record<string, unknown>>) => {
     frames.skipShadow = Boolean(options.skipShadows);
   };
-  /** A note that somebody is writing just now belongs to the map too. */
+  /** Makes open panels write their text, such as a note, into the map. */
   const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
   const textOf = (map: PMapDocument) => {
     takeWritten();
@@ -45,10 +45,10 @@ export const lifeCommands = ({
     coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
     webSaveMap(close) {
       takeWritten();
-      // Whoever saves in the middle of a word types on.
+      // Also saves the text of an item that is being typed. The user can go on typing.
       if (!close) handover.settle();
       const { activeMap } = controller;
-      // The page calls this when it has given the map of somebody without an account as a file.
+      // Users without an account get the map as a file: the page has saved it before it calls this.
       if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();
       frontEnd.onProgressStarting('saving', false);
       void savedMaps.webSaveMap(close);

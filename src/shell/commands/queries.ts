@@ -15,14 +15,14 @@ import { selectAll, selectionClear, selectOnly } from '../../model/live/selectio
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { Hands } from '../hands.ts';
 
-/** What acts on the open map. */
+/** What the queries use besides the map. */
 export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
   readonly settings: Settings;
   /** Surface pixels for each page pixel. */
   readonly ratio: number;
 }
 
-/** Answers the members that tell more, or nothing when the map has no answer. Places are in page pixels. */
+/** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
 type Query = (map: PMapDocument, value: string, guide: Guide) => object | null;
 
 const NONE = { id: GuidD.empty };
@@ -36,7 +36,7 @@ function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
   return { x, y };
 }
 
-/** From a point of the page, as two numbers. */
+/** Reads the text of two numbers, a point on the page. */
 const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
   (Point.parseN(text) ?? Point.empty).times(ratio);
 
@@ -49,7 +49,7 @@ function select({ mapVC }: Guide, item: IMapItem | null): object | null {
   return idOf(item);
 }
 
-/** What was made is selected, and named at once where the settings say so. */
+/** Selects the new item, and lets the user type the text of a new topic if the settings say so. */
 function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: boolean): void {
   selectOnly(mapVC.p, item);
   if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
@@ -60,7 +60,7 @@ const QUERIES = {
   getSelectedItemGeometry({ lastSelectedBalloonable: item }, _value, { mapVC }) {
     return item && rectOf(itemOnPage(mapVC, item));
   },
-  /** What the selected topic hangs on. */
+  /** The place of the selected topic's parent. */
   getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
     return topic?.pTarent ? rectOf(itemOnPage(mapVC, topic.pTarent)) : null;
   },
@@ -73,7 +73,7 @@ const QUERIES = {
     mapVC.bringBeside(area, new RectF(...numbers));
     return {};
   },
-  /** The panel has closed: the map goes back, unless somebody has moved it or works on it. */
+  /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */
   moveMapBack(map, _value, { mapVC, machina, settings }) {
     machina.isSelectionInPanel = false;
     const changed = map.lastSelectedBalloonable;
@@ -86,7 +86,7 @@ const QUERIES = {
     const afterPress = () => {
       if (!settings.actionDown && machina.isIt('IdleState')) moveBack();
     };
-    // The press that has closed a panel may be the first of two, which mean what stands there now.
+    // The press that closed the panel may begin a double tap: the map must not move before the second one.
     if (settings.actionDown) TimeStuff.later(TWO_TAPS, afterPress);
     else moveBack();
     return {};
@@ -109,7 +109,7 @@ const QUERIES = {
     return { ...placeOf(guide, reParentMenu), r1: 1.5 * width, r2: 2.5 * width };
   },
 
-  /** What is written for these topics can name them, whatever is selected by then. */
+  /** `submitNotes` and `changeLinks` take these ids, for when the selection has changed before a text is submitted. */
   getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ guID }) => guID) }),
 
   getSelectedTopicText: ({ lastSelectedTopic: topic }) => topic && { text: topic.text.getValue() },
@@ -133,7 +133,7 @@ const QUERIES = {
     selectAll(map, topics, relationships, boundaries);
     return {};
   },
-  /** The map itself lies under everything. */
+  /** Tells which item is at a point; the map itself where there is none. */
   hitTest(map, point, guide) {
     const { guID, itemType } = itemAt(guide.mapVC, surfacePoint(point, guide)) ?? map;
     return { id: guID, itemType };
@@ -171,7 +171,7 @@ const QUERIES = {
 
 export type Queries = typeof QUERIES;
 
-/** What queries answer in place of an item that is not there. */
+/** What the answer contains when a query finds or makes no item. */
 const MISSING: Readonly<Record<string, object>> = {
   selectCentralTopic: NONE,
   selectItemByID: NONE,

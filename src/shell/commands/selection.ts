@@ -1,4 +1,4 @@
-/** What is selected, and what there is to choose from. */
+/** Commands that return what is selected, and what the built-in libraries offer. */
 import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { Editor } from '../editor.ts';
 import {

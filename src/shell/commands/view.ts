@@ -1,4 +1,4 @@
-/** Where the map is seen from, how it is drawn, and who may touch it. */
+/** The view of the map, its style and drawing, the state of the interaction, and presentations. */
 import { Math2 } from '../../foundation/numbers.ts';
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';

@@ -7,7 +7,7 @@ import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { NO_ANSWER } from './service/answers.ts';
 
-/** The page is saved with every picture inside. */
+/** Larger pictures are made smaller, since the map is saved with all of them inside. */
 const MOST_BYTES = 500_000;
 const NOT_FETCHED = 'Pictures from the web cannot be fetched here.';
 const NOT_READ = 'It cannot be read.';
@@ -15,7 +15,7 @@ const NOT_READ = 'It cannot be read.';
 /** Every JPEG begins so in Base64. */
 const typeOf = (data: string) => (data.startsWith('/9j/') ? 'image/jpeg' : 'image/png');
 
-/** Where no service keeps pictures, the map itself does. */
+/** Keeps uploaded pictures in the map itself, for pages without a service. */
 export function carriedUploads(activeMap: () => PMapDocument | null): PictureUploads {
   async function keep(data: string): Promise<StoredPicture | Refusal> {
     const bytes = new Uint8Array(base64.decodeToBytes(data) ?? []);
@@ -29,12 +29,12 @@ export function carriedUploads(activeMap: () => PMapDocument | null): PictureUpl
   }
   return {
     postUrl: async () => ({ reason: NOT_FETCHED }),
-    // A browser may let nobody make them smaller.
+    // Some browsers don't let a page read its canvas, which is needed to make a picture smaller.
     postBlob: (_folder, data) => keep(data).catch(({ message }: Error) => ({ reason: message })),
   };
 }
 
-/** Native hosts may have a service that keeps pictures, or none: then a broken connection is nothing to tell of. */
+/** For native hosts, which may have no service: keeps a picture in the map when the service doesn't answer. */
 export const carriedOtherwise = (stored: PictureUploads, carried: PictureUploads): PictureUploads => ({
   async postUrl(folder, address) {
     const picture = await stored.postUrl(folder, address);

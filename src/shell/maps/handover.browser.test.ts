@@ -23,7 +23,7 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     view.activate(before);
     select(before, ...names);
 
-    // It may be for another page.
+    // Another page gets it as JSON.
     const inHand = JSON.parse(JSON.stringify(handover.putDown()));
     view.activate(after);
     letSomeTopicBeSelected(after);

@@ -1,4 +1,4 @@
-/** Lets the user's hands go on where they were when the open map is opened anew under them. */
+/** Lets the user go on when the open map is reloaded: restores the view, the selection, open panels and text input. */
 import { MatrixF } from '../../foundation/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import type { Machina } from '../../interaction/machine/machina.ts';
@@ -10,7 +10,7 @@ import type { PageHooks } from '../../page/hooks.ts';
 import type { CursorPlace } from '../../page/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
-/** What the hands were doing, in plain data: it may be for another page. */
+/** What the user was doing. It is plain data, since another page may restore it. */
 export interface InHand {
   readonly matrix: MatrixF;
   readonly selected: readonly Pick<MapItem, 'guID'>[];
@@ -18,29 +18,29 @@ export interface InHand {
   readonly openers: readonly string[];
   /** Where the cursor was in an open note. */
   readonly inNote?: CursorPlace | undefined;
-  /** Where the cursor was in the text of the last selected item, and with which text somebody had begun to change that. */
+  /** The cursor in the text of the last selected item, and the text before the user changed it, if that has happened. */
   readonly typing?: { readonly caret: readonly [number, number]; readonly from?: string | undefined };
 }
 
 export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
-  /** That text and its item, once there are new words that the map may not know yet. */
+  /** That text and its item, if the user has changed it and it is not on the map yet. */
   readonly typed: { readonly item: IMapItem; readonly text: string } | undefined;
   /**
-   * Nothing is dragged or presented. Texts of items can be taken over at any moment; what is written in a panel waits,
-   * unless it is urgent.
+   * Whether the map can be reloaded now: nothing is dragged or presented and, unless it is urgent, nobody writes in a panel.
+   * Typing the text of an item is no obstacle.
    */
   isFree(isUrgent: boolean): boolean;
-  /** Milliseconds since a key or anything else was pressed, anywhere on the page. */
+  /** Milliseconds since the user's last input anywhere on the page. */
   readonly restingFor: number;
-  /** Ends what is being typed, with its text on the map. Nothing when no map is open. */
+  /** Ends text input, with the text on the map. Returns what the user was doing, or undefined when no map is open. */
   putDown(): InHand | undefined;
-  /** Goes on with it on the map that is open now. */
+  /** Restores that on the map that is open now. */
   takeUp(inHand: InHand | undefined): void;
-  /** Brings what is being typed to the map, while the hands go on. Answers what they are doing. */
+  /** Writes the text that is being typed to the map, and lets the user type on. Returns what the user is doing. */
   settle(): InHand | undefined;
-  /** Runs once, with the next touch, before anything else answers that. */
+  /** Calls `work` once, at the next input of the user, before other listeners get the event. */
   whenTouched(work: () => void): void;
 }
 
@@ -54,7 +54,7 @@ interface HandoverParts {
 /** The controls that have opened a panel, and perhaps a list beside it. */
 const OPENERS = '[aria-haspopup=dialog][aria-expanded=true]';
 
-/** Those of colours have no id, but stand beside a field that has one. */
+/** Buttons of colours have no id, so that of the field beside them is used. */
 const nameOfOpener = (opener: Element): string =>
   opener.id || (opener.parentElement?.querySelector('[id]')?.id ?? '');
 
@@ -63,10 +63,10 @@ function openerOf(name: string): HTMLElement | null | undefined {
   return named instanceof HTMLInputElement ? named.parentElement?.querySelector('button') : named;
 }
 
-/** Some keyboards tell no keys, some controls nothing before they change, and a drop or a paste may come without a press. */
+/** Events that count as input. Presses are not enough: some screen keyboards send no keys, and a paste or drop may need none. */
 const TOUCHES = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
 
-/** The items of the same identifiers; those that have gone are left out. */
+/** Finds the items by their ids, and leaves out those that were deleted. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
   items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
 
@@ -82,7 +82,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     work();
   };
   for (const type of TOUCHES) document.addEventListener(type, touch, { capture: true, passive: true });
-  /** The text with which somebody has begun to type. */
+  /** The text that the item had when the user began to type. */
   const seenText = () => {
     const item = view.p?.lastSelected;
     return item ? hands().machina.seenText(item) : undefined;
@@ -97,7 +97,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const { matrix, selected, openers, inNote, typing } = inHand;
     view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
     const items = sameItems(map, selected);
-    // Also when that is nothing, or letters would go to the topic that is selected as a map opens.
+    // Also for an empty selection: a map opens with a topic selected, whose text the next letters would replace.
     selectThese(map, items);
     openWhereOneWorks(map);
     if (inNote) frontEnd.onBackendEvent('doGoOnInNote', inNote);
@@ -127,7 +127,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   };
   const putDown = () => {
     const held = inHand();
-    // The text box and the note hand in what was written as they close.
+    // The text box and the note write their text to the map when they close.
     if (held) frontEnd.closeAllPanelsColorpickers(true);
     return held;
   };

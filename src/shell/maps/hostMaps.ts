@@ -11,7 +11,7 @@ import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
-/** The host hears of its new map so many milliseconds later, so that what it changes at once is in it. */
+/** Milliseconds before the host gets its new map as JSON, so that changes which it makes right after the call are included. */
 const PAUSE = 50;
 
 interface HostMapsParts {
@@ -34,7 +34,7 @@ export class HostMaps {
       return map;
     };
     const map = controller.open(make, { mapKey: id, mapInstanceId: id });
-    // By then another one may be open.
+    // Sends this map, even if another one is open by then.
     setTimeout(() => host.sendNewMap(controller.textOf(map, 'OnCreateMap')), PAUSE);
   }
 
@@ -58,7 +58,7 @@ export class HostMaps {
 }
 
 /**
- * Any record can be read as a map that lacks everything, and a host might save that over its own. Maps that somebody has
- * emptied still have their presentation.
+ * Any JSON object can be read as an empty map, which a host might then save over its own. A real map has `viewPresentations` even
+ * when all its topics were deleted.
  */
 const isMap = ({ topics, viewPresentations }: DMapDocument) => topics.length + viewPresentations.length > 0;

@@ -1,4 +1,4 @@
-/** What the hosting service knows the open map by, and who works on it. */
+/** The ids of the open map at the hosting service, and its user. */
 import { GuidD } from '../../foundation/guid.ts';
 import { personColor } from '../../foundation/personColor.ts';
 import type { MapUser } from '../../model/live/ports.ts';
@@ -6,8 +6,8 @@ import type { PageHooks } from '../../page/hooks.ts';
 import { CREATION_ID } from './route.ts';
 
 /**
- * What the service tells of the user and of a map, as JSON text that is kept with the map. The editor needs no more of it than the
- * user, and what the user may do; all else is for hosts and other programs.
+ * The service's data on the user and on a map, which it sends as JSON text. The editor reads only who the user is and what the
+ * user may do. The rest is for hosts and other programs.
  */
 export interface JsonMeta {
   /** 0 when all went well. */
@@ -15,11 +15,11 @@ export interface JsonMeta {
   readonly userIntId?: number;
   readonly userId?: string | null;
   readonly userInstanceId?: string | null;
-  /** People are called by the part before the "@". */
+  /** The user's name is the part before the "@". */
   readonly eMail?: string | null;
   readonly mapKey?: string | null;
   readonly mapInstanceId?: string | null;
-  /** Of the map. */
+  /** The name of the map. */
   readonly name?: string | null;
   /** The map is shared: others may be editing it. */
   readonly isShared?: boolean;
@@ -28,7 +28,7 @@ export interface JsonMeta {
   readonly providerClientId?: string | null;
 }
 
-/** Hosts and other programs read what they have been told in the same way. A text that tells nothing gives an empty record. */
+/** Also for hosts and other programs. Returns an empty object for a text that is no JSON object. */
 export function parseMeta(text: string | null | undefined): JsonMeta {
   try {
     const meta: unknown = JSON.parse(text ?? '');
@@ -51,15 +51,15 @@ export class MapIdentity implements ServiceIds {
   mapKey = '';
   mapInstanceId = '';
   templateId = '';
-  /** The service keeps the map, which has come from a file, only so that nothing is lost: nobody has saved it yet. */
+  /** The map was opened from a file and is stored so that nothing gets lost, but the user has not saved it yet. */
   isDraft = false;
-  /** This page has made the map, and a file may take its place as long as nobody has changed it. */
+  /** This page has just created the map. Unless it is changed, the service may delete it when a file is opened in its place. */
   isFresh = false;
   /** What the service has told last of the user and of the map, as JSON text: see `JsonMeta`. For hosts and other programs. */
   mapMeta = '';
-  /** What the user is called. When somebody else of that name is there, others see a number behind it. */
+  /** The user's name. Others see a number behind it when another user has the same name. */
   name = '';
-  /** As others see them. */
+  /** The user as others see them. */
   user: MapUser = { id: GuidD.empty, name: '', color: 'gray' };
 
   get isStored(): boolean {
@@ -72,7 +72,7 @@ export class MapIdentity implements ServiceIds {
   }
 }
 
-/** Takes over what the service tells of the user. The page offers what it allows. */
+/** Takes over the service's text on user and map (see `JsonMeta`), and tells the page whether the user may publish the map. */
 export function takeMeta(identity: MapIdentity, page: Pick<PageHooks, 'onBackendEvent'>, text: string): void {
   const meta = parseMeta(text);
   identity.mapMeta = text;

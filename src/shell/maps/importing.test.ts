@@ -7,10 +7,10 @@ import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 
-/** Other programs may keep the machine busy. In milliseconds. */
+/** Long enough for a busy machine, in milliseconds. */
 const PATIENCE = 20_000;
 
-/** Every line is a floating topic; a text in braces is of another format. */
+/** Reads each line as a floating topic, and fails for a text in braces. */
 const lines: Importer = {
   read(text) {
     if (text.startsWith('{')) throw new Error('unreadable');
@@ -31,7 +31,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
-/** Until the service keeps the map of the file. */
+/** Waits until the service has stored the map of the file. */
 const isKept = (shell: ReturnType<typeof openShell>) =>
   vi.waitFor(() => expect(shell.requests.at(-1)?.call).toBe('MapCreated'), PATIENCE);
 
@@ -54,7 +54,7 @@ test('an imported file is a new document, which the service keeps at once, besid
 test.each<[string, (shell: ReturnType<typeof openShell>) => unknown, string]>([
   ['goes', () => {}, 'true'],
   ['stays when it was saved', ({ saved }) => saved.webSaveMap(false), 'false'],
-  // Then nobody is asked whether to save it.
+  // The user is then not asked whether to save the map, so it has to stay.
   ['stays when it had to be opened anew', ({ controller }) => controller.loadMap(mapOf('Lines')), 'false'],
 ])('an imported map that is closed without saving %s', async (_, before, draft) => {
   const shell = open(EDIT);
@@ -90,7 +90,7 @@ test('an imported map is kept later when the service cannot be reached, and not 
   expect(shell.warnings).toEqual([]);
   expect(shell.requests.map(({ call }) => call)).toEqual(['FirstSave', 'MapCreated']);
   expect(shell.requests[0]?.body).toMatchObject({ name: 'More' });
-  // Until the service has answered.
+  // The page showed a missing connection until the service answered.
   expect(isToldAlone).toBe(true);
 });
 

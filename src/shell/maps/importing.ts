@@ -1,4 +1,4 @@
-/** Files become the open map. One that cannot be read changes nothing, and the user is told. */
+/** Opens files as maps. If a file cannot be read, the open map stays and the user is told. */
 
 import { TooMuch } from '../../exchange/amounts.ts';
 import type { FillMap } from '../../exchange/foreignFormats.ts';
@@ -32,7 +32,7 @@ export enum ImportTypeEnum {
   txt = 7,
 }
 
-/** How the service hands on files of other programs, but for those of MindMaster, which come as what is in them. */
+/** The service's reply for a file of another program. For a MindMaster file, the reply is the content of the file itself. */
 export interface Xson {
   /** FreeMind, OPML, or an outline in plain text. */
   readonly xml: string | null;
@@ -60,7 +60,7 @@ interface ImportingParts {
   readonly formats: Pick<FileFormats, 'isAtHand' | 'load' | 'importer'>;
 }
 
-/** What has become of a file; without a map there may be a reason. */
+/** The map that was read from a file, or else the reason why there is none, if it is known. */
 interface Attempt {
   readonly map?: PMapDocument;
   readonly problem?: readonly string[];
@@ -80,11 +80,11 @@ function attempt(make: () => PMapDocument | undefined): Attempt {
 export class Importing {
   constructor(private readonly parts: ImportingParts) {}
 
-  /** "page" is a map that was exported as one. */
+  /** Opens the content of a file. The type "page" stands for a map that was exported as a page. */
   async clientImportMap(type = '', name = '', data = ''): Promise<void> {
     const { controller, formats, page, ports } = this.parts;
     const isPage = type === 'page';
-    // Hosts go on with the new map as soon as the call returns.
+    // Awaits only if it has to: hosts expect the new map to be open when the call returns.
     if (!isPage && !formats.isAtHand(type) && !(await this.#load())) return;
     const { map, problem } = isPage
       ? attempt(() => openMap(ports, mapInPage(data)))
@@ -96,7 +96,7 @@ export class Importing {
     this.#finish(map, problem);
   }
 
-  /** A file as the service has stored it; it stays the same document there. Answers whether it became the open map. */
+  /** Opens a file that is stored at the service; the map keeps the file's key there. Returns false if it cannot be read. */
   async webImportMap(
     type: number,
     name: string,
@@ -111,7 +111,7 @@ export class Importing {
     return map !== undefined;
   }
 
-  /** A native file of the user, which the service reads. */
+  /** Opens a file in the editor's own format, which the service reads. */
   async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
     const { controller, frontEnd, page, ports } = this.parts;
     const record = await this.#readNative(mapKey, file);
@@ -125,7 +125,7 @@ export class Importing {
     }
   }
 
-  /** For hosts: what a native file of the user has and the open map lacks comes into the open map. */
+  /** For hosts: adds to the open map what it lacks of a file in the editor's own format. */
   async webMergeMap(mapKey: string, file: string, afterLoad?: () => void): Promise<void> {
     const { controller, frontEnd } = this.parts;
     const record = await this.#readNative(mapKey, file);
@@ -142,7 +142,7 @@ export class Importing {
     }
   }
 
-  /** The service reads it. Nothing when it cannot, which the user is told. */
+  /** Lets the service read the file. When it cannot, tells the user and returns undefined. */
   async #readNative(mapKey: string, file: string): Promise<DMapDocument | undefined> {
     const { answers, service } = this.parts;
     const reply = await service.call('openFile', { mapKey }, file);
@@ -167,7 +167,7 @@ export class Importing {
     const result = attempt(() => {
       const fill = read();
       if (!fill) return undefined;
-      // The file brings the central topic. From now on new maps of this page have none either.
+      // The file has its own central topic. The setting stays off for later maps of this page.
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
       makeRoomOnce(map, () => fill(map));

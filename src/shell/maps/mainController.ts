@@ -8,10 +8,10 @@ import { toJsonText } from '../../model/records/schema.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
 
-/** Of maps that nobody has named. */
+/** The name of maps that the user has not named. */
 export const USUAL_NAME = 'MyMap';
 
-/** What files of the map are called. One that nobody has named goes by the text in its middle, as on the page of maps. */
+/** The title of the map, as for file names: its name or, if the user has given it none, the text of the central topic. */
 export function titleOf({ name, central }: PMapDocument): string {
   const isNamed = name.getValue() !== USUAL_NAME || !central || central.text.isAutomatic();
   return (isNamed ? name : central.text).getValue();
@@ -20,23 +20,23 @@ export function titleOf({ name, central }: PMapDocument): string {
 interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
-  /** Shows the map in the window, and gives it into the user's hands. */
+  /** Shows the map in the window, and lets the user work on it. */
   show(map: PMapDocument): void;
   /** A small picture of the map as Base64, if one can be drawn. */
   thumbnail(map: PMapDocument): string | undefined;
-  /** Tells the service that this window has closed a stored map, and that nobody wants it if it was a draft, or untouched. */
+  /** Tells the service that this window has closed a stored map. An unwanted one, a draft or an unchanged new map, is deleted. */
   letGo(map: ServiceIds, isUnwanted: boolean): void;
-  /** Lets the service keep a map that has come from a file. */
+  /** Stores a map that was opened from a file as a draft. */
   storeDraft(map: PMapDocument): void;
 }
 
-/** Holds the one open map. Another one takes its place; it is never closed. */
+/** Holds the one open map. It is only ever replaced by another one, never closed. */
 export class MainController {
   readonly identity: MapIdentity;
   #map: PMapDocument | null = null;
-  /** The one that stood last when the map was stored. After an undo another may stand there. */
+  /** The last undo step when the map was stored. The map has changes if its last step is another one now. */
   #storedStep: object | undefined;
-  /** The open map has come from a file, or with work that nobody has saved. */
+  /** The open map was opened from a file, or with changes that nobody has saved. */
   #cameUnsaved = false;
 
   constructor(private readonly parts: ControllerParts) {
@@ -53,7 +53,7 @@ export class MainController {
     return map !== null && (this.#cameUnsaved || map.stack.lastStep !== this.#storedStep);
   }
 
-  /** A save is about to read the map. The result is to be called when that is stored; what was done since is not. */
+  /** To call before a save reads the map. Returns a function to call when that is stored: later changes stay unsaved. */
   beginSave(map: PMapDocument): () => void {
     const { lastStep } = map.stack;
     return () => {
@@ -64,7 +64,7 @@ export class MainController {
     };
   }
 
-  /** The open map holds work from before it was opened, which the stored one lacks. */
+  /** To call when the map was opened with earlier changes that the stored map lacks. */
   noteUnsavedWork(): void {
     this.#cameUnsaved = true;
   }
@@ -82,13 +82,13 @@ export class MainController {
     return !isInWebView && !standsAlone && !isAnonymousUser;
   }
 
-  /** The service need not keep the map when another one takes its place. */
+  /** Whether the service may delete the open map when another one takes its place. */
   get #isUnwanted(): boolean {
     const { isDraft, isFresh } = this.identity;
     return isDraft || (isFresh && !this.#map?.stack.lastStep);
   }
 
-  /** When another map takes the place of the open one, the service keeps that with all that nobody has saved. */
+  /** Whether the service keeps the open map, with its unsaved changes, when another one takes its place. */
   get staysWhole(): boolean {
     return this.identity.isStored && this.#isServed && !this.#isUnwanted;
   }
@@ -106,20 +106,20 @@ export class MainController {
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();
     if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId }, isUnwanted);
-    // Behind a page that a host fills there may be no service.
+    // A page whose maps come from a host may have no service.
     if (isServed && startFromQuery && !isDemoUser && this.#map) this.parts.storeDraft(this.#map);
   }
 
   /**
-   * Makes a map and puts it in the place of the open one, which stays when that fails. What the service will know the map
-   * by has to be told before, since the addresses of its pictures hold it.
+   * Makes a map and puts it in the place of the open one, which stays when that fails. The ids in `known` are set before `make`
+   * runs, since the addresses of the map's pictures contain them.
    */
   open(make: () => PMapDocument, known: Partial<ServiceIds> = {}): PMapDocument {
     const { mapKey, mapInstanceId } = this.identity;
     Object.assign(this.identity, known);
     try {
       const map = make();
-      // What still moves belongs to the map that was open.
+      // Ends the animations of the map that was open.
       this.parts.ports.frames.animation.maybeFlushOnGoingAnimation();
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
@@ -135,7 +135,7 @@ export class MainController {
     return this.#map;
   }
 
-  /** The map as JSON text, as it is stored; `notice` names the notice to a host that it travels with. */
+  /** The map as JSON text, as it is stored. `notice` is the name of the notice in which a host gets the text. */
   textOf(map: PMapDocument, notice?: string): string {
     const record = getDB(map, { thumbnail: () => this.parts.thumbnail(map) });
     return toJsonText(mapSchema, { ...record, met: notice });

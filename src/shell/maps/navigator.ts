@@ -1,10 +1,10 @@
-/** Leaves the editor for other pages of the service, and asks before unsaved work is left by any other way. */
+/** Goes to other pages of the service, and lets the browser ask when the user leaves unsaved work in any other way. */
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { ServiceIds } from './identity.ts';
 import { addressOfMap, addressOfNewMap, newKeyIn } from './route.ts';
 
-/** Where the editor leads, with the numbers by which hosts and other programs know these places. */
+/** The pages that the editor can go to, with the numbers that hosts and other programs use for them. */
 export enum Location {
   landing = 0,
   userSpace = 1,
@@ -24,23 +24,23 @@ export interface PageWindow {
   location: { readonly href: string; assign(address: string): void };
   history: { replaceState(data: null, unused: string, address: string): void };
   document: { title: string };
-  /** Outlives the page: the instance id of the last map that this window has loaded. */
+  /** `window.name`, which survives a reload: the instance id of the last map that this window has loaded. */
   name: string;
-  /** Gives up going to another page, unless that is there already. */
+  /** Cancels going to another page while that is still loading. */
   stop(): void;
 }
 
-/** What a page hears of its end: also one that stands in a frame over another one. */
+/** The page's own window, also where the page is in a frame and `PageWindow` is the outer window. */
 export interface Ending {
   addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void, options: object): void;
 }
 
 export class AppNavigator {
   readonly #places: Readonly<Record<Place, (id: string) => string>>;
-  /** Before the first map is open, the editor has nothing to ask, and leaves the browser's question to other scripts. */
+  /** 'notYet' until the first map opens: until then, the editor leaves `beforeunload` to other scripts. */
   #guard: 'notYet' | 'on' | 'off' = 'notYet';
   #hasLeft = false;
-  /** Called before the browser asks for another page, or the user whether to go there. */
+  /** Called when the page may be left, before the user is asked. */
   whenLeaving: () => void = () => {};
 
   /** Whether the user could lose something. */
@@ -65,7 +65,7 @@ export class AppNavigator {
     return this.goToAddress(this.#places[place](id));
   }
 
-  /** An address that the service has given. Only pages count: others would run as a script. Answers whether it goes there. */
+  /** Goes to an address from the service. Returns false unless it is http(s): a `javascript:` address would run as a script. */
   goToAddress(address: string): boolean {
     const { href } = this.page.location;
     if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return false;
@@ -75,38 +75,38 @@ export class AppNavigator {
     return true;
   }
 
-  /** The page at this address stands over this one, and has the window from now on. */
+  /** To call when a new page takes over in a frame above this one: the window then shows that page's address. */
   giveWindowTo(address: string): void {
     this.guardOff();
     this.#hasLeft = true;
     this.page.history.replaceState(null, '', address);
   }
 
-  /** The user goes on here before the other page has come. */
+  /** Cancels `goTo`, since the user goes on here before the other page has loaded. */
   stay(): void {
     this.page.stop();
     this.#hasLeft = false;
     this.guardOn();
   }
 
-  /** The open map has just been stored: a reload must bring that one, whatever the page was opened for. */
+  /** Changes the address to that of the map, which has just been stored, so that a reload opens it. */
   stayAt(map: ServiceIds, title: string): void {
     this.page.name = map.mapInstanceId;
     this.page.document.title = title;
     this.page.history.replaceState(null, '', addressOfMap(map, title));
   }
 
-  /** By which the page makes its map, if its address names it: a reload must not make another one. */
+  /** The key for the page's new map, if the address names one: with it, a reload doesn't create another map. */
   get newKey(): GuidD | undefined {
     return GuidD.read(newKeyIn(this.page.location.href));
   }
 
-  /** The open map is only in this browser: a reload must bring it. */
+  /** Changes the address so that a reload opens the new map, which only this browser has. */
   stayAtNew(key: GuidD, title: string): void {
     if (key !== this.newKey) this.page.history.replaceState(null, '', addressOfNewMap(key, title));
   }
 
-  /** The editor itself has led away from the map: whatever was done to it is stored or given up. */
+  /** The editor itself has gone to another page: all changes of the map are stored or discarded. */
   get hasLeft(): boolean {
     return this.#hasLeft;
   }
@@ -125,7 +125,7 @@ export class AppNavigator {
     event.stopImmediatePropagation();
     if (this.#guard === 'off' || !this.hasUnsavedWork()) return;
     event.preventDefault();
-    // Browsers show words of their own; hosts may show these.
+    // Browsers show a question of their own, but hosts may show this one.
     event.returnValue = QUESTION;
   }
 }

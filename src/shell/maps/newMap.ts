@@ -1,4 +1,4 @@
-/** A map that the service has not got yet. This browser keeps it until then, since the page may go at any moment. */
+/** A new map that the service doesn't have yet. The browser keeps it until then, since the page may be closed at any moment. */
 import { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
@@ -8,28 +8,28 @@ import type { Handover } from './handover.ts';
 import { type Browser, nameOfNew } from './sharing/browser.ts';
 import { Soon } from './sharing/soon.ts';
 
-/** In milliseconds; large maps take longer to be written. */
+/** Milliseconds between a change and writing the map; more for large maps, which take longer to write. */
 const PAUSE = 400;
 const LONGEST_PAUSE = 1500;
 
 export class NewMap {
-  /** It has come from a file, and nobody has asked to save it. */
+  /** It was opened from a file, and the user has not saved it yet. */
   isDraft = false;
   /** Why the service could not be given the map: there is no connection, or no room on its disk. */
   fault: 'break' | 'lack' | undefined;
-  /** The service is going to be asked again. */
+  /** Another try to store the map is due. */
   isWaiting = false;
   readonly #soon: Soon;
-  /** How often the map has changed, and how often before it was written into the browser's database. */
+  /** Counts the changes of the map, and those among them that are in the browser's database. */
   #changes = 0;
   #changesOnDisk = 0;
-  /** What stands in the text box, and not on the map yet. */
+  /** The text in the text box that is not on the map yet. */
   typed: Handover['typed'];
 
   constructor(
     private readonly browser: Pick<Browser, 'disk' | 'storage' | 'events'>,
     readonly map: PMapDocument,
-    /** All tries to store the map name it: perhaps only the answer was lost. */
+    /** All tries to store the map send the same key, so that the service knows it again if only its answer was lost. */
     readonly key: GuidD = GuidD.create(),
   ) {
     this.#soon = new Soon(browser.events, {
@@ -40,17 +40,17 @@ export class NewMap {
     });
   }
 
-  /** The browser does not have the map as it is now. */
+  /** To call after every change of the map. */
   change(): void {
     this.#changes++;
     this.#writeSoon();
   }
 
-  /** The browser may end before the text box closes. */
+  /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
   keepTyped(typed: Handover['typed']): void {
     if (typed?.text === this.typed?.text) return;
     this.typed = typed;
-    // To write a large map would hold up the hands: it waits until they rest, unless there are other changes.
+    // Writing a large map blocks typing, so each letter restarts the timer, unless there are other changes to write.
     if (this.#changes === this.#changesOnDisk) this.#soon.rest();
     this.#writeSoon();
   }
@@ -59,7 +59,7 @@ export class NewMap {
     this.#soon.in(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
   }
 
-  /** It may stand in both stores: the time tells which is newer. */
+  /** The map may be in both stores, so the text begins with the time: the newer one counts. */
   get #text(): string {
     const record = getDB(this.map);
     if (this.typed) {
@@ -72,7 +72,7 @@ export class NewMap {
     return `${Date.now()} ${toJsonText(mapSchema, record)}`;
   }
 
-  /** Answers whether the map would outlive the page. */
+  /** Returns whether the map would survive if the page were closed now. */
   async write(): Promise<boolean> {
     this.#soon.rest();
     const changes = this.#changes;
@@ -97,7 +97,7 @@ export class NewMap {
     }
   }
 
-  /** The service has the map, or nobody wants it. */
+  /** To call when the service has the map, or when it was discarded. */
   async forget(): Promise<void> {
     this.#soon.close();
     this.browser.storage?.removeItem(nameOfNew(this.key));
@@ -105,7 +105,7 @@ export class NewMap {
   }
 }
 
-/** Earlier versions have told no time. */
+/** Texts of earlier versions have no time. */
 const timeOf = (text: string) => Number.parseInt(text, 10) || 0;
 
 /** What an earlier page has kept under the key. */

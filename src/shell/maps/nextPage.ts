@@ -5,9 +5,9 @@ import type { InHand } from './handover.ts';
 interface ForNextPage {
   readonly mapKey: string;
   readonly inHand: InHand | undefined;
-  /** The window itself changes pages under somebody who may be typing, and browsers lose what is pressed then. */
+  /** The window loads the next page itself while the user may be typing, and browsers lose keys that are pressed meanwhile. */
   readonly mayLackKeys?: boolean;
-  /** The user has asked for a save that this page cannot do. */
+  /** The user has asked for a save, which this page could not finish. */
   readonly isSaveWaiting?: boolean;
 }
 

@@ -1,29 +1,29 @@
 /**
- * After an update, the next page comes up in a frame over this one. Browsers lose what is typed while a window goes from one page
- * to the other, but between a page and its frame the keyboard passes in one turn.
+ * After an update, the new page loads in a frame over this one. Browsers lose keys while a window goes from one page to another,
+ * but the focus can move from a page to its frame without losing any.
  */
 import { readDevice } from '../../foundation/device.ts';
 import { BEGIN, frameOfPage, NEXT_PAGE, wholeWindow } from '../../foundation/wholeWindow.ts';
 
-/** It has loaded, and waits where nobody sees it. */
+/** The new page, which has loaded in an invisible frame. */
 export interface PageOver {
-  /** From now on it gets every key, and keeps them until its map is open. */
+  /** Gives the focus to the new page, which keeps all keys until its map is open. */
   takeKeyboard(): void;
-  /** This page has closed the map. */
+  /** Starts the editor there. To call when this page has closed the map. */
   begin(): void;
   remove(): void;
 }
 
-/** With what `scripts/earlyKeys.ts` keeps there. */
+/** A page's global scope, where `scripts/earlyKeys.ts` keeps the first keys. */
 type Scope = Window & typeof globalThis & { earlyKeys?: KeyboardEvent[] };
 
 const PLACE = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0; z-index: 10000';
 
-/** Nothing when there is no editor at this address, or a proxy lets no page stand in a frame. */
+/** Resolves to undefined when there is no editor at this address, or when a proxy forbids pages in frames. */
 export async function loadPageOver(address: string): Promise<PageOver | undefined> {
   const whole = wholeWindow().document;
   const { body, title } = whole;
-  // A frame that this page had made would hold on to it when it is gone.
+  // Created by the outer document, since an element keeps the page that created it in memory, also after that is gone.
   const frame = whole.createElement('iframe');
   Object.assign(frame, { id: NEXT_PAGE, src: address, title, inert: true });
   frame.style = `${PLACE}; opacity: 0`;
@@ -38,16 +38,16 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
   }
   return {
     takeKeyboard() {
-      // Messages would stand above it.
+      // Open dialogs would lie above the frame.
       for (const layer of body.querySelectorAll('dialog')) layer.remove();
       for (const other of body.children) other.toggleAttribute('inert', other !== frame);
-      // A page that stands in a frame itself would take the keyboard back as it goes: an inert frame does not keep it from that.
+      // If this page is itself in a frame, it would take the focus back when it is removed, although that frame is inert.
       if (frameOfPage()) document.body.inert = true;
       contentWindow.focus();
-      // Those that this page has kept go along. The other one knows only its own kind of events.
+      // Passes on the keys that this page has kept, as events of the frame's own `KeyboardEvent` class.
       const { earlyKeys, KeyboardEvent: Key } = contentWindow as Scope;
       for (const key of (window as Scope).earlyKeys?.splice(0) ?? []) earlyKeys?.push(new Key(key.type, key));
-      // It comes in sight when its map is open, or takes long to open.
+      // The frame becomes visible when its map is open, or after two seconds.
       frame.style = `${PLACE}; transition: opacity 0s 2s`;
     },
     begin: () => void contentWindow.dispatchEvent(new Event(BEGIN)),
@@ -56,12 +56,12 @@ export async function loadPageOver(address: string): Promise<PageOver | undefine
 }
 
 /**
- * So long nobody has seen the window, in milliseconds: whoever comes back later hardly wants to undo anything. After five minutes,
- * phones let hidden pages do nothing any more.
+ * For how many milliseconds the window has to be hidden: users who come back later hardly want to undo anything. On phones it is
+ * less than five minutes, since hidden pages are suspended then.
  */
 const AWAY = { onPhone: 240_000, elsewhere: 600_000 };
 
-/** A page in a frame is only a bridge, and the one below it takes room. */
+/** For a page in a frame: calls `work` when the window can load the page itself, to free the memory of the old one below it. */
 export function whenLongUnseen(work: () => void): void {
   const away = readDevice(navigator).isMobile ? AWAY.onPhone : AWAY.elsewhere;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -71,7 +71,7 @@ export function whenLongUnseen(work: () => void): void {
   });
 }
 
-/** What this page was still about to do, the one over it does: no call is sent any more, and none is answered. */
+/** Stops all further requests of this page to the service, since the new page does that work now. */
 export function fallSilent(): void {
   window.fetch = () => new Promise(() => {});
   navigator.sendBeacon = () => true;

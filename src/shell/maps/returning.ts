@@ -1,6 +1,6 @@
 /**
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
- * map, the service refuses what was written here, or the page is from before an update. Whatever it is, the work goes on.
+ * map, the service refuses what was written here, or the page is from before an update. In each case, the user can go on working.
  */
 import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
@@ -21,9 +21,9 @@ const LONGEST_PAUSE = 15_000;
 const PATIENCE = 10_000;
 /** The page is from before an update, and would misread what others change now. */
 const OUTDATED = 4;
-/** How long hands have to rest before the page reloads under them, in milliseconds. Who writes, pauses to think as well. */
+/** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
 const REST = { whileSaving: 1000, onMap: 3000, whileWriting: 10_000 };
-/** Before looking at them again. */
+/** How often that is checked, in milliseconds. */
 const MOMENT = 200;
 
 const REFUSED =
@@ -33,7 +33,7 @@ const REFUSED =
 const isSettled = ({ saving }: Life['asks']) => saving !== 'wait';
 
 export class Returning {
-  /** Until it is over, the open map has no room yet. */
+  /** Resolves when the reopened map is in its new room. */
   reopening: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -41,13 +41,13 @@ export class Returning {
     private readonly maps: WebMaps,
   ) {}
 
-  /** Asks until it is known what has become of the map. */
+  /** The map's room is gone: asks the service until it is known what has become of the map. */
   async onGone(session: SharingSession): Promise<void> {
     const { frontEnd, handover } = this.parts;
     const { life } = session;
     for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
       frontEnd.onBackendEvent('doHandIn', null);
-      // Whatever the service has got was deleted by somebody who could see it.
+      // Only work that the service doesn't have counts: whoever has deleted the map could see all the rest.
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
       const reply = await this.maps.ask(hasWork, session);
       if (isSettled(life.asks)) return;
@@ -59,7 +59,7 @@ export class Returning {
     }
   }
 
-  /** In the room, if it is there again. */
+  /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
   async #goOn(session: SharingSession, reply: Done): Promise<void> {
     const { controller, handover, handNotice, saved } = this.parts;
     if (!reply.record._room_) {
@@ -69,7 +69,7 @@ export class Returning {
     }
     await handNotice.until(() => handover.isFree(saved.isSaveWaiting));
     if (isSettled(session.life.asks)) return;
-    // All in one turn: no letter can fall between the two maps.
+    // No event can come between `putDown` and `takeUp`, as all awaited promises resolve at once: so no letter is lost.
     const inHand = handover.putDown();
     this.reopening = this.maps.share(reply, session);
     await this.reopening;
@@ -77,7 +77,7 @@ export class Returning {
     await this.maps.takeUpWork();
   }
 
-  /** The new page brings along what this one has written, and the hands go on there. */
+  /** Goes to the new version of the page when the user pauses. It takes over unsent changes, and the user goes on there. */
   async #reload(session: SharingSession): Promise<void> {
     const { controller, frontEnd } = this.parts;
     const { mapKey } = controller.identity;
@@ -88,9 +88,9 @@ export class Returning {
       const address = await this.#nextAddress(mapKey);
       if (!address) continue;
       frontEnd.onBackendEvent('doHandIn', null);
-      // Where the browser has no room for what was written, a new map has.
+      // If the browser cannot keep the unsent changes, the user can save them in a new map: see `onRefused`.
       if (!(await session.keepUnsent())) session.life.meet('refuse');
-      // Somebody may have gone on meanwhile.
+      // The user may have gone on meanwhile.
       if (isSettled(session.life.asks) || !this.#areHandsResting()) continue;
       if (next) return this.#handOver(session, next, address);
       await this.#goTo(address);
@@ -98,14 +98,14 @@ export class Returning {
     next?.remove();
   }
 
-  /** Nothing as long as the service cannot be reached. */
+  /** Resolves to undefined when the service cannot be reached. */
   async #nextAddress(mapKey: string): Promise<string | undefined> {
     const { service, settings } = this.parts;
     const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
     return reply.kind === 'done' ? String(reply.record.result) : undefined;
   }
 
-  /** It comes before the hands rest, so that it can take over at once when they do. */
+  /** Loads the new page before the user pauses, so that it can take over at once then. */
   async #loadNext(mapKey: string): Promise<PageOver | undefined> {
     const address = await this.#nextAddress(mapKey);
     return address ? this.parts.loadPageOver(address) : undefined;
@@ -117,10 +117,10 @@ export class Returning {
     leaveForNextPage({ mapKey, inHand, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
   }
 
-  /** To the page that stands over this one. The keyboard passes before anything is waited for, so no key falls between the two. */
+  /** Hands over to the new page in the frame. It gets the focus before anything is awaited, so that no key is lost. */
   async #handOver(session: SharingSession, next: PageOver, address: string): Promise<void> {
     const { handover, navigator, sharing } = this.parts;
-    // This page looks as before until the other one shows.
+    // `settle` leaves this page as it looks, since it is seen until the new one shows.
     this.#leaveInHand(handover.settle());
     next.takeKeyboard();
     navigator.giveWindowTo(address);
@@ -130,7 +130,7 @@ export class Returning {
     next.begin();
   }
 
-  /** Nobody is looking: the window itself goes to the page that has stood in a frame until now. */
+  /** While the window is hidden: loads this page, which is in a frame until now, in the window itself. */
   async leaveFrame(): Promise<void> {
     const { controller, frontEnd, handover, page, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
@@ -140,7 +140,7 @@ export class Returning {
     await this.#goTo(page.location.href);
   }
 
-  /** Whoever goes on before the next page is there does so on this one, until the next pause. */
+  /** Goes to the address. Resolves only if the user goes on before the new page has loaded: then this page stays. */
   #goTo(address: string): Promise<void> {
     const { handover, navigator } = this.parts;
     const inHand = handover.putDown();
@@ -162,9 +162,9 @@ export class Returning {
     return handover.isFree(true) && handover.restingFor > (saved.isSaveWaiting ? REST.whileSaving : whenFree);
   }
 
-  /** For a save; false when it takes too long. */
+  /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
   hasReturned({ life }: SharingSession): Promise<boolean> {
-    // The hand need not be as free then.
+    // `#goOn` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
     this.parts.handNotice.tellSoon();
     return life.until(isSettled, PATIENCE);
   }

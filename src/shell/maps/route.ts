@@ -62,7 +62,7 @@ const NOTHING_STORED: Route = {
   templateId: '',
 };
 
-/** Addresses of demo maps are known in any letter case, all others only as they are written. */
+/** Addresses of demo maps are matched in any letter case, all others exactly. */
 function findPlace(path: string, { word, user }: RouteForm): number {
   const start = `/Editor/${word}`;
   return user === 'demo' ? path.toLowerCase().lastIndexOf(start.toLowerCase()) : path.lastIndexOf(start);
@@ -91,7 +91,7 @@ function unescapePart(text: string): string {
 export const addressOfMap = ({ mapKey, mapInstanceId }: ServiceIds, title: string): string =>
   `/Editor/Edit/${[mapKey, mapInstanceId, base64urlsafe.encode(title)].map(encodeURIComponent).join('/')}`;
 
-/** The address under which a new map comes back that only this browser has. */
+/** The address that opens a new map again that only this browser has. */
 export const addressOfNewMap = (key: string, title: string): string =>
   `/Editor/Create/${base64urlsafe.encode(title)}?map=${key}`;
 

@@ -1,4 +1,4 @@
-/** Stores the open map at the hosting service, and gives it back when the window is done with it. */
+/** Stores the open map at the hosting service, and tells the service when this window has closed it. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
@@ -17,13 +17,13 @@ import type { Browser } from './sharing/browser.ts';
 import type { Life } from './sharing/life.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
-/** How often a save is tried that meets others. */
+/** How often a save is tried while other users save the same map. */
 const ATTEMPTS = 5;
-/** Before a map that the service could not be given is tried again, in milliseconds. */
+/** Pause before the next try to store a map, in milliseconds. */
 const PAUSE = 10_000;
-/** Before the first time: a line that breaks just now is known to be broken then. */
+/** The same before the first retry: a connection that is just breaking is known to be broken by then. */
 const MOMENT = 1000;
-/** So many letters of the central topic fit into an address. */
+/** How many characters of the central topic's text are sent in an address. */
 const MIDDLE = 200;
 
 interface SavedMapsParts {
@@ -41,7 +41,7 @@ interface SavedMapsParts {
 type Fault = Extract<Reply, { kind: 'failed' }>;
 const UNREACHED: Fault = { kind: 'failed' };
 
-/** Nothing keeps a save from succeeding, as far as the page knows. */
+/** Whether a save can succeed, as far as the page knows. */
 const isReached = ({ saving, told }: Life['asks']) =>
   saving !== 'wait' && (told === false || told === 'slow');
 
@@ -49,14 +49,14 @@ export class SavedMaps {
   /** Saves run one after the other: two first ones at once would store the map twice. */
   #saving: Promise<unknown> = Promise.resolve();
 
-  /** The open map, until the service has answered that it has it. */
+  /** The open map, as long as the service has not confirmed that it has it. */
   #new: NewMap | undefined;
 
-  /** The key of the map of which a save is wanted that has not succeeded yet. */
+  /** The key of the map whose save has not succeeded yet. */
   #waiting: string | undefined;
   #savingLater: Promise<void> | undefined;
 
-  /** When the last save was asked for, by `performance.now()`, if the map was to be closed with it. */
+  /** When the user asked to save and close the map, by `performance.now()`; NaN if the last save was to keep it open. */
   #closedAt = Number.NaN;
 
   constructor(private readonly parts: SavedMapsParts) {}
@@ -73,8 +73,8 @@ export class SavedMaps {
   }
 
   /**
-   * Lets the service keep a map that has come from a file: its page may end at any moment. The map still counts as
-   * unsaved, and who closes it without saving leaves none behind.
+   * Stores a map that was opened from a file, since the page may be closed at any moment. The map still counts as unsaved, and is
+   * deleted when the user closes it without saving.
    */
   async storeDraft(map: PMapDocument): Promise<void> {
     this.#newMap(map).isDraft = true;
@@ -99,13 +99,13 @@ export class SavedMaps {
     return this.#new;
   }
 
-  /** What is being typed is not on the map yet, but the browser may end at any moment. */
+  /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
   keepTyped(typed: Handover['typed']): void {
     this.#new?.keepTyped(typed);
     this.parts.sharing.sessionOf(this.parts.controller.activeMap)?.keepTyped(typed);
   }
 
-  /** Nobody waits for it. */
+  /** Stores a new map in the background, without a progress message. */
   async #storeSilently(map: PMapDocument): Promise<void> {
     const { answers, controller, sharing } = this.parts;
     const reply = await this.#inTurn(async () => {
@@ -117,12 +117,12 @@ export class SavedMaps {
       this.#maybeClose();
       return;
     }
-    // The service has answered: nobody is told any more that there is no connection.
+    // The service has answered, so the page must stop telling that there is no connection.
     if (sharing.sessionOf(map)) sharing.leave();
     answers.refuse('firstSave', 'creating', reply);
   }
 
-  /** The service could not be given the map just now. */
+  /** Keeps the map in the browser, and tries to store it again later. */
   async #tryAgain(map: PMapDocument, newMap: NewMap): Promise<void> {
     const { navigator } = this.parts;
     if (await newMap.write()) navigator.stayAtNew(newMap.key, map.name.getValue());
@@ -138,7 +138,7 @@ export class SavedMaps {
       try {
         return await save();
       } catch (error) {
-        // Elsewhere an error that comes again soon is not told, but each time the user must know that nothing was saved.
+        // `ErrorHook` doesn't show the same error twice in a short time, but the user has to know of each save that failed.
         this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
         throw error;
       }
@@ -163,21 +163,21 @@ export class SavedMaps {
     const newMap = this.#newMap(map);
     newMap.isDraft = false;
     const reply = await this.#storeNew(map, close);
-    // Also when the disk is full: the page says so as long as it is.
+    // The same warning when the service's disk is full: the page shows that by itself as long as it is so.
     if (mayPass(reply) && (await newMap.write()))
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
     else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
 
-  /** Gives the service a map that it doesn't have. From then on the page shows that one. */
+  /** Stores a new map at the service. From then on the page has the address of the stored map. */
   async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
     const newMap = this.#newMap(map);
-    // In a map that was just made here there is nothing to lose yet.
+    // Keeps a map from a file in the browser at once. In one that was just created there is nothing to lose yet.
     if (newMap.isDraft) newMap.change();
-    // What changes while the map is on its way is told to whoever opens it then.
+    // The session records what changes during the request, for other users who open the map then.
     const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
-    // Another try is no connection yet.
+    // The new session doesn't know yet that an earlier try has failed. Until one succeeds, the page goes on telling so.
     if (newMap.fault) session?.life.meet(newMap.fault);
     const noteStored = controller.beginSave(map);
     const text = controller.textOf(map);
@@ -195,7 +195,7 @@ export class SavedMaps {
     if (this.#new === newMap) this.#new = undefined;
     if (newMap.fault) frontEnd.onBackendEvent('onStored', null);
     if (map !== controller.activeMap) {
-      // It was given up before it arrived.
+      // Another map was opened before the answer came, so the service may delete this one.
       letGo({ mapKey, mapInstanceId }, true);
       return reply;
     }
@@ -225,13 +225,13 @@ export class SavedMaps {
     const isKept = await sharing.sessionOf(map)?.keepUnsent();
     if (isKept) answers.warn('saving', { noconnection: true, isKept });
     else answers.refuse('save', 'saving', fault);
-    // Each save sends the whole map.
+    // Only one retry loop runs at a time, since each save sends the whole map.
     this.#savingLater ??= this.#saveLater().finally(() => {
       this.#savingLater = undefined;
     });
   }
 
-  /** As soon as the service can be reached again. */
+  /** Retries the waiting save whenever the service can be reached again. */
   async #saveLater(): Promise<void> {
     const { controller, sharing } = this.parts;
     for (let pause = MOMENT; this.isSaveWaiting; pause = PAUSE) {
@@ -246,14 +246,14 @@ export class SavedMaps {
     }
   }
 
-  /** After a save that had to wait: whoever has closed the map, and has touched nothing since, need not close it again. */
+  /** After a delayed save: closes the map if the user had asked for that and has done nothing since. */
   #maybeClose(): void {
     const { controller, handover, navigator } = this.parts;
     const isUntouched = handover.restingFor >= performance.now() - this.#closedAt;
     if (isUntouched && !this.isSaveWaiting && !controller.hasChanges) navigator.goTo('userSpace');
   }
 
-  /** Answers why that may only go well later; nothing when it is done, or the user knows why it is not. */
+  /** Saves the open map over the stored one. Returns a fault if a later try may succeed; the user knows of any other. */
   async #replaceStored(map: PMapDocument, close: boolean): Promise<Fault | undefined> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
@@ -262,7 +262,7 @@ export class SavedMaps {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
         const { saving } = session.life.asks;
-        // The map may have to be opened anew, and is saved then.
+        // The map may have to be reopened first. Then that one is saved.
         if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) {
           await this.#save(close);
           return undefined;
@@ -278,7 +278,7 @@ export class SavedMaps {
       const noteStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
       if (reply.kind === 'failed' && !(reply.isFinal && reply.reason)) return reply;
-      // Somebody has just stored changes that have not come here yet.
+      // Another user has just saved changes that this page doesn't have yet.
       if (reply.kind === 'done' && reply.record.again) continue;
       this.#waiting = undefined;
       if (!answers.accept('save', 'saving', reply)) return undefined;
@@ -290,7 +290,7 @@ export class SavedMaps {
     return UNREACHED;
   }
 
-  /** What the user wanted to be saved is. */
+  /** The save has succeeded: leaves for the list of maps, or ends the progress message. */
   #finish(progress: ProgressKind, close: boolean): void {
     const { frontEnd, navigator } = this.parts;
     frontEnd.onBackendEvent('onStored', null);
@@ -298,10 +298,10 @@ export class SavedMaps {
     else frontEnd.onProgressFinishing(progress, false);
   }
 
-  /** Gives the map back to the service, without what was changed here since it was saved, and leaves. */
+  /** Closes the map without saving: discards what was changed since the last save, and leaves. */
   async webCleanMap(): Promise<void> {
     const { answers, controller, navigator, service, sharing } = this.parts;
-    // A draft may just be on its way there.
+    // Waits for a running request, which may be storing the map as a draft.
     await this.#saving.catch(() => {});
     this.#waiting = undefined;
     const { mapKey, mapInstanceId, isDraft: draft } = controller.identity;
@@ -311,7 +311,7 @@ export class SavedMaps {
       return;
     }
     const session = sharing.sessionOf(controller.activeMap);
-    // Who closes a map without having changed it drops nothing.
+    // The service discards changes only if it is sent the room. Without changes by this user there is nothing to discard.
     const room = (controller.hasChanges && session?.held.room) || '';
     session?.life.meet('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
@@ -326,17 +326,17 @@ export class SavedMaps {
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
-  /** For a page that may yet stay: its next sign of life takes the map again, but what is unsaved could be locked out. */
+  /** For a page that may stay open after all. It would take the map back then, but unsaved changes might be locked out. */
   letGoUnlessChanged(): void {
     if (!this.parts.controller.hasChanges) this.letGo();
   }
 
-  /** Others can open the map. */
+  /** Tells the service that this window has closed the map. */
   letGo(): void {
     const { controller, navigator, settings } = this.parts;
     if (!settings.web || settings.isAnonymousUser || !controller.identity.isStored) return;
     const text = controller.activeMap?.central?.text;
-    // What stands there before anybody has written is no name, nor is what has just been given up.
+    // An unnamed map is listed by this text, but not by the default one, nor by one that the user has just discarded.
     const isNoName = !text || text.isAutomatic() || navigator.hasLeft;
     letGo(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MIDDLE));
   }

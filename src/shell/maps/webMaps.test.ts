@@ -12,7 +12,7 @@ import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
 import type { Browser } from './sharing/browser.ts';
 
-/** Other programs may keep the machine busy. In milliseconds. */
+/** Long enough for a busy machine, in milliseconds. */
 const PATIENCE = 20_000;
 
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
@@ -124,7 +124,7 @@ test('a new map is stored at once, and takes the name that the service has given
   expect(shell.controller.activeMap?.name.getValue()).toBe('Plan');
   expect(shell.controller.hasChanges).toBe(false);
   expect(shell.progress).toEqual(['creating', 'end']);
-  // A reload brings this map, and may take it back from the window that was.
+  // A reload opens this map, and may take it back from the page before the reload.
   const route = { flow: 'edit', mapKey: 'k 2&a=b', instanceId: 'i2', title: 'Plan' };
   expect(parseRoute(shell.page.location.href)).toMatchObject(route);
   expect(shell.page.name).toBe('i2');
@@ -162,7 +162,7 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
   write(first, 'early');
   await vi.advanceTimersByTimeAsync(1000);
 
-  // The page has crashed.
+  // The page has crashed, and is opened again.
   replies.FirstSave = 507;
   const next = open(replies);
   await next.web.beginFromQuery();
@@ -175,7 +175,7 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
   expect(query?.attempt).toBe(key);
   expect(body).toMatchObject({ topics: [{ text: 'Plan' }, { text: 'early' }, { text: 'late' }] });
   expect(next.identity.mapKey).toBe(key);
-  // Nobody reads any more that it could not be saved.
+  // The warning that the map could not be saved is gone.
   expect(next.warnings).toEqual([]);
   expect(Object.keys(storage)).toEqual([]);
 });
@@ -222,7 +222,7 @@ test.each([
   ['FirstSave', {}, notSaved('The server did not say where the map is.')],
   ['FirstSave', 'lost', { noconnection: true }],
   ['FirstSave', 'tooLong', notSaved(NETWORK_LIMIT)],
-  // The page has words for these, and leaves by itself.
+  // The page has its own texts for these errors, and leaves by itself.
   ...[1, 2, 3, 4].map((error) => ['Save', { error }, { error }] as const),
   ['Save', { error: 5 }, notSaved('The server answered with error 5.')],
   ['Save', 507, notSaved('No room left.')],

@@ -1,4 +1,4 @@
-/** Opens on a page of the hosting service what the page's address names. */
+/** Opens the map that the page's address names, on pages of the hosting service. */
 import { GuidD } from '../../foundation/guid.ts';
 import type { Notice } from '../../foundation/notice.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
@@ -22,7 +22,7 @@ import { type Done, mayPass, type Reply, type ReplyRecord, type ServiceClient } 
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
-/** Another window has the map, or this page is from before an update. */
+/** Errors of the service: another window has the map, or this page is from before an update. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before a foreign map is stored again, in milliseconds: the map appears first. */
 const PAUSE = 50;
@@ -40,7 +40,7 @@ export interface WebMapsParts {
   readonly saved: SavedMaps;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
-  /** Nothing when the window itself has to go there. */
+  /** Loads a page in a frame over this one. Resolves to undefined when the window itself has to go there. */
   loadPageOver(address: string): Promise<PageOver | undefined>;
   readonly frontEnd: Pick<
     PageHooks,
@@ -52,7 +52,7 @@ export interface WebMapsParts {
   readonly handNotice: Notice;
   /** Gives the open map the view with which maps open. */
   showWhole(): void;
-  /** A new map is stored, and free for the guided tour. */
+  /** To call when a new map is stored, which the guided tour may use. */
   maybeBeginQuickTour(): void;
 }
 
@@ -77,7 +77,7 @@ export class WebMaps {
     try {
       await this.#run(route);
     } catch (error) {
-      // It is told elsewhere, but the message of progress must not stay on the page.
+      // The error is shown elsewhere, but the progress message must not stay on the page.
       frontEnd.onProgressFinishing('loading', true);
       throw error;
     }
@@ -85,7 +85,7 @@ export class WebMaps {
 
   async #run({ flow, title, mapKey }: Route): Promise<void> {
     const { controller, frontEnd, navigator, saved, settings } = this.parts;
-    // It may even be stored, when only the service's answer was lost.
+    // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
     const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
     if (newKey && (await saved.takeUpNew(newKey))) return;
     switch (flow) {
@@ -118,7 +118,7 @@ export class WebMaps {
     }
   }
 
-  /** The name that the user has given to a new map stands in its middle. */
+  /** Writes the name that the user has given to a new map into its central topic. */
   #giveName(title = ''): void {
     const central = this.parts.controller.activeMap?.central;
     if (!central || title === '' || title === USUAL_NAME) return;
@@ -133,7 +133,7 @@ export class WebMaps {
     const reply = await service.call('template', { templateId: controller.identity.templateId });
     if (!answers.accept('template', 'creating', reply)) return false;
     const map = answers.mapIn(reply.record, 'creating');
-    // One without a style of its own looks like any new map.
+    // A template without a style gets the style of new maps.
     if (map) controller.loadMap({ ...map, mapStyles: map.mapStyles ?? ports.styles.startStyle() });
     return map !== undefined;
   }
@@ -143,10 +143,10 @@ export class WebMaps {
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.ask(false);
-    // Whoever has gone on typing need not do it again.
+    // After an update the user may already be typing on this page, so it tries again until the service answers.
     for (; left && mayPass(reply); reply = await this.ask(false)) await TimeStuff.delay(PAUSE_UNREACHED);
     if (reply.kind !== 'done') {
-      // The page may go on to another one.
+      // `turnAway` may lead to one more page, which takes this over.
       if (left) leaveForNextPage(left);
       return this.turnAway(reply, left !== undefined);
     }
@@ -164,8 +164,8 @@ export class WebMaps {
   }
 
   /**
-   * Asks for the stored map, or first for the room in which the page had it open. A map that somebody has deleted comes back
-   * when there is work for it here.
+   * Loads the stored map, or first tries to restore the room (`before`) in which the page had it open. Restores a deleted map if
+   * this browser has unsent work on it.
    */
   async ask(hasWork: boolean, before?: SharingSession): Promise<Reply> {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
@@ -173,7 +173,7 @@ export class WebMaps {
     const load = async () =>
       (await before?.recovery?.beginAgain()) ??
       service.call('load', { mapKey, mapInstanceId, share: true, version });
-    // The map asks for the rest again.
+    // If the code for sharing fails to load, `sharing.begin` tries again.
     const [reply] = await Promise.all([load(), sharing.ready().catch(() => {})]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (!isDeleted || isForReading(settings) || !(hasWork || (await sharing.isWorkLeft(mapKey))))
@@ -184,7 +184,7 @@ export class WebMaps {
     return load();
   }
 
-  /** Opens a stored map with all that others have changed since, before anything shows. */
+  /** Opens a stored map, with all changes that others have made since it was saved, before it is drawn. */
   async share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
     const { answers, controller, sharing } = this.parts;
     const map = answers.mapIn(record, 'loading');
@@ -192,12 +192,12 @@ export class WebMaps {
     const session = await sharing.begin(controller.loadMap(map));
     session.enter(record._room_, text);
     if (before?.recovery) session.recovery?.repeatFrom(before.recovery);
-    // Most of the map may have come only now.
+    // Most of the topics may have come with those changes.
     this.parts.showWhole();
     return true;
   }
 
-  /** Brings along what earlier pages of this browser could not send, or save. */
+  /** Adds the changes that earlier pages of this browser could not send or save. */
   async takeUpWork(): Promise<void> {
     const { controller, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
@@ -205,7 +205,7 @@ export class WebMaps {
     if (session?.hasOwnWork) controller.noteUnsavedWork();
   }
 
-  /** The map does not open: the page leaves, or the user is told why. Whoever was on the page before may be typing on. */
+  /** The map cannot be opened: leaves the page, or tells the user why. `mayHoldKeys` if the user may be typing already. */
   async turnAway(reply: Exclude<Reply, Done>, mayHoldKeys = false): Promise<void> {
     const { answers, controller, navigator } = this.parts;
     if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen(mayHoldKeys);
@@ -215,7 +215,7 @@ export class WebMaps {
     else answers.accept('load', 'loading', reply);
   }
 
-  /** What another program wrote is stored again as a map; what could not be read stays as it is. */
+  /** Opens a stored file of another program, and stores it again as a map. A file that cannot be read stays as it is. */
   async #import(type: number, record: ReplyRecord): Promise<void> {
     const { controller, frontEnd, importing, page, settings } = this.parts;
     if (!(await importing.webImportMap(type, page.document.title, record))) return;
@@ -226,7 +226,7 @@ export class WebMaps {
     await this.parts.saved.webSaveMap(false);
   }
 
-  /** Only a window that has shown a map may take one back: it may be its own, from before it was reloaded. */
+  /** Takes the map from another window. Only for windows that have shown a map: they may have held it before a reload. */
   async #forceOpen(mayHoldKeys: boolean): Promise<void> {
     const { answers, controller, navigator, page, service, settings } = this.parts;
     if (page.name === '') {
@@ -244,7 +244,7 @@ export class WebMaps {
     answers.warn('loading', { message: [NOT_OPENED, NO_PLACE] });
   }
 
-  /** The service was updated once more. What has been typed here goes along to a page in a frame, but not with the window. */
+  /** The service was updated once more: hands over to a new page in a frame, which gets the keys that were typed here. */
   async #passOn(address: string): Promise<boolean> {
     const next = await this.parts.loadPageOver(address);
     if (!next) return false;

@@ -12,13 +12,13 @@ interface CopyData {
 const FIELD = 'hidden-input';
 const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(${MAP_INPUTS})`;
 
-/** The page's half of copy and paste: passes the browser's events to the core, which fills the slots. */
+/** The page's part in copy and paste: passes the browser's events to the handlers that the core sets here. */
 export class Manipulator {
-  /** Told of everything that was typed while the map had the keyboard, and no use for it. */
+  /** Called with all text that was typed so far while the map had the focus, and that no key of the map has used. */
   hiddenInputListener: (text: string) => void = () => {};
-  /** What to copy; nothing leaves the clipboard to the browser. */
+  /** Returns what to copy, or nothing to leave the event to the browser. */
   onPopulateClipboard: (isCut: boolean, isIe: boolean) => CopyData | null | undefined = () => null;
-  /** Answers whether it has pasted. */
+  /** Returns a truthy value if it has pasted. */
   onPasteFromClipboard: (data: CopyData, isIe: boolean) => unknown = () => null;
   copyData: CopyData = { json: '', text: '', html: '' };
 
@@ -35,7 +35,7 @@ export class Manipulator {
     if (!(field instanceof HTMLInputElement)) return;
     this.#field = field;
     if (!this.usesClipboard) return;
-    // Before the text box hears of it: closed, it has the keyboard in the field's place.
+    // Listens in the capture phase, before the text box, which has the focus in place of the field while it is closed.
     document.addEventListener('input', (event) => this.#read(event), true);
     for (const type of ['cut', 'copy', 'paste'] as const) {
       document.addEventListener(type, (event) => this.#handle(event));
@@ -43,18 +43,18 @@ export class Manipulator {
     this.focusHiddenArea();
   }
 
-  /** Gives the keyboard to the map. On mobile devices that would open the one on the screen. */
+  /** Gives the focus to the map. On mobile devices that would open the screen keyboard, so nothing gets it there. */
   focusHiddenArea(): void {
     if (!this.#field) return;
     this.#field.value = ' ';
-    // Nothing in it is selected, or a copy that the core declines would put the blank on the clipboard.
+    // The blank must not be selected, or the browser would copy it whenever the core has nothing to copy.
     if (this.isMobile) return;
     const field = document.querySelector<HTMLElement>(CLOSED_TEXT_BOX) ?? this.#field;
     field.focus({ preventScroll: true });
   }
 
   #read(event: Event): void {
-    // An input method needs the field as it is until it has its character.
+    // While an input method composes a character, the field must not change.
     if (!(event instanceof InputEvent) || event.isComposing || !this.#mapHasKeyboard) return;
     this.#typed += event.data ?? '';
     this.hiddenInputListener(this.#typed);
@@ -64,7 +64,7 @@ export class Manipulator {
   #handle(event: ClipboardEvent): void {
     const { target, clipboardData, type } = event;
     if (!clipboardData || (target instanceof Element && target.closest(OTHER_FIELDS))) return;
-    // Somebody copies text of the page, such as a note that is only read.
+    // The user copies text of the page, such as a note that is open for reading.
     if (type !== 'paste' && !this.#mapHasKeyboard && !document.getSelection()?.isCollapsed) return;
     const isDone = type === 'paste' ? this.#paste(clipboardData) : this.#copy(clipboardData, type === 'cut');
     if (!isDone) return;

@@ -9,12 +9,12 @@ async function fetchAll<T>(url: string, read: (response: Response) => Promise<T>
   }
 }
 
-/** Hands on what stands at an address; nothing when it cannot be had. */
+/** Fetches an address and calls back with the content, or with nothing if that fails. */
 export function downloadBlob(url: string, onEnd: (blob?: Blob) => void): void {
   void fetchAll(url, (response) => response.blob()).then(onEnd);
 }
 
-/** The same as a data address. An error page is no data. */
+/** The same, with the content as a data address. */
 export function downloadBuffer(url: string, onEnd: (dataUri?: string) => void): void {
   const read = async (response: Response) => {
     const bytes = new Uint8Array(await response.arrayBuffer());
@@ -23,7 +23,7 @@ export function downloadBuffer(url: string, onEnd: (dataUri?: string) => void): 
   void fetchAll(url, read).then(onEnd);
 }
 
-/** Byte by byte: a picture that is written so is no text. */
+/** Decodes to bytes and not to text, since the data may be a picture. */
 function percentDecoded(text: string): Uint8Array {
   const parts = text.split(/%([\da-f]{2})/i);
   const bytes = parts.map((part, place) =>

@@ -1,4 +1,4 @@
-/** Searches pictures at services of others, for the page's panel. One without an address is never asked. */
+/** Searches for pictures at external services, for the page's panel. Services without an address in the settings are skipped. */
 import { asList, asNumber, asRecord, asText, type JsonRecord, parseWrapped } from '../../foundation/json.ts';
 import type { Settings } from '../../foundation/settings.ts';
 
@@ -16,9 +16,9 @@ export interface FoundPhoto {
 }
 
 export interface ImageProvider {
-  /** Asks for a page of that many results. */
+  /** Requests one page of so many results. */
   (amount: number, page: number, search: string): Promise<unknown>;
-  /** What the answer holds; nothing when it cannot be used. */
+  /** Reads the service's answer. Returns undefined when it cannot be used. */
   model(result: unknown, amount: number): FoundPhotos | undefined;
 }
 
@@ -37,7 +37,7 @@ async function ask(address: string, query: Query): Promise<unknown> {
   return response.ok ? parseWrapped(await response.text()) : undefined;
 }
 
-/** Only what leads to the web becomes a picture or a link. */
+/** Returns no photo unless both addresses are web addresses. */
 function photo(thumb: unknown, normal: unknown, title: unknown): FoundPhoto[] {
   const [small, large] = [asText(thumb) ?? '', asText(normal) ?? ''];
   const isWeb = [small, large].every((address) => /^https?:\/\//i.test(address));
@@ -81,7 +81,7 @@ export function imageSearch(settings: SearchSettings) {
         if (!found) return undefined;
         const photos = asList(found.photo).flatMap((value) => {
           const record = asRecord(value) ?? {};
-          // A host may know another place for the pictures.
+          // Called as a property, since a host may replace `baseUrl`.
           const address = flickr.baseUrl(record);
           return photo(`${address}_s.jpg`, `${address}_c.jpg`, record.title);
         });

@@ -25,7 +25,7 @@ let last: Manipulator | undefined;
 
 function startClipboard(isOn = true) {
   document.body.innerHTML = '<input id="hidden-input" value="" /><input id="other" value="mine" />';
-  // The one of an earlier test still listens.
+  // The `Manipulator` of an earlier test still listens to the document.
   if (last) last.onPasteFromClipboard = () => false;
   const { manipulator } = servicesOf(isOn);
   last = manipulator;

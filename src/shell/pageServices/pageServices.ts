@@ -23,8 +23,8 @@ export interface PageServices {
 }
 
 /**
- * A browser may refuse, since it was not the user who asked, and some phones know no full screen for pages; the page then
- * stays as it is.
+ * Does nothing where the browser refuses, as it does unless the user has just pressed something, or where it has no full screen
+ * for pages, as on some phones.
  */
 function toggleFullScreen(): void {
   const change = document.fullscreenElement
@@ -33,7 +33,7 @@ function toggleFullScreen(): void {
   change?.catch(() => {});
 }
 
-/** What a host has put there before stands in for the editor's own. */
+/** Services that a host has defined already (`ofHost`) replace the editor's own. */
 export function createPageServices(
   settings: Settings,
   drags: DragSurroundings,

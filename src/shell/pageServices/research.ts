@@ -8,8 +8,8 @@ import { sortText, typeOfFile } from './sortDrop.ts';
 const SURFACE = 'myCanvas';
 const TEXT_BOX = 'userInputHolder';
 /**
- * Where something is written stays open while something is dragged over the map, and when it is dropped there: else the next
- * letters would replace the text of a topic.
+ * Open text inputs that stay open during a drag over the map, and after the drop: if they closed, the next letters that the user
+ * types would replace the text of a topic.
  */
 const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
 
@@ -23,7 +23,7 @@ export interface DragSurroundings {
   quit(): void;
 }
 
-/** The page's half of drops onto the map: sorts what comes, and passes it to the core, which fills the slots. */
+/** The page's part in drops onto the map: finds out what is dropped, and passes it to the handlers that the core sets here. */
 export class Research {
   /** Called once for each drop; `all` lists what was dropped together, the first included. */
   onDroppedHandler: (
@@ -71,13 +71,13 @@ export class Research {
   }
 
   private freeMap(): void {
-    // Panels hand in what is being written, which the interaction has to be there for.
+    // Closing panels submit their text, which has to happen before the interaction ends.
     this.around.frontEnd.closeAllPanelsColorpickers(true);
     this.around.quit();
   }
 
   private async take(event: DropEvent): Promise<void> {
-    // The browser empties the list as soon as it has told of the drop.
+    // The browser empties the list when the event is over, so it is copied before anything is awaited.
     const files = [...(event.dataTransfer?.files ?? [])];
     const all = files.length > 0 ? await this.sortFiles(files) : this.sortText(event.dataTransfer);
     const [first] = all;
@@ -106,7 +106,7 @@ export class Research {
   }
 }
 
-/** It covers its topic, for which a file may be meant. */
+/** The text box covers its topic, which has to be there for a file that is dropped on it. */
 function letThroughTextBox(isLetThrough: boolean): void {
   const box = document.getElementById(TEXT_BOX);
   if (box) box.style.pointerEvents = isLetThrough ? 'none' : '';
@@ -114,7 +114,7 @@ function letThroughTextBox(isLetThrough: boolean): void {
 
 const asName = ({ name }: File): Dropped => ({ kind: 'text', value: name, imageType: '', fileName: name });
 
-/** A file that cannot be read comes in by its name, too. */
+/** If the file cannot be read, its name is dropped as text. */
 async function readPicture(file: File): Promise<Dropped> {
   try {
     const picture = await smallerPicture(file, MOST_STORED_BYTES);
@@ -127,7 +127,7 @@ async function readPicture(file: File): Promise<Dropped> {
   }
 }
 
-/** Beside the map, a browser would open a dropped file in place of the editor. Text fields take what they can. */
+/** The browser would leave the editor for a file that is dropped beside the map. Text fields still accept drops. */
 function refuseFilesElsewhere(): void {
   const isField = ({ target }: DragEvent) =>
     target instanceof Element && target.closest('input, textarea, [contenteditable=true]') !== null;

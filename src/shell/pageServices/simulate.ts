@@ -1,12 +1,12 @@
 /** Clicks that the guided tour makes for the user. */
 
-/** What veils the page during the tour, and would catch every point. */
+/** The veil that covers the page during the tour, and would be the element at every point. */
 const VEIL = '.myCanvasQT';
 const BELOW_PAGE = '1998';
 
 /**
  * Sends a pointer event to the elements that a selector picks, or to the element at the point when that has the class
- * behind an "@". "activate" opens a tab: "#tabs;1" the second one. Answers whether there was something to send to.
+ * behind an "@". "activate" opens a tab: "#tabs;1" the second one. Returns false if an "@" class is not at the point.
  */
 export function dispatchEvent(selector: string, type: string, sx: number, sy: number): boolean {
   if (type === 'activate') {

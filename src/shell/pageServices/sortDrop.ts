@@ -1,4 +1,4 @@
-/** Tells what has been dropped on the map. */
+/** Finds out what was dropped on the map: a picture, a link or text. */
 import type { Dropped } from '../../exchange/drops.ts';
 import { EImageType } from '../../model/properties/enums.ts';
 
@@ -10,11 +10,11 @@ const FILE_TYPES: Readonly<Record<string, EImageType>> = {
   'image/jpeg': jpegImage,
 };
 
-/** Nothing for a file that is no picture that the map can show. */
+/** Returns undefined unless the file is a picture that the map can show. */
 export const typeOfFile = (file: Pick<File, 'type'>): EImageType | undefined =>
   FILE_TYPES[file.type.toLowerCase()];
 
-/** A picture among the results of a search engine is dragged with the engine's own address around it. */
+/** A picture dragged from the results of a search engine comes as an address of the engine, which contains the picture's own. */
 function unwrap(text: string, searchEngineHost: string): string | undefined {
   const prefix = `https://${searchEngineHost}/imgres?imgurl=`.toLowerCase();
   if (!searchEngineHost || !text.toLowerCase().startsWith(prefix)) return undefined;

@@ -1,6 +1,6 @@
 /**
  * Zip archives as Base64 data addresses, for scripts that a page carries inside itself. Every answer comes by a callback, in
- * a later turn. Of its own accord the editor uses none of this: exported pages and hosts do.
+ * a later turn. The editor itself doesn't use this: exported pages and hosts do.
  */
 import { strFromU8, strToU8, unzipSync, type Zippable, zipSync } from 'fflate';
 import { base64 } from '../../foundation/codecs.ts';
@@ -109,7 +109,7 @@ export class ZipBe {
     this.getEntries(archive, run, onFailed);
   }
 
-  /** As an element of the page, which also strict pages allow. */
+  /** Runs the text in a script element, which also works on pages that forbid `eval`. */
   evalLike(text: string): void {
     const script = document.createElement('script');
     script.text = text;

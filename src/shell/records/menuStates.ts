@@ -80,7 +80,7 @@ export function menuImage_States(map: PMapDocument) {
 
 const NO_PICTURES = { bguid: null, fguid: null, bgurl: null, fgurl: null, hasbg: false, hasfg: false };
 
-/** The addresses are filled also where there is no picture; only `hasbg` and `hasfg` tell. */
+/** The addresses are also filled in without a picture; `hasbg` and `hasfg` tell whether there is one. */
 export function menuBG_States(map: PMapDocument | null, settings: Settings) {
   if (!map) return { m: false, ...NO_PICTURES, ...userOf(settings) };
   const { backgroundImage, foregroundImage } = map;
@@ -98,7 +98,7 @@ export function menuBG_States(map: PMapDocument | null, settings: Settings) {
     fgimageTransparency: textOf(map.fgimageTransparency, '0'),
     bgImagePlacement: textOf(map.bgImagePlacement, '0'),
     fgImageTransform: textOf(map.fgImageTransform, '0'),
-    /** The number of the style is not told; its identifier is. */
+    /** Always 0: `mapStyleGuid` identifies the style. */
     mapStyle: '0',
     mapStyleGuid: map.mapStyles.guID,
     rainbow: textOf(map.hasRainbowStyle, 'false'),

@@ -37,9 +37,9 @@ export function kindsOf({ topic, boundary, relationship }: Selected) {
   return { t, b, r, a: t || b || r };
 }
 
-/** Colours travel as their hex digits alone. */
+/** Colours are sent as hex digits without "0x". */
 export const colorOf = (cell: Property<string> | undefined): string => cell?.getValue().slice(2) ?? 'FFFFFF';
 
-/** Numbers and flags travel as text. */
+/** Numbers and booleans are sent as text. */
 export const textOf = (cell: Property<string | number | boolean> | undefined, missing: string): string =>
   cell ? String(cell.getValue()) : missing;

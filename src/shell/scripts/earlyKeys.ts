@@ -8,7 +8,7 @@ for (const type of ['keydown', 'keyup'] as const) {
     (event) => {
       if (!document.getElementById('beginning')) return;
       keptKeys.earlyKeys?.push(event);
-      // The browser would take the keyboard out of the page.
+      // Tab would move the focus out of the page.
       if (event.key === 'Tab') event.preventDefault();
     },
     true,

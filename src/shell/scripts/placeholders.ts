@@ -6,6 +6,6 @@ for (const [name, { neutral }] of entryPoints) {
   Object.assign(globalThis, { [globalName(name)]: () => structuredClone(neutral) });
 }
 
-// A host's own profile need not know of the page's services.
+// A host's own profile may lack the page's services.
 const { orvella } = globalThis as { orvella?: { core?: object } };
 if (orvella) orvella.core ??= emptyServices();

@@ -2,6 +2,6 @@
 import { readDevice } from '../../foundation/device.ts';
 import { createProfile } from '../../foundation/settings.ts';
 
-// Without keys to type on, a new topic would have to be tapped twice before it can be written on.
+// On mobile devices, the user would have to tap a new topic twice before typing its text.
 const openKeyboardOnNewTopic = readDevice(navigator).isMobile;
 Object.assign(globalThis, { orvella: createProfile('browser', { openKeyboardOnNewTopic }) });

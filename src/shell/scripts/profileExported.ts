@@ -1,4 +1,4 @@
-/** The configuration of a page that stands in a file of its own, with nothing behind it but the map that it carries. */
+/** The configuration of an exported page, which contains its map and has no service. */
 import { readDevice } from '../../foundation/device.ts';
 import { createProfile } from '../../foundation/settings.ts';
 

@@ -26,7 +26,7 @@ const WAYS: Readonly<Record<Changes['cause'], string>> = {
   others: '',
 };
 
-/** "Owl has added 2 topics". Only who is there has a name. */
+/** "Owl has added 2 topics". Topics of users who have left are skipped, since only users who are there have a name. */
 export function additionWords(added: ReadonlySet<MapItem>, me: string): string {
   const items = [...added].filter((item) => isAlive(item) && item.lastUser && item.lastUser !== me);
   const names = new Set(items.map(({ lastUser }) => lastUser));
@@ -43,8 +43,8 @@ const wordOf = (kind: number): string | undefined =>
     .replace(/^point \d$/, 'bend');
 
 /**
- * The map looks the same without a view that was recorded: everybody is told which step was taken back, and how many views are
- * left. Its button tells of one that is recorded.
+ * What undo or redo has done to the recorded views, as the map itself shows nothing of that. Empty for all other changes: when a
+ * view is recorded, its button shows that.
  */
 export function viewWords({ kind, cause }: Changes, { viewPresentations: [views] }: PMapDocument): string {
   if (!isAboutViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
@@ -52,7 +52,7 @@ export function viewWords({ kind, cause }: Changes, { viewPresentations: [views]
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
 }
 
-/** What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many. */
+/** What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many. */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
   if (cause === 'others' || isAboutViews(kind)) return '';
   const word = wordOf(kind);

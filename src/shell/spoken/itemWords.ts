@@ -22,7 +22,7 @@ const inShort = (text: string): string => {
   return line.length > 60 ? `${line.slice(0, 60)} ...` : line;
 };
 
-/** What an item is called where others stand beside it. */
+/** A short name for an item, such as the beginning of its text. */
 export function nameOf(item: Item): string {
   if (isTopic(item)) return inShort(item.text.getValue()) || WITHOUT_TEXT;
   if (isRelationship(item)) {
@@ -30,7 +30,7 @@ export function nameOf(item: Item): string {
     return `Relationship ${label ? `${label}, ` : ''}from ${nameOf(item.ref1)} to ${nameOf(item.ref2)}`;
   }
   if (!isBoundary(item)) return '';
-  // One that was taken away has let go of its topics.
+  // A deleted boundary has no topics any more.
   const topics = item.parents.map(nameOf).join(', ');
   return topics ? `Boundary around ${topics}` : 'Boundary';
 }
@@ -53,10 +53,10 @@ function iconsOf({ icons, map }: PTopic, inWords: IconWords = () => []): string[
   return icons.map(({ guID }) => all.find(({ value }) => value === guID)?.name ?? 'icon');
 }
 
-/** What the pictures and marks on a topic tell those who see them. */
+/** The icons, picture and other marks on a topic, in words. */
 function marksOf(topic: PTopic, inWords?: IconWords): string[] {
   const { map, isFolded, children, box, lastUser, lastUserAction, showsNotice } = topic;
-  // Whoever has done it knows.
+  // Users know their own changes.
   const isByOthers = showsNotice && isShared() && lastUser !== map.ports.user().name;
   return [
     ...iconsOf(topic, inWords),

@@ -4,14 +4,14 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { additionWords, changeWords } from './changeWords.ts';
 import { type IconWords, selectionWords } from './itemWords.ts';
 
-/** Commands change the map and then the selection, which clears it first: all of it is one message. In milliseconds. */
+/** Milliseconds to wait, so that all changes of one command, to the map and to the selection, are told in one message. */
 const PAUSE = 100;
-/** Others may be many, and busy: what they add is told together. In milliseconds. */
+/** What other users add within so many milliseconds is told in one message. */
 const PAUSE_OF_OTHERS = 5000;
-/** Of a topic among its siblings. */
+/** The place of a topic among its siblings, as in ", 1 of 3". */
 const NUMBER = /, \d+ of \d+/;
 
-/** Many words, of which most maps need none: they come with the panels that show icons, or with the first topic that has one. */
+/** The names of the built-in icons load only when a topic with icons is selected: there are many, and few maps need them. */
 async function loadIconWords(): Promise<IconWords | undefined> {
   try {
     return (await import('../../model/records/pictureWords.ts')).iconsInWords;
@@ -26,12 +26,12 @@ export class Speaker {
   #stop = () => {};
   #changes: string[] = [];
   #isWaiting = false;
-  /** What was told last: of two topics, the words may be the same. */
+  /** The selection that was told last. Two topics may have the same words, so the item is compared as well. */
   #told = { item: null as IMapItem | null, words: '' };
 
   constructor(private readonly say: (text: string) => void) {}
 
-  /** From now on this map is told of, and no other. */
+  /** Tells the changes of this map from now on, and no longer those of the last one. */
   follow(map: PMapDocument): void {
     this.#stop();
     const tellSelection = () => this.#tellSoon(map);
@@ -72,7 +72,7 @@ export class Speaker {
   #tell(map: PMapDocument, inWords?: IconWords): void {
     this.#isWaiting = false;
     const [item, words] = [map.lastSelected, selectionWords(map, inWords)];
-    // While others add topics, only the number changes, and whoever is writing would hear it each time.
+    // The number also changes when other users add topics, which would interrupt the user each time.
     const essence = (text: string) => (this.#changes.length > 0 ? text : text.replace(NUMBER, ''));
     const isNew = item !== this.#told.item || essence(words) !== essence(this.#told.words);
     const news = isNew ? [...this.#changes, words] : this.#changes;

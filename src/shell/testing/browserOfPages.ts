@@ -1,4 +1,4 @@
-/** Several pages of one browser without their windows: the real life of a map, on lines that hang and break. */
+/** Several pages of one browser, without windows: they share real maps over connections that tests can let hang or break. */
 import { WebSocket } from 'ws';
 import type { Browser } from '../maps/sharing/browser.ts';
 import type { Disk } from '../maps/sharing/disk.ts';
@@ -16,7 +16,7 @@ export class Memory {
   }
 }
 
-/** The browser's database, of which every page has its own view: a page that is gone changes nothing any more. */
+/** The browser's database. Every page has its own access, so that a closed page can't change anything any more. */
 export class FakeDisk implements Disk {
   constructor(
     private readonly texts = new Map<string, string>(),
@@ -38,7 +38,7 @@ export class FakeDisk implements Disk {
   }
 }
 
-/** The line of one page, by the word with which the page signs. With calls alone, some network lets no WebSocket through. */
+/** The connection of one page. 'calls' is a network that blocks WebSockets, and 'gone' a closed page. */
 type State = 'open' | 'calls' | 'hanging' | 'broken' | 'gone';
 const CALLS: ReadonlySet<State> = new Set(['open', 'calls']);
 
@@ -50,12 +50,12 @@ export class BrowserOfPages {
   readonly #memory = new Memory();
   readonly #disk = new FakeDisk();
 
-  /** The service may come back at another address. */
+  /** The address is read at each use, since the service may be restarted at another one. */
   constructor(private readonly service: { readonly address: string }) {}
 
   #stateOf = (person: string): State => this.#states.get(person) ?? 'open';
 
-  /** Whoever opens a map has one page, and another word for each. */
+  /** Each person has one page at a time. */
   open(person: string, mapKey: string, user?: User) {
     const fetch = async (path: unknown, init?: RequestInit) => {
       if (CALLS.has(this.#stateOf(person))) {
@@ -63,7 +63,7 @@ export class BrowserOfPages {
         const text = await reply.text();
         if (CALLS.has(this.#stateOf(person))) return new Response(text, reply);
       }
-      // Nothing happens any more in a page that is gone.
+      // A closed page never gets an answer.
       if (this.#stateOf(person) === 'gone') await new Promise(() => {});
       throw new TypeError('Failed to fetch');
     };
@@ -112,7 +112,7 @@ export class BrowserOfPages {
   setLine(person: string, state: State): void {
     this.#states.set(person, state);
     if (state === 'hanging') return;
-    // What was said into a line that hung never arrived, so that one must not go on.
+    // Messages sent while a connection hung never arrived, so it must not go on.
     for (const socket of this.#sockets.get(person) ?? []) socket.terminate();
     this.#sockets.get(person)?.clear();
   }

@@ -1,4 +1,4 @@
-/** The life of a map, with a service that answers what a test tells it to, and a window that only remembers. */
+/** Opens, saves and imports maps in tests, with a fake service that gives the test's answers, and a fake window. */
 
 import type { Importer } from '../../exchange/foreignFormats.ts';
 import { Notice } from '../../foundation/notice.ts';
@@ -24,7 +24,7 @@ type FakeReply = object | number | 'lost' | 'tooLong' | 'loggedOut';
 
 const ORIGIN = 'https://maps.test';
 
-/** No line is ever laid there. */
+/** A browser whose WebSockets never open. */
 export const NO_BROWSER = {
   address: ORIGIN,
   events: new EventTarget(),
@@ -34,7 +34,7 @@ export const NO_BROWSER = {
   },
 } as unknown as Browser;
 
-/** A real service in place of the replies, and the real history. */
+/** For tests with a real service and the real undo history. */
 interface Surroundings {
   readonly person: string;
   readonly fetch?: typeof globalThis.fetch;
@@ -72,13 +72,13 @@ export function openShell(
   const fetch = async (address: unknown, options?: RequestInit): Promise<Response> => {
     const url = new URL(String(address), ORIGIN);
     const call = url.pathname.split('/').at(-1) ?? '';
-    // A map may follow what the page says of it.
+    // The body is JSON, perhaps with the text of a map behind it, on a line of its own.
     const [said] = String(options?.body ?? '').split('\n');
     const body = said && JSON.parse(said);
     requests.push({ call, query: Object.fromEntries(url.searchParams), ...(body && { body }) });
     const reply = replies[call] ?? {};
     if (reply === 'lost') throw new TypeError('Failed to fetch');
-    // From a proxy, not from the service.
+    // The answer of a proxy, not of the service.
     if (reply === 'tooLong') return new Response('<html>', { status: 413 });
     if (typeof reply === 'number') return Response.json({ message: 'No room left.' }, { status: reply });
     if (reply === 'loggedOut')
@@ -202,19 +202,19 @@ export function openShell(
       maybeBeginQuickTour: () => toursBegun++,
     }),
     toursBegun: () => toursBegun,
-    /** How often the page has heard that the map is saved. */
+    /** How often the page was told that the map is saved. */
     timesStored: () => timesStored,
     page,
     settings,
     requests,
     sharing,
     visited,
-    /** The messages of progress as they began, each "end" for one that was taken away. */
+    /** The progress messages in their order; "end" stands for the end of one. */
     progress,
     warnings,
-    /** What the page tells beside the map. */
+    /** The messages that the page shows beside the map. */
     mapNews,
-    /** What of it the page has taken away again. */
+    /** Those that the page has removed again. */
     newsOver,
     handNotice,
     released,

@@ -1,24 +1,24 @@
-/** What follows when the service has not done what it was asked to. */
+/** Handles failed calls to the service: leaves the page, or tells the user. */
 import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson } from '../../../model/records/schema.ts';
 import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../page/hooks.ts';
 import type { AppNavigator, Place } from '../navigator.ts';
 import type { CallName, Done, Reply, ReplyRecord } from './client.ts';
 
-/** Numbers by which the service says that the page has no business here any more, and where it goes then. */
+/** The errors of the service after which the page has to leave, and where it goes. */
 const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> } = {
   load: { 1: 'landing', 2: 'userSpace', 10: 'userSpace' },
   template: { 1: 'landing', 2: 'userSpace', 3: 'landing', 4: 'landing' },
   firstSave: { 1: 'landing', 2: 'userSpace' },
 };
 
-/** Reasons why a map can be saved no more. The page has words for them, and leaves by itself. */
+/** Errors after which a map cannot be saved any more. The page has its own texts for them, and leaves by itself. */
 const SAVES_NO_MORE: ReadonlySet<number> = new Set([1, 2, 3, 4]);
 
 export const NOT_SAVED = 'Sorry, but your map could not be saved.';
 export const NOT_OPENED = 'Sorry, but the map could not be opened.';
 export const NO_PLACE = 'The server did not say where the map is.';
-/** What has not happened; the other calls open maps. */
+/** What to tell the user when a call fails. All other calls open maps. */
 const FAILURES: { readonly [N in CallName]?: string } = {
   save: NOT_SAVED,
   firstSave: NOT_SAVED,
@@ -44,7 +44,7 @@ export class Answers {
     private readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>,
   ) {}
 
-  /** Anything but a success makes the page leave, or the user is told and goes on; `progress` is what stands on the page. */
+  /** Returns whether the call succeeded. If not, leaves the page, or ends the message `progress` and tells the user why. */
   accept(call: CallName, progress: ProgressKind, reply: Reply): reply is Done {
     if (reply.kind === 'done') return true;
     const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
@@ -53,7 +53,7 @@ export class Answers {
     return false;
   }
 
-  /** The map in an answer. Anything reads as a record, and an empty map would be saved over the stored one. */
+  /** The map in an answer. Any JSON object can be read as an empty map, which would then be saved over the stored one. */
   mapIn(reply: ReplyRecord, progress: ProgressKind): DMapDocument | undefined {
     try {
       if (reply.guid || reply.topics) return fromJson(mapSchema, reply);

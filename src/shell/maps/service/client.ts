@@ -1,4 +1,4 @@
-/** The calls by which the life of a map reaches the hosting service. */
+/** The editor's calls to the hosting service. */
 import { parseRecord, parseWrapped } from '../../../foundation/json.ts';
 import { NETWORK_LIMIT, TOO_LONG } from '../../../foundation/networkLimit.ts';
 import type { ServiceIds } from '../identity.ts';
@@ -11,12 +11,12 @@ const CALLS = {
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
   /** Brings a deleted map back. */
   restore: ['POST', '/Editor/Restore', 'mapKey'],
-  /** Lets the room of an open map begin again that the service has lost. */
+  /** Restores the room of an open map when the service has lost it. */
   beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey', 'version'],
-  /** A draft goes altogether. A map that nobody has named goes by the text in its middle, also when that is not saved. */
+  /** Closes a map; a draft is deleted. `middle` is the central topic's text, saved or not: the list shows it for unnamed maps. */
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft', 'middle'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
-  /** All tries to store the same new map name the same attempt: perhaps only the answer was lost. */
+  /** `attempt` is the same in all tries to store one new map, since only the answer to an earlier one may have been lost. */
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share', 'attempt'],
   mapCreated: ['GET', '/Editor/MapCreated'],
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state', 'version'],
@@ -24,7 +24,7 @@ const CALLS = {
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],
-  /** The same by an address: its answer comes wrapped in the call of a function, which nobody runs. */
+  /** The same as a GET request. Its answer is JSON inside a function call (JSONP), which is parsed and not run. */
   constructWebWrapped: [
     ...(['GET', '/Spider/ConstructWeb', 'jsonpCallback'] as const),
     ...(['_ov_meta', 'request_type', 'request_data'] as const),
@@ -50,7 +50,7 @@ export type Reply =
   | { readonly kind: 'error'; readonly error: number; readonly record: ReplyRecord }
   /** The user has logged out elsewhere, which ends this map's opening. */
   | { readonly kind: 'loggedOut' }
-  /** No proper answer: no connection, no answer in time, or a refusal, which may say why. A final one stays the same. */
+  /** No connection, no answer in time, or a refusal, perhaps with a reason. After a final one, another try would fail as well. */
   | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
 
 /** The same call may go well a while later: when there is a connection again, or room on the service's disk. */
@@ -58,9 +58,9 @@ export const mayPass = (reply: Reply): boolean => reply.kind === 'failed' && !re
 
 export type Done = Extract<Reply, { kind: 'done' }>;
 
-/** A request that takes longer has failed: the message of progress must not stay for ever. */
+/** Timeout of a request in milliseconds, so that a progress message doesn't stay for ever. */
 const PATIENCE = 60_000;
-/** Characters that even a slow line takes in a millisecond: a large map gets the time that it needs. */
+/** Characters that a slow connection sends in a millisecond: large maps get a longer timeout. */
 const SLOW_LINE = 10;
 
 export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): string {
@@ -69,7 +69,7 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
   return values.length > 0 ? `${path}?${values.join('&')}` : path;
 }
 
-/** Tells the service that this window has closed a map. It arrives also when the page is going. */
+/** Tells the service that this window has closed a map. Also works while the page is being closed. */
 export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
   navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft, middle }));
 }
@@ -77,7 +77,7 @@ export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false, midd
 export class ServiceClient {
   constructor(private readonly fetch: typeof globalThis.fetch) {}
 
-  /** Answers in every case. */
+  /** Never rejects: see `Reply`. */
   async call<N extends CallName>(
     name: N,
     query: QueryOf<N>,

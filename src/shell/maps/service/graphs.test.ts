@@ -23,7 +23,7 @@ test('other programs ask for speech, or for what they name themselves', async ()
   expect(createRequest(meta)).toEqual({ _ov_meta: meta, request_type: 'Enrich', request_data: data });
 });
 
-/** Asks a service that answers this; tells how it was asked. */
+/** Asks a service that gives this answer. Returns the requests and the result. */
 async function ask(spiderOn: boolean, label: string, answer: string, status = 200) {
   const asked: string[] = [];
   const client = new ServiceClient(async (address, { method, body } = {}) => {

@@ -4,12 +4,12 @@ import type { Settings } from '../../../foundation/settings.ts';
 import { NO_ANSWER } from './answers.ts';
 import { addressOf, type Reply, type ServiceClient } from './client.ts';
 
-/** While an answer is awaited, nobody can go on with the map. In milliseconds. */
+/** Timeout in milliseconds. The map is blocked during the request. */
 const PATIENCE = 30_000;
 /** Services refuse longer addresses. */
 const LONGEST_ADDRESS = 8000;
 
-/** The hosting service's own graph service, or that of others behind it, which wants requests as addresses. */
+/** Calls the hosting service's own graph service, or an external one behind it, which expects GET requests. */
 export function graphService(service: ServiceClient, { spiderOn }: Pick<Settings, 'spiderOn'>): GraphService {
   const post = async (name: 'constructWeb' | 'layoutWeb', request: object) =>
     resultOf(await service.call(name, {}, JSON.stringify(request), PATIENCE));
@@ -29,12 +29,12 @@ export function graphService(service: ServiceClient, { spiderOn }: Pick<Settings
   };
 }
 
-/** What the answer says besides its graph does not count. */
+/** Takes only the graph from the answer. */
 const resultOf = (reply: Reply): GraphReply =>
   'record' in reply
     ? { result: reply.record.result }
     : { reason: (reply.kind === 'failed' && reply.reason) || NO_ANSWER };
 
-/** For other programs: the graph service speaks texts as well, but the editor has other voices. The answer comes as it is. */
+/** For other programs: lets the graph service speak a text. The editor itself doesn't use it. */
 export const speech = (meta: TessalyMetaData, text: string): Promise<Response> =>
   fetch('/Spider/SpeechWeb', { method: 'POST', body: JSON.stringify(createSpeechRequest(meta, text)) });

@@ -5,7 +5,7 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import { getImageUrls, urlToGuid } from '../../../model/live/pictures/notePictures.ts';
 import type { ServiceClient } from './client.ts';
 
-/** All uploads that the map knows, with their addresses; also those that only undo would show again. */
+/** The addresses of all uploaded pictures in the map, by id; also of those that only undo would show again. */
 function uploadsIn(map: PMapDocument): Map<string, string> {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const images = [...mapIcons.icons, ...mapImages.images, backgroundImage, foregroundImage];
@@ -17,7 +17,7 @@ function uploadsIn(map: PMapDocument): Map<string, string> {
   return new Map(uploads.map((address) => [urlToGuid(map, address), address]));
 }
 
-/** What a page has shown, its browser has kept: that goes back to the service, so that everybody sees it. */
+/** Uploads these pictures again, as far as this browser still has them in its cache. */
 export async function bringPicturesBack(map: PMapDocument, service: ServiceClient): Promise<void> {
   const uploads = uploadsIn(map);
   if (uploads.size === 0) return;

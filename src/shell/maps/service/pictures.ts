@@ -6,7 +6,7 @@ import type { ServiceIds } from '../identity.ts';
 import { NO_ANSWER } from './answers.ts';
 import type { Reply, ServiceClient } from './client.ts';
 
-/** While a picture is on its way, a message covers the page. In milliseconds. */
+/** Timeout of an upload in milliseconds. A progress message covers the page meanwhile. */
 const PATIENCE = 120_000;
 const SMALLEST = 16;
 
@@ -17,7 +17,7 @@ export function pictureUploads(
   identity: ServiceIds,
   settings: Pick<Settings, 'isAnonymousUser'>,
 ): PictureUploads {
-  /** Each picture gets an identifier of its own, by which the map finds it from then on. */
+  /** Uploads a picture under a new id, by which the map finds it from then on. */
   async function store(
     folder: UploadFolder,
     send: (query: { mapKey: string; anonymous: boolean; path: string }) => Promise<Reply>,

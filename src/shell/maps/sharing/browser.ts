@@ -7,14 +7,14 @@ export interface Browser {
   readonly WebSocket: typeof WebSocket;
   /** Tells when the network comes and goes, and when the page is hidden or goes. */
   readonly events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
-  /** None where the user lets pages keep nothing. */
+  /** Undefined where the user forbids pages to store data. */
   readonly storage?: Storage;
   readonly disk?: Disk;
-  /** Only pages at safe addresses have locks. */
+  /** Only pages in a secure context (HTTPS or localhost) have locks. */
   readonly locks?: Pick<LockManager, 'request' | 'query'>;
 }
 
-/** So begin the names under which pages keep what they have written of a map. Several may have the same one open. */
+/** How the names begin under which pages keep their unsent changes of a map. Several pages may have it open. */
 export const startOfUnsent = (mapKey: string) => `unsent ${mapKey} `;
 
 /** The name under which a page keeps a new map that the service has not got yet. The page of maps looks for it, too. */

@@ -1,16 +1,16 @@
 /**
- * The browser's database. What stands there outlives a browser that is killed, while `localStorage` reaches the disk about
- * once a minute; and it has room for large changes. But a page that is closing can't wait for it.
+ * The browser's database (IndexedDB). It has room for large changes, and keeps them even if the browser is killed, while
+ * `localStorage` is written to the disk about once a minute. But a page that is closing can't wait for it.
  */
 import { createStore, promisifyRequest } from 'idb-keyval';
 
-/** The page of maps looks there, too. */
+/** The page with the list of maps reads it, too. */
 export const DATABASE = { name: 'tessaly', store: 'kept' };
 
 export interface Disk {
-  /** The texts whose names begin like this. None where the user lets pages keep nothing. */
+  /** The texts whose names begin with `start`; none where the user forbids pages to store data. */
   read(start: string): Promise<ReadonlyMap<string, string>>;
-  /** Writes texts under their names and forgets others: all of it, or nothing. Fails where there is no room for it. */
+  /** Writes texts under their names and deletes others, in one transaction. Rejects when there is no room for them. */
   change(texts: ReadonlyMap<string, string>, forgotten: Iterable<string>): Promise<void>;
 }
 
@@ -33,7 +33,7 @@ export function browserDisk(): Disk {
         for (const [name, text] of texts) store.put(text, name);
         for (const name of forgotten) store.delete(name);
         const isDone = promisifyRequest(store.transaction);
-        // The page may be going: nothing else has to come from it then.
+        // Commits at once, since the page may be closing.
         store.transaction.commit();
         return isDone;
       });

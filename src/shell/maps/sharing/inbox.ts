@@ -1,9 +1,9 @@
-/** What comes through a line, in its order. Long messages come in pieces, and mostly packed. */
+/** Passes on the messages that arrive through a line, in their order. Long ones arrive in pieces, and are mostly compressed. */
 import { type Message, readMessage } from '../../../history/sharing/messages.ts';
 import { unpacked } from './packing.ts';
 
 interface InboxParts {
-  /** Also with each piece: it tells that something still moves. */
+  /** Also called with each piece, as a sign that the line still works. */
   onMessage(message: Message | undefined): void;
   /** A long message cannot be read. */
   onDamage(): void;
@@ -11,7 +11,7 @@ interface InboxParts {
 
 export class Inbox {
   #pieces: Uint8Array[] = [];
-  /** Until the long messages so far are whole. What comes meanwhile waits for them. */
+  /** Pending while a long message is unpacked. Messages that arrive meanwhile wait for it. */
   #last: Promise<void> | undefined;
 
   constructor(private readonly parts: InboxParts) {}

@@ -1,6 +1,6 @@
 /**
- * Keeps the work of a page in the browser: in its database, and in `localStorage` what a closing page can't bring there in
- * time, or what the database doesn't take.
+ * Keeps the unsent changes of a page in the browser's database. What a closing page can't write there in time, or what the
+ * database refuses, goes into `localStorage`.
  */
 import type { Written } from '../../../history/sharing/replaced.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
@@ -9,23 +9,23 @@ import type { Browser } from './browser.ts';
 export type Work = ReadonlyMap<string, Written>;
 type Stores = Pick<Browser, 'disk' | 'storage'>;
 
-/** So many values are written at once: thousands would hold up the page. */
+/** The most values in one write: thousands at once would block the page. */
 const MOST_IN_PIECE = 500;
 /** When `localStorage` is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
 
-/** With a time in place of a value, nothing up to then is left to say. */
+/** A time in place of a value means that the database's value, if it is not newer, is no longer unsent. */
 type Entry = readonly [key: string, written: Written | number];
 
 const timeIn = (written: Written | number): number =>
   typeof written === 'number' ? written : timeOf(written.text);
 
 export class KeptWork {
-  /** What stands in the database, by its name there. A piece goes as soon as something in it is out of date. */
+  /** What is in the database, in pieces by name. A piece is replaced as soon as one of its values is out of date. */
   readonly #pieces = new Map<string, Work>();
   #count = 0;
   #isInStorage = false;
-  /** One after the other. */
+  /** The last write. The next one waits for it. */
   #writing: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -34,7 +34,7 @@ export class KeptWork {
     private readonly workNow: () => Work,
   ) {}
 
-  /** Answers whether everything would outlive the page. With it goes what is known to be out of date in the database. */
+  /** Returns whether everything would survive closing the page. Also deletes the pieces named `outdated` from the database. */
   write(outdated: readonly string[] = []): Promise<boolean> {
     const writing = this.#writing.then(() => this.#write(outdated));
     this.#writing = writing;
@@ -45,7 +45,7 @@ export class KeptWork {
     try {
       await this.#bringToDisk(outdated);
     } catch {
-      // There is no room, or the user lets pages keep nothing.
+      // There is no room, or the user forbids pages to store data.
       return this.writeAtOnce();
     }
     if (this.#isInStorage && this.#missing.length === 0) this.#store([]);
@@ -77,7 +77,7 @@ export class KeptWork {
     for (const name of forgotten) this.#pieces.delete(name);
   }
 
-  /** By what the database differs from the work. */
+  /** The differences between the database and the unsent changes. */
   get #missing(): Entry[] {
     const work = this.workNow();
     const onDisk = new Map([...this.#pieces.values()].flatMap((piece) => [...piece]));
@@ -86,12 +86,12 @@ export class KeptWork {
     return missing;
   }
 
-  /** Leaves in `localStorage` what the database lacks. Answers whether that has room for all of it. */
+  /** Writes to `localStorage` what the database lacks. Returns whether there was room for all of it. */
   writeAtOnce(): boolean {
     const missing = this.#missing;
     if (this.#store(missing)) return true;
     const short = missing.filter(([, written]) => typeof written === 'number' || written.text.length < LONG);
-    // Thousands of short ones would only fail once more.
+    // If there are no long texts to leave out, another try would fail as well.
     if (short.length < missing.length) this.#store(short);
     return false;
   }
@@ -110,17 +110,17 @@ export class KeptWork {
   }
 }
 
-/** What a page has left. */
+/** The unsent changes of a page that was closed. */
 export interface Left {
   readonly work: Work;
-  /** Under which names it stands in the database. */
+  /** The names of its pieces in the database. */
   readonly pieces: readonly string[];
 }
 
 function read(text: string): Entry[] {
   const entries: unknown = JSON.parse(text);
   if (!Array.isArray(entries)) return [];
-  // Earlier versions have kept the text itself, and behind it what stood there before.
+  // Earlier versions stored the new and the replaced text as two elements, not as an object.
   return entries.map(([key, written, replaced]) => {
     if (typeof written === 'number') return [String(key), written];
     if (typeof written === 'string') return [String(key), { text: written, replaced }];
@@ -128,7 +128,7 @@ function read(text: string): Entry[] {
   });
 }
 
-/** Of the same value, the last one counts. */
+/** The latest entry of each key, without those that are no longer unsent. */
 function lastOf(entries: readonly Entry[]): Work {
   const last = new Map<string, Written | number>();
   for (const [key, written] of entries) {
@@ -139,7 +139,7 @@ function lastOf(entries: readonly Entry[]): Work {
   return new Map([...last].filter(isLeft));
 }
 
-/** What stands in both stores under names that begin like this, by the page's own name. */
+/** Reads from both stores what is kept under names that begin with `start`, by the name of the page that left it. */
 export async function readLeft(
   { disk, storage = {} as Storage }: Stores,
   start: string,

@@ -33,7 +33,7 @@ it('gives the next page what one has left, and still knows what stood there befo
   first.close();
   let taken: Written[] = [];
   const next = new LeftBehind(thisBrowser(), 'map', 'two');
-  // The browser frees the lock of the first page a moment later.
+  // The browser releases the lock of the first page a moment later.
   await expect
     .poll(async () => {
       await next.takeUp((left) => {
@@ -43,7 +43,7 @@ it('gives the next page what one has left, and still knows what stood there befo
       return taken.length;
     })
     .toBe(written.length);
-  // The room may have it in its memory alone, so it stays until that confirms it.
+  // The room may have it only in memory, so the page keeps it until the room confirms it.
   expect([...next.unsent.values()]).toEqual(taken);
   next.forget();
   next.close();

@@ -7,11 +7,11 @@ import { LeftBehind } from './leftBehind.ts';
 const MAP = 'map';
 const PICTURE = 'data:image/png;base64,'.padEnd(20_000, 'A');
 
-/** Takes so many letters under one name. */
+/** A storage that rejects texts longer than `most` characters. */
 class SmallMemory extends Memory {
   constructor(private readonly most: number) {
     super();
-    // Only what is kept may be seen, as in a browser.
+    // As in a browser, only the stored texts may be listed as keys.
     Object.defineProperty(this, 'most', { enumerable: false });
   }
 
@@ -21,7 +21,7 @@ class SmallMemory extends Memory {
   }
 }
 
-/** They tell of no page that it is still there. */
+/** Locks by which no page is still open. */
 const LOCKS = {
   request: (_: string, work: () => Promise<void>) => work(),
   query: async () => ({ held: [] }),
@@ -37,7 +37,7 @@ function openBrowser(
   const browser = { ...parts, events } as unknown as Browser;
   const open = (page: string, onKept?: (isKept: boolean) => void) =>
     new LeftBehind(browser, MAP, page, onKept);
-  /** What the next page finds, by value. */
+  /** What the next page takes up, by key. */
   const takeUp = async () => {
     const found = new Map<string, string>();
     await open(`next ${Math.random()}`).takeUp((left) => {
@@ -121,7 +121,7 @@ test.each([
   const { open, takeUp } = openBrowser(parts);
   const page = open('living');
   page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
-  // Else people are told that they lose something.
+  // If this were false, the user would be warned of losing changes.
   expect(await page.write()).toBe(true);
   expect(await takeUp()).toEqual({});
 });
@@ -153,7 +153,7 @@ test('where the browser has no room for a picture, the texts stay, and the page 
     ]),
   );
   expect(await page.write()).toBe(false);
-  // A moment later most things are with the others.
+  // A first failure is not told, since most changes are sent a moment later.
   expect(told).toEqual([]);
   await vi.advanceTimersByTimeAsync(5000);
   expect(told.at(-1)).toBe(false);

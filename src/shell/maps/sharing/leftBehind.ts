@@ -1,6 +1,6 @@
 /**
- * What a page has written is kept in the browser until the room has it, since the page may go at any moment. Whoever
- * opens the map there next brings it along.
+ * Keeps a page's changes in the browser until the room has them, since the page may be closed at any moment. The next page of
+ * this browser that opens the map sends them.
  */
 import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
@@ -9,17 +9,17 @@ import { type Browser, startOfUnsent } from './browser.ts';
 import { KeptWork, readLeft, type Work } from './keptWork.ts';
 import { Soon } from './soon.ts';
 
-/** In milliseconds. Most of what is written has been confirmed by then, and costs nothing here. */
+/** Milliseconds between a change and keeping it. The room has confirmed most changes by then, which need not be kept. */
 const PAUSE = 400;
-/** What could not be kept is tried again, since most of it is with the others by then. */
+/** Pause before the next try when there was no room. Fewer changes are unsent by then. */
 const PAUSE_WHEN_FULL = 3000;
 
 const lastTimeIn = (work: Work) => Math.max(...Array.from(work.values(), ({ text }) => timeOf(text)));
 
-/** One page's own. */
+/** The unsent changes of one page. */
 export class LeftBehind {
   readonly #unsent = new Unsent();
-  /** What stands in the text box, and not on the map yet. */
+  /** The text in the text box that is not on the map yet. */
   #typed = new Map<string, Written>();
   readonly #start: string;
   readonly #name: string;
@@ -32,13 +32,13 @@ export class LeftBehind {
     private readonly browser: Pick<Browser, 'disk' | 'storage' | 'locks' | 'events'>,
     mapKey: string,
     page: string,
-    /** Whether everything outlives the page. What is with the others soon is no matter. */
+    /** Told whether all unsent changes would survive closing the page. Of failures, only a second one in a row is told. */
     private readonly onKept: (isKept: boolean) => void = () => {},
   ) {
     this.#start = startOfUnsent(mapKey);
     this.#name = this.#start + page;
     this.#kept = new KeptWork(browser, this.#name, () => new Map([...this.unsent, ...this.#typed]));
-    // As long as the page lives, the lock tells others to leave its work alone.
+    // While this page is open, its lock tells other pages not to take up its changes.
     const held = new Promise<void>((resolve) => {
       this.#giveUp = resolve;
     });
@@ -49,12 +49,12 @@ export class LeftBehind {
     });
   }
 
-  /** Written here, and perhaps unknown in the room. */
+  /** Changes made here that the room may not have. */
   get unsent(): Work {
     return this.#unsent.all;
   }
 
-  /** Something was written in the place of what stood there. */
+  /** Notes new values, and those that they have replaced. */
   note(
     values: ReadonlyMap<string, string>,
     replaced: ReadonlyMap<string, Replaced> = new Map(),
@@ -65,15 +65,15 @@ export class LeftBehind {
     this.#soon.in(PAUSE);
   }
 
-  /** The browser may end before the text box closes. */
+  /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
   keepTyped(typed: Work): void {
-    // Without locks, another window would take it for that of a page that is gone.
+    // Without locks, another window would take this for the text of a closed page.
     if (!this.browser.locks || typed.size + this.#typed.size === 0) return;
     this.#typed = new Map(typed);
     this.#soon.in(PAUSE);
   }
 
-  /** Others have written these. */
+  /** Others have written these values: older ones from here must not be sent again. */
   giveWay(values: Iterable<readonly [string, unknown]>): void {
     if (this.unsent.size === 0) return;
     this.#unsent.giveWay(values);
@@ -86,7 +86,7 @@ export class LeftBehind {
     if (written.size > 0) this.#soon.in(PAUSE);
   }
 
-  /** Answers whether all of it would outlive the page. */
+  /** Returns whether all unsent changes would survive closing the page. */
   async write(): Promise<boolean> {
     this.#soon.rest();
     const isKept = await this.#kept.write();
@@ -110,7 +110,7 @@ export class LeftBehind {
     await this.write();
   }
 
-  /** Gives what pages that are gone have left to the work, only once. The work answers what the room has already. */
+  /** Calls `work` with the unsent changes of each closed page, only once. It returns those that the room has already. */
   async takeUp(work: (left: Work) => Work): Promise<void> {
     const { locks } = this.browser;
     // Another page may be opening the same map.
@@ -120,20 +120,20 @@ export class LeftBehind {
 
   async #takeUp(work: (left: Work) => Work): Promise<void> {
     try {
-      // Some may close meanwhile, and others open.
+      // Looks for open pages before and after reading, since some may open or close meanwhile.
       const living = await this.#living();
       const left = await readLeft(this.browser, this.#start);
       for (const page of [...living, ...(await this.#living())]) left.delete(page);
       const pages = [...left.values()].map((page) => page.work).filter(({ size }) => size > 0);
       // One after the other: two windows may have written the same thing, or one has deleted what the other wrote on.
-      // Now it is this page's own, also what has arrived: the room's disk may be full.
+      // This page then keeps the changes as its own, also those that the room has, since its disk may be full.
       for (const written of pages.sort((a, b) => lastTimeIn(a) - lastTimeIn(b)))
         this.#unsent.keep(work(written));
       if (left.size === 0) return;
-      // This page may go at any moment, too.
+      // Keeps them before the old entries are deleted, since this page may be closed as well.
       const isKept = await this.#kept.write([...left.values()].flatMap(({ pieces }) => pieces));
       for (const page of left.keys()) this.browser.storage?.removeItem(page);
-      // In `localStorage`, both at once may not have found room.
+      // `localStorage` may not have had room for both at once. Now the old entries are gone.
       if (!isKept) this.#kept.writeAtOnce();
     } catch (error) {
       console.error('What other pages have left behind could not be read:', error);

@@ -1,36 +1,36 @@
 /**
- * Where an open map stands between this page and everybody else who has it open. Three tables are all that there is to it: how
- * the line is, whether the room's disk takes anything, and whether this browser's does. The line, the exchange and the page tell
- * what has happened, and do what is asked for then, or wait for it.
+ * The state of sharing the open map. It consists of three small state machines: the connection to the room, whether the room's
+ * disk has space, and whether this browser's storage has. Other parts report events by `meet`, and read from `asks` what to do in
+ * the new state.
  */
 import { Notice } from '../../../foundation/notice.ts';
 
 interface Asks {
-  /** How what is written reaches the others. Whatever the room has not confirmed is kept in this browser as well. */
+  /** How changes are sent: through the line (a WebSocket), by HTTP calls, or later. The browser keeps the unconfirmed ones. */
   readonly typing: 'byLine' | 'byCalls' | 'later';
-  /** When a line is laid that is not there. */
+  /** When to open a line if there is none. */
   readonly laying: 'now' | 'soon' | 'never';
-  /** What a save does first: it gets what others have done, waits until the map is back, or offers to keep a new one. */
+  /** What a save does first: it gets the changes of others, waits until the map is back, or offers to save a new map. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
-  /** What people are told beside the map. */
+  /** What the page shows beside the map; `true` means that there is no connection. */
   readonly told: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing';
 }
 
 const LINE = {
   /** Nobody else knows the map yet. */
   new: { typing: 'later', laying: 'never', saving: 'catchUp', told: false },
-  /** The service could not be given the map yet. */
+  /** The new map could not be stored at the service yet. */
   unstored: { typing: 'later', laying: 'never', saving: 'catchUp', told: true },
-  /** The line is being laid. */
+  /** The first line is being opened. */
   opening: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: false },
   together: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: false },
-  /** A busy service is late to answer, but tells what others do: the line is about to make way for a new one. */
+  /** The room doesn't answer in time, but still sends changes of others: the line is about to be replaced by a new one. */
   late: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: false },
   /** A new line is open after one that has broken, but the room has not answered there yet. */
   back: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: true },
   /** The line is broken, and calls have not come through either. */
   alone: { typing: 'byCalls', laying: 'soon', saving: 'catchUp', told: true },
-  /** Calls come through again. A moment tells whether the line does, too. */
+  /** Calls come through again. It is not known yet whether a line does, too. */
   reached: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: true },
   /** Some network on the way lets no line through, only calls. */
   slow: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: 'slow' },
@@ -40,16 +40,16 @@ const LINE = {
   gone: { typing: 'later', laying: 'never', saving: 'wait', told: true },
   /** The room cannot take what was written here, nor anything after it. */
   refused: { typing: 'later', laying: 'never', saving: 'offer', told: 'refused' },
-  /** Another map has taken the place of this one, or the user closes it. Whoever opens it next brings along what is kept. */
+  /** Another map has taken the place of this one, or the user closes it. The next page that opens it sends what was kept. */
   left: { typing: 'later', laying: 'never', saving: 'catchUp', told: false },
 } as const satisfies Record<string, Asks>;
 
 type Line = keyof typeof LINE;
 
-/** While the page tries to reach the room. */
+/** What all states have in common in which the page tries to reach the room. */
 const TRYING = { open: 'together', gone: 'gone', refuse: 'refused', leave: 'left' } as const;
 
-/** What leads from one state to another. Everything else that may happen there changes nothing. */
+/** The next state by state and event. Events that are not listed change nothing. */
 const NEXT_LINE = {
   new: { enter: 'opening', break: 'unstored', leave: 'left' },
   unstored: { enter: 'opening', leave: 'left' },
@@ -66,13 +66,13 @@ const NEXT_LINE = {
   left: { stay: 'opening' },
 } as const satisfies Record<Line, Partial<Record<string, Line>>>;
 
-/** While it takes nothing, the answers of the room confirm nothing. */
+/** The room's disk. While it is full, the room's answers don't confirm any changes. */
 const NEXT_DISK = {
   takes: { lack: 'full' },
   full: { keep: 'takes', leave: 'takes' },
 } as const;
 
-/** What the room has not confirmed would go with the page. */
+/** This browser's storage. While it is full, unconfirmed changes would be lost with the page. */
 const NEXT_BROWSER = {
   keeps: { overflow: 'full' },
   full: { fit: 'keeps', leave: 'keeps' },
@@ -97,14 +97,14 @@ export class Life {
   #browser: Browser = 'keeps';
   readonly #turned = new Notice();
 
-  /** `onTurn` does what is asked for from now on. */
+  /** `onTurn` is called after each change of state. */
   constructor(private readonly onTurn: (now: Asks, before: Asks) => void = () => {}) {}
 
   get asks(): Asks {
     const asks = LINE[this.#line];
-    // Whoever is refused can keep everything in a new map.
+    // A refused user is told so in any case, since a new map can hold everything.
     if (this.#browser === 'full' && asks.told !== 'refused') return { ...asks, told: 'overflowing' };
-    // Who hears nothing of the room, or is refused by it, has to know that first.
+    // A lost connection or a refusal is more important than the room's full disk.
     const isHeard = asks.told === false || asks.told === 'slow';
     return isHeard && !this.isKept ? { ...asks, told: 'unkept' } : asks;
   }
@@ -131,7 +131,7 @@ export class Life {
     this.#turned.tell();
   }
 
-  /** Waits until this is asked for; false when it takes longer than the patience, in milliseconds. */
+  /** Waits until the state asks for this. Resolves to false when that takes longer than `patience` milliseconds. */
   until(isSo: (asks: Asks) => boolean, patience?: number): Promise<boolean> {
     return this.#turned.until(() => isSo(this.asks), patience);
   }

@@ -1,4 +1,4 @@
-/** The line to a room at the service. When it breaks it is laid again, as long as it takes. */
+/** The line to a room at the service: a WebSocket that is opened again whenever it breaks. */
 import { type Message, readMessage, ready } from '../../../history/sharing/messages.ts';
 import { Outbox } from '../../../history/sharing/outbox.ts';
 import type { Browser } from './browser.ts';
@@ -6,7 +6,7 @@ import { Inbox } from './inbox.ts';
 import type { Happening, Life } from './life.ts';
 import { packed } from './packing.ts';
 
-/** What the end of a line tells, by its code. 1009 is the browser's own, for a message that is too long. */
+/** What has happened, by the code with which a socket closes. 1009 is the standard code for a message that is too long. */
 const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
 
 /** Before the next attempt, in milliseconds. */
@@ -18,15 +18,15 @@ const PATIENCE = 15_000;
 interface LineParts {
   readonly address: string;
   readonly browser: Browser;
-  /** Meets the opening of the line, and its end. */
+  /** Gets the events of the line. */
   readonly life: Life;
-  /** Also with each piece of a long message: it tells that something still moves. */
+  /** Also called with each piece of a long message, as a sign that the line still works. */
   onMessage(message: Message | undefined): void;
 }
 
 export class Line {
   #socket: WebSocket | undefined;
-  /** Until the next attempt, or until this one has taken too long. */
+  /** Starts the next attempt, or ends one that takes too long. */
   #timer: ReturnType<typeof setTimeout> | undefined;
   #pause = FIRST_PAUSE;
   #outbox: Outbox | undefined;
@@ -36,7 +36,7 @@ export class Line {
 
   constructor(private readonly parts: LineParts) {}
 
-  /** Tries it at once, also when the next attempt would be later. */
+  /** Connects at once, without waiting for the next attempt. */
   open(): void {
     const { events } = this.parts.browser;
     events.addEventListener('online', this.#tryNow);
@@ -75,7 +75,7 @@ export class Line {
 
   #exchangeBy(socket: WebSocket): void {
     const send = (bytes: Uint8Array) => socket.send(bytes as Uint8Array<ArrayBuffer>);
-    // Whether the service takes pieces is the first thing that it says.
+    // Sends no pieces until the service has said that it takes them, which is its first message.
     const outbox = new Outbox({ send, pack: packed, room: undefined });
     const inbox = new Inbox({
       onMessage: (message) => {
@@ -92,16 +92,16 @@ export class Line {
     this.#outbox = outbox;
   }
 
-  /** Whatever is not sent is asked for again when the line is back. */
+  /** Drops the message while the line is broken. The room asks for what it lacks when the line is back. */
   send(message: Uint8Array): void {
     if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.say(message);
   }
 
-  /** It looks open, but nothing has come through for long, or the browser knows that there is no network. */
+  /** Counts the line as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network. */
   readonly giveUp = () => {
     const socket = this.#socket;
     socket?.close();
-    // The browser may wait minutes for the other side.
+    // `onclose` may come minutes later, when the browser stops waiting for the other side.
     if (socket) this.#break(0);
   };
 

@@ -39,7 +39,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   news.onUndeleted([a.guID]);
   expect([...shown]).toEqual([]);
 
-  // Both versions of a line stand in a note until somebody takes one of them out.
+  // The message stays as long as the note contains both versions of the line.
   const versions = ['0 <p>mine</p>', '0 <p>theirs</p>'];
   writeNote(map, '<p>mine</p><p>theirs</p><p>more</p>', topic('A'));
   news.onTwice([{ topic: a.guID, versions }]);
@@ -48,7 +48,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   writeNote(map, '<p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([]);
 
-  // It stays when the map is opened anew, unless others have changed that meanwhile.
+  // The message stays when the map is reopened, unless others have made it untrue meanwhile.
   news.onReturned([topic('A')]);
   news.close();
   const next = new MapNews({ onBackendEvent }, map);

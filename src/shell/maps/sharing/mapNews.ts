@@ -1,4 +1,4 @@
-/** Tells the user what others have done to the map, and what has become of words. */
+/** Tells the user of changes by others that would be easy to miss on the map, such as replaced texts and deleted topics. */
 import type { GuidD } from '../../../foundation/guid.ts';
 import { linesOf } from '../../../foundation/noteLines.ts';
 import { recall, remember } from '../../../foundation/windowMemory.ts';
@@ -22,13 +22,13 @@ const YOU_DELETED_UNREAD = 'You have deleted what somebody else had just written
 const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
-/** Words of two lines stay apart. What reads notes of other programs would load with every map. */
+/** The text of a note, with a blank between lines. The import code could read it, too, but would then load with every map. */
 function textOfNote(html: string): string {
   const spaced = html.replace(/<(br|\/(div|h\d|li|p|td))\b/g, ' $&');
   return new DOMParser().parseFromString(spaced, 'text/html').body.textContent?.trim() ?? '';
 }
 
-/** An editor may write the same line otherwise. */
+/** The words of a line, for comparisons: editors may write the same line with other tags and blanks. */
 const wordsIn = (line: string): string =>
   line
     .replace(/<[^>]*>/g, '')
@@ -38,28 +38,28 @@ const wordsIn = (line: string): string =>
 const quoted = (news: string, texts: readonly string[]): string =>
   `${news} ${texts.map((text) => `“${text}”`).join(', ')}`;
 
-/** Branches come with their topmost topic, and lines with their ends. */
+/** Leaves out items that others in the list imply, such as the children of a topic or the relationships at it. */
 function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
   const all = new Set(items);
   return items.filter((item) => !hangsOn(item).some((host) => all.has(host)));
 }
 
-/** A message is true as long as one of its items is still there, or still gone. */
+/** A message that is true as long as one of its items is still there, or still gone if `areThere` is false. */
 interface Told {
   readonly text: string;
   readonly items: readonly GuidD[];
   readonly areThere: boolean;
-  /** Or as long as a note holds both versions of one of these. */
+  /** If given, the message is true as long as a note contains both versions of one of these lines. */
   readonly lines?: readonly TwoVersions[] | undefined;
 }
 
 export class MapNews implements News {
-  /** What was said last of who is there. */
+  /** The last words on who is there. */
   #spoken = ALL_LEFT;
-  /** A message stays when the map is opened anew, so what it is about does, too. */
+  /** Under which name the messages are remembered: they stay on the page when the map is reopened. */
   readonly #place: string;
   #told: readonly Told[];
-  /** The map is closed. */
+  /** To call when the map is closed. */
   readonly close: () => void;
 
   constructor(
@@ -71,14 +71,14 @@ export class MapNews implements News {
     this.close = map.journal.follow(() => this.takeBackUntrue());
   }
 
-  /** People who don't see the page hear who comes and goes. While the line is broken, nobody has left. */
+  /** Tells screen readers who is there. Not to be called when the line breaks, since nobody has left then. */
   speakOf(names: readonly string[] | null): void {
     const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
     if (words !== this.#spoken) this.frontEnd.onBackendEvent('onSpoken', words);
     this.#spoken = words;
   }
 
-  /** In the service's own words, or in these. */
+  /** Shows a message that stays until the user closes it. */
   tell(text: string): void {
     this.frontEnd.onBackendEvent('onMapNews', text);
   }
@@ -104,7 +104,7 @@ export class MapNews implements News {
     this.#tellThere(RETURNED, topmostOf(items));
   }
 
-  /** The map shows it, too, so nobody has to close the message. */
+  /** This message disappears by itself, since the map shows the items, too. */
   onKept(items: readonly MapItem[]): void {
     this.#tellForNow(KEPT, topmostOf(items), true);
   }
@@ -128,7 +128,7 @@ export class MapNews implements News {
     this.#note({ text, items: [...words.keys()], areThere: false });
   }
 
-  /** It may be back in a moment, so nobody has to close the message. */
+  /** This message disappears by itself, since the items may be back in a moment. */
   onTakenAway(items: readonly MapItem[]): void {
     this.#tellForNow(TAKEN_AWAY, items, false);
   }
@@ -154,7 +154,7 @@ export class MapNews implements News {
     remember(this.#place, told);
   }
 
-  /** Also to be called when the map is there again: others may have changed it while it was closed. */
+  /** Removes messages that are not true any more. Also to call when the map is reopened, since others may have changed it. */
   takeBackUntrue(): void {
     this.#keepTrue(({ items, areThere, lines }) =>
       lines
@@ -165,7 +165,7 @@ export class MapNews implements News {
 
   #hasBoth({ topic, versions }: TwoVersions): boolean {
     const note = this.map.getTopicByUID(topic)?.note.html.getValue();
-    // Both may have gone on in theirs.
+    // Both users may have written more behind their version.
     const isVersion = (line: string) => versions.some((version) => line.startsWith(wordsIn(version)));
     return linesOf(note ?? '').filter((line) => isVersion(wordsIn(line))).length >= versions.length;
   }

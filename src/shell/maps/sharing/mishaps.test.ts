@@ -1,4 +1,4 @@
-/** Two people write while everything goes wrong that can go wrong at a real service. What follows for a page alone stands in `life.test`. */
+/** Two people edit a map while a real service loses files, stops or restarts. `life.test` has the states of a single page. */
 import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readFile, rename, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -19,7 +19,7 @@ import { BrowserOfPages } from '../../testing/browserOfPages.ts';
 import { NO_USER } from '../../testing/openShell.ts';
 import type { SharingSession } from './session.ts';
 
-/** Other programs may keep the machine busy. In milliseconds. */
+/** Long enough for a busy machine, in milliseconds. */
 const PATIENCE = 20_000;
 
 const PLAN = toJson(mapSchema, mapOf('C', { name: 'Plan' }));
@@ -48,7 +48,7 @@ class Scene {
 
   private constructor(
     readonly folder: string,
-    /** From before anybody came, and from when they had written a little. */
+    /** Copies of the map's folder: from before anybody opened the map, and from after the first changes. */
     readonly copies: readonly [string, string],
   ) {}
 
@@ -105,7 +105,7 @@ class Scene {
     this.pages.delete(name);
   }
 
-  /** The map is saved, so its room ends. */
+  /** Leaves a saved map, and waits until its room has ended. */
   async leave(name: string): Promise<void> {
     this.pages.get(name)?.sharing.leave();
     await vi.waitFor(() => expect(existsSync(join(this.mapFolder, 'room.values'))).toBe(false), PATIENCE);
@@ -128,7 +128,7 @@ class Scene {
     this.written.push(text);
   }
 
-  /** Gives the map another name in its middle. */
+  /** Changes the text of the central topic. */
   rename(name: string): void {
     const central = this.pages.get(name)?.controller.activeMap?.central;
     if (central) changeText(central, `by ${name}`);
@@ -140,7 +140,7 @@ class Scene {
     );
   }
 
-  /** Everybody sees everything. */
+  /** Waits until every page shows all that was written. */
   async settle(): Promise<void> {
     const all = [...this.written].sort();
     for (const page of this.pages.values())
@@ -162,7 +162,7 @@ class Scene {
 
 const loseRoom = ({ mapFolder }: Scene) => rm(join(mapFolder, 'room.values'));
 
-/** All at once: a service that runs may be writing there. */
+/** Moves the folder and doesn't delete it file by file, since a running service may be writing there. */
 const loseMap = ({ folder, mapFolder }: Scene) => rename(mapFolder, join(folder, 'lost'));
 
 const putBack = async ({ folder }: Scene, copy: string) => {
@@ -195,7 +195,7 @@ const MISHAPS: Readonly<Record<string, (scene: Scene) => Promise<unknown>>> = {
     rename(join(mapFolder, 'map.jsonl'), join(mapFolder, 'deleted.jsonl')),
 };
 
-/** How things stand with the pages by then. */
+/** The state of the pages when it happens. */
 const MOMENTS: Readonly<Record<string, (scene: Scene) => unknown>> = {
   together: () => {},
   alone: (scene) => scene.setLines('broken'),
@@ -231,7 +231,7 @@ test.concurrent.each(CASES)('%s: %s', async (moment, mishap) => {
   scene.write();
   scene.setLines('open');
   await scene.settle();
-  // Nothing was opened anew: undo goes on.
+  // No page has reopened its map, so undo still works.
   for (const { controller } of scene.pages.values()) expect(maps.has(controller.activeMap)).toBe(true);
   for (const { warnings } of scene.pages.values()) warnings.length = 0;
   await scene.open('cara');
@@ -305,7 +305,7 @@ test.concurrent('whoever undoes and redoes words that others have deleted at onc
   const map = ben.controller.activeMap as PMapDocument;
   const text = scene.written.pop();
   selectOnly(map, map.topics.find((topic) => topic.text.getValue() === text) ?? null);
-  // However long a busy machine takes.
+  // Makes the deletion count as right after the writing, however long a busy machine takes.
   vi.spyOn(sessionOn(ben), 'now').mockReturnValue(0);
   deleteSelected(map);
   await scene.settle();
@@ -346,7 +346,7 @@ test.concurrent('whoever takes up what an earlier page has written soon knows th
   const { sharing } = await scene.open('after', scene.key, browser);
   scene.writeBy('before');
   await scene.settle();
-  // It has hardly heard yet that this has arrived.
+  // Closes the page before it has heard that its text has arrived.
   scene.close('before');
   for (const state of ['broken', 'open'] as const) browser.setLine('after', state);
   await vi.waitFor(async () => expect(await sharing.isWorkLeft(scene.key)).toBe(false), 10_000);
@@ -375,7 +375,7 @@ test.concurrent('without WebSockets, what was written while a room was gone arri
   scene.write();
   const { controller, sharing } = scene.pages.get('ada') as Page;
   const session = sharing.sessionOf(controller.activeMap);
-  // Everybody asks again after 15 seconds at the latest.
+  // Pages ask the room again after 15 seconds at the latest.
   await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 14_000);
   await scene.end();
 });
@@ -466,7 +466,7 @@ test('what somebody who came after a save brings back into an older copy still c
   scene.close('cara');
   await scene.stop();
   await scene.run();
-  // Long after a restart nobody is expected back, and rooms end whose work is saved.
+  // Long after a restart, the service no longer waits for earlier pages, and ends rooms whose changes are saved.
   const now = performance.now.bind(performance);
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3_600_000);
   await scene.open('reader');
@@ -488,7 +488,7 @@ test.concurrent('whoever saves with something in the hand also saves what others
   scene.writeBy('ben');
   await vi.waitFor(() => expect(sessionOn(scene.pages.get('ben') as Page).isInRoom).toBe(true), PATIENCE);
   const saving = cara.saved.webSaveMap(false);
-  // A save that did not wait for the hand would be done by then.
+  // A save that did not wait for the user would be finished after this time.
   await sessionOn(cara).life.until(() => false, 500);
   isBusy = false;
   cara.handNotice.tell();

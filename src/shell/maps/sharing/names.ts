@@ -4,8 +4,8 @@ import type { Person } from './people.ts';
 const letters = new Intl.Collator(undefined, { numeric: true });
 
 /**
- * What people are called who see each other, by person and in the order of letters. Of two Curlews everybody sees the same one
- * as "Curlew 2", and somebody with two windows counts once.
+ * The names that everybody sees, by person and in alphabetical order. Of two people called Curlew, everybody sees the same one as
+ * "Curlew 2". A person with two windows counts once.
  */
 export function namesOf(people: readonly Pick<Person, 'page' | 'name'>[]): ReadonlyMap<string, string> {
   const names = new Map<string, string>();

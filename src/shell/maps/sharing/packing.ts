@@ -1,4 +1,4 @@
-/** Packs long messages, and unpacks them. Older browsers cannot: there, they go and come as they are. */
+/** Compresses long messages, and decompresses them. Older browsers can't, so they send and get them uncompressed. */
 import { PACKED } from '../../../history/sharing/messages.ts';
 
 /** Bytes that are packed, or unpacked, in ten milliseconds. */
@@ -11,7 +11,7 @@ export async function packed(message: Uint8Array): Promise<Uint8Array> {
   return canPack() ? through(new CompressionStream('deflate'), [message], TO_PACK) : message;
 }
 
-/** From its pieces. */
+/** Joins the pieces of a message, and decompresses them if they are compressed. */
 export async function unpacked(pieces: readonly Uint8Array[]): Promise<Uint8Array> {
   if (pieces[0]?.[0] === PACKED) return through(new DecompressionStream('deflate'), pieces, TO_UNPACK);
   return new Uint8Array(await fileOf(pieces).arrayBuffer());
@@ -19,7 +19,7 @@ export async function unpacked(pieces: readonly Uint8Array[]): Promise<Uint8Arra
 
 const fileOf = (bytes: readonly Uint8Array[]) => new Blob(bytes as Uint8Array<ArrayBuffer>[]);
 
-/** Bit by bit, as the browser reads a file: the page goes on in between, and hidden pages need not wait for timers. */
+/** Works in small steps, so that the page stays responsive. Reading a file in between is faster than timers in hidden pages. */
 async function through(
   change: CompressionStream | DecompressionStream,
   bytes: readonly Uint8Array[],

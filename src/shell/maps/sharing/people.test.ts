@@ -3,7 +3,7 @@ import { Awareness, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Doc } from 'yjs';
 import { People } from './people.ts';
 
-/** What a page tells of itself, whatever that is. */
+/** The message with which a page sends this state, valid or not. */
 function said(state: Record<string, unknown>): Uint8Array {
   const doc = new Doc();
   const states = new Awareness(doc);

@@ -1,13 +1,13 @@
-/** Who has the map open, as the engine's messages tell it. */
+/** Who has the map open. Pages tell each other by the "awareness" messages of the engine (Yjs). */
 import { fromBase64 } from 'lib0/buffer';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { type Doc, decodeStateVector } from 'yjs';
 
 export interface Person {
-  /** Signs what the page changes. */
+  /** The id with which the page signs its changes. */
   readonly page: string;
   readonly name: string;
-  /** What of the shared values the stored map holds since this page has saved it. */
+  /** How much of the shared values the stored map contains since this page saved it last. */
   readonly saved?: string;
 }
 
@@ -21,7 +21,7 @@ function isState(text: unknown): text is string {
   }
 }
 
-/** What others say of themselves is read with care. */
+/** Checks what another page has sent. Returns undefined when it is not valid. */
 function readPerson(state: Readonly<Record<string, unknown>>): Person | undefined {
   const { page, name, saved } = state;
   if (typeof page !== 'string' || typeof name !== 'string') return undefined;
@@ -32,14 +32,15 @@ export class People {
   readonly #states: Awareness;
   others: readonly Person[] = [];
 
-  /** `onMe` is called with what others are to be told, `onOthers` when they may have changed. */
+  /** `onMe` is called with this page's state for the others, `onOthers` when the state of others may have changed. */
   constructor(
     doc: Doc,
     private me: Person,
     { onMe, onOthers }: { onMe(states: Uint8Array): void; onOthers(): void },
   ) {
     this.#states = new Awareness(doc);
-    // The service knows at once who has left. Pages in the background are silent for minutes.
+    // Stops the engine from dropping silent pages: those in the background are silent for minutes, and the service tells who
+    // leaves.
     clearInterval(this.#states._checkInterval);
     this.#states.on('update', (_: unknown, from: unknown) => {
       this.#readOthers();
@@ -53,7 +54,7 @@ export class People {
     this.others = states.flatMap(([, state]) => readPerson(state) ?? []);
   }
 
-  /** Says again who one is: nobody may remember after a break. */
+  /** Sends this page's state, with the change. Also needed after a broken line, since the others have forgotten it. */
   introduce(change: Partial<Person> = {}): void {
     this.me = { ...this.me, ...change };
     this.#states.setLocalState(this.me);
@@ -63,11 +64,11 @@ export class People {
     try {
       applyAwarenessUpdate(this.#states, states, 'others');
     } catch {
-      // Whoever sends what cannot be read stays unknown.
+      // States that cannot be read are ignored.
     }
   }
 
-  /** The line is broken: who is there will be told anew. */
+  /** To call when the line is broken: the next one tells again who is there. */
   forgetOthers(): void {
     const { states, meta, clientID } = this.#states;
     for (const id of [...meta.keys()].filter((other) => other !== clientID)) {

@@ -1,6 +1,6 @@
 /**
- * Brings back what the others may lack: what earlier pages of this browser could not send, and what was lost when the
- * room ended while the page was away.
+ * Sends again what other users may lack: changes that earlier pages of this browser could not send, and those that were lost when
+ * the room ended while this page was offline.
  */
 import type { EarlierWork } from '../../../history/sharing/earlierWork.ts';
 import {
@@ -22,7 +22,7 @@ import type { SharingParts } from './sharing.ts';
 
 interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'identity' | 'service'> {
   readonly room: KnownRoom;
-  /** With what the page began there, and whose work that held. */
+  /** The stored map with which this page entered the room, and which changes of earlier rooms that contained. */
   readonly beginning: { readonly record: Blob; readonly opened: unknown };
   readonly leftBehind: LeftBehind;
   readonly earlierWork: EarlierWork;
@@ -30,22 +30,22 @@ interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'iden
   readonly news: MapNews;
   /** What the map holds now, as a save names it to the service. */
   held(): SavedRoom;
-  /** The stored map holds this much of the values. */
+  /** Called with how much of the shared values the stored map contains. */
   onSaved(state: State): void;
 }
 
-/** Who only reads has nothing to bring, and needs none. */
+/** Pages that are only for reading have none. */
 export class Recovery {
-  /** What the service still had of the values when the room was gone, and whether somebody had put an older map back. */
+  /** How much of the values the service still had when the room was gone, and whether its map came from an older backup. */
   #remains = { kept: NOTHING, isOlder: false };
-  /** What was repeated from an earlier room would also come as if its page had closed. */
+  /** Resolves when the browser no longer keeps what was repeated from an earlier room: `takeUpWork` would repeat it once more. */
   #hasForgotten: Promise<void> | undefined;
 
   constructor(private readonly parts: RecoveryParts) {}
 
   /**
-   * The room is gone: asks the service to let it begin again with what this page knows. Answers nothing when the page has to
-   * open the map that is there, since others have gone on with it.
+   * The room is gone: asks the service to restore it with what this page knows. Returns undefined when the page has to open the
+   * map that is there, since others have gone on with it.
    */
   async beginAgain(): Promise<Reply | undefined> {
     const { beginning, held, identity, onSaved, service } = this.parts;
@@ -61,7 +61,7 @@ export class Recovery {
     return reply;
   }
 
-  /** What the service had confirmed and has lost counts as never sent, unless it is there again. */
+  /** Counts values as unsent that the service had confirmed and has lost, unless they are there again. */
   #noteLost(there: ReadonlyMap<string, unknown>): void {
     const { leftBehind, news, room } = this.parts;
     const { kept, isOlder } = this.#remains;
@@ -77,18 +77,18 @@ export class Recovery {
     return heardBefore(room, readRooms(beginning.opened));
   }
 
-  /** Brings along what earlier pages of this browser could not send. */
+  /** Sends the changes that earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
     const { earlierWork, exchange, hand, handNotice, leftBehind, news } = this.parts;
     await handNotice.until(() => !hand.isBusy());
     await this.#hasForgotten;
     await leftBehind.takeUp((left) => earlierWork.takeUp(left, this.#wasHeard));
     news.takeBackUntrue();
-    // What has arrived is not said again, so nothing else would soon ask for it.
+    // Changes that the room has already are not sent again, so nothing else would soon get them confirmed.
     if (leftBehind.unsent.size > 0) void exchange.catchUp();
   }
 
-  /** Brings along what the stored map lacks of an earlier room. */
+  /** Repeats the changes of an earlier room that the stored map lacks. */
   repeatFrom(earlier: Recovery): void {
     const { earlierWork, leftBehind } = earlier.parts;
     earlier.#noteLost(new Map(this.parts.room.document.values));

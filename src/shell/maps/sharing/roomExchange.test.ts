@@ -16,7 +16,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A page whose line is open. It has written something that the room has not confirmed. */
+/** A page with an open line and one change that the room has not confirmed. */
 function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new TypeError())) {
   const said: (string | undefined)[] = [];
   const lines: WebSocket[] = [];
@@ -134,17 +134,17 @@ test('a line is given up when nobody answers, however much is typed here or by o
       await vi.advanceTimersByTimeAsync(1000);
     }
     const { told } = life.asks;
-    // By then there is a new one.
+    // The page has opened a new line by then.
     await vi.advanceTimersByTimeAsync(1000);
     open();
     answer();
     return { seconds, told };
   };
   expect(await whenGivenUp()).toEqual({ seconds: 8, told: true });
-  // Nobody is alone where only the answers are late.
+  // If only answers are late, the page doesn't show a missing connection.
   expect(await whenGivenUp(update(new SharedDocument().since()))).toEqual({ seconds: 8, told: false });
   expect(await whenGivenUp(piece(Uint8Array.of(1), false))).toEqual({ seconds: 67, told: true });
-  // What the last line owed is no reason to give up the next one.
+  // A question that the last line left open is no reason to give up the next one.
   void exchange.catchUp();
   for (const happening of ['break', 'open'] as const) life.meet(happening);
   await vi.advanceTimersByTimeAsync(7500);

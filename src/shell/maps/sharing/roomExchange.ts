@@ -1,4 +1,4 @@
-/** Exchanges the shared values of a map with its room, and knows which of one's own have arrived there. */
+/** Exchanges the shared values of a map with its room, and finds out which changes of this page have arrived there. */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { NETWORK_LIMIT } from '../../../foundation/networkLimit.ts';
 import {
@@ -18,15 +18,15 @@ import type { Life } from './life.ts';
 import { Line } from './line.ts';
 import { canPack } from './packing.ts';
 
-/** Milliseconds between questions when nobody writes, and how long one waits for its answer unless something long moves. */
+/** Milliseconds between questions when nobody writes, and the timeout of an answer. Long messages on their way extend it. */
 const PULSE = 15_000;
 const PATIENCE = 8000;
-/** The last part of that: a page that was busy itself has to hear first what has come meanwhile. */
+/** The last part of the timeout, in which a page that was busy itself can handle messages that have already arrived. */
 const GRACE = 1000;
-/** What is written is asked about a moment later, with all that follows at once. */
+/** Milliseconds after a change before the page asks whether it has arrived, together with all changes in between. */
 const PAUSE = 300;
 
-/** By its answer to a call. */
+/** The error with which a room refuses what was written, in its answer to a call. */
 const REFUSED = 2;
 
 interface ExchangeParts {
@@ -35,9 +35,9 @@ interface ExchangeParts {
   readonly service: ServiceClient;
   readonly room: { readonly mapKey: string; readonly room: string; readonly page: string };
   readonly document: SharedDocument;
-  /** Nothing when this page only follows the others. */
+  /** Undefined when this page is only for reading. */
   readonly leftBehind: LeftBehind | undefined;
-  /** Everything is about to be exchanged with the room; the result is called when that is done. */
+  /** Called before a question to the room. Returns a function to call when everything has been exchanged. */
   onAsk(): () => void;
   onPeople(states: Uint8Array): void;
   /** The room's clock shows this. */
@@ -51,15 +51,15 @@ export class RoomExchange {
   readonly #line: Line;
   /** How often the room was told what it lacked. */
   #answers = 0;
-  /** When each was asked, and who is told whether there was an answer. These come in the order of the questions. */
+  /** The open questions: when each was asked, and what to call when it is answered or given up. Answers keep their order. */
   readonly #questions: { readonly asked: number; readonly close: (isAnswered: boolean) => void }[] = [];
-  /** When a piece of something long has come or gone last. */
+  /** When a piece of a long message was received or sent last. */
   #moved = 0;
   /** When anything has come last. */
   #heard = 0;
   #patience: ReturnType<typeof setTimeout> | undefined;
   #lastCall: Promise<unknown> = Promise.resolve();
-  /** It waits for the last one. */
+  /** The next call, which waits for the last one. */
   #nextCall: Promise<boolean> | undefined;
   #next: ReturnType<typeof setTimeout> | undefined;
 
@@ -104,9 +104,9 @@ export class RoomExchange {
       clearTimeout(this.#next);
       return;
     }
-    // One that has just broken is laid again by itself.
+    // A line that has just broken reconnects by itself, after a pause.
     if (life.asks.laying === 'now') this.#line.open();
-    // Where no line opens, a call tells whether anything comes through, and takes along what was written meanwhile.
+    // If no line opens, this makes a call, which shows whether the service can be reached and sends what was written meanwhile.
     this.#askIn(PAUSE);
   }
 
@@ -117,7 +117,7 @@ export class RoomExchange {
   /** Takes what the room says, and answers its questions. */
   #hear(message: Message | undefined, say: Say): void {
     const { document, leftBehind, life, onClock, onNews, onPeople } = this.parts;
-    // Calls tell who is there, but not who leaves.
+    // Ignored in the answer to a call, since no call would tell who leaves.
     if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'news') onNews(message.text);
@@ -130,8 +130,8 @@ export class RoomExchange {
   }
 
   /**
-   * Gives the line up when the room does not answer, also while it tells what others do: it may not have heard what was
-   * written here. Only something long may take its time. The next line brings everything at once.
+   * Gives the line up when the room does not answer in time, even if changes of others still arrive: the room may not get those
+   * of this page. Only long messages extend the time. The next line exchanges everything at once.
    */
   #watch(wasLate = false): void {
     clearTimeout(this.#patience);
@@ -140,13 +140,13 @@ export class RoomExchange {
     const isOver = (time: number) => performance.now() - time >= PATIENCE - GRACE;
     const isLate = isOver(Math.max(first.asked, this.#moved));
     if (isLate && wasLate) {
-      // Nobody is alone where others are heard.
+      // While anything still arrives, the page must not show that there is no connection.
       if (!isOver(this.#heard)) this.parts.life.meet('late');
       this.#line.giveUp();
     } else this.#patience = setTimeout(() => this.#watch(isLate), GRACE);
   }
 
-  /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
+  /** Gets what this page lacks. Resolves to true when everything written before has arrived in the room as well. */
   async catchUp(): Promise<boolean> {
     const { leftBehind, life, onAsk } = this.parts;
     if (life.asks.typing === 'later') return false;
@@ -163,24 +163,24 @@ export class RoomExchange {
     if (this.parts.life.asks.typing !== 'byLine') return false;
     const answers = this.#answers;
     const answered = new Promise<boolean>((close) => {
-      // Whoever goes on typing into a dead line must not keep it.
+      // Only the first open question starts the timeout: the user may go on typing, and each change asks again.
       if (this.#questions.push({ asked: performance.now(), close }) === 1) this.#watch();
     });
     this.#line.send(question(this.parts.document.doc));
-    // When the room has asked meanwhile, what it was told then is sure to be there after another question.
+    // If the room has asked for changes meanwhile, only the answer to one more question confirms that it has got them.
     return (await answered) && (answers === this.#answers || this.#ask());
   }
 
   /**
-   * While the line is broken, or when some network on the way does not let it through. These calls go one at a time: what
-   * is asked for meanwhile goes with the next one, and nothing is said again that is still on its way.
+   * Exchanges by HTTP calls, for when the line is broken or blocked by some network. Only one call runs at a time, and all
+   * requests meanwhile share the next one, so that nothing is sent twice.
    */
   #askByCalls(): Promise<boolean> {
     const exchange = () => {
       this.#nextCall = undefined;
       return this.#exchangeByCalls();
     };
-    // One that ended with an error must not be the last.
+    // Also goes on after a call that has thrown an error.
     this.#nextCall ??= this.#lastCall.then(exchange, exchange);
     this.#lastCall = this.#nextCall;
     return this.#nextCall;
@@ -189,10 +189,10 @@ export class RoomExchange {
   async #exchangeByCalls(): Promise<boolean> {
     const { document, life } = this.parts;
     const replies: Uint8Array[] = [];
-    // The room answers, and asks for what it lacks itself.
+    // The first call asks the room, which answers with its own question. The second call answers that.
     for (const messages of [[question(document.doc)], replies]) {
       if (messages.length === 0) break;
-      // The line is back, and says the same.
+      // The line is back, so the page asks there.
       if (life.asks.typing === 'byLine') return this.#ask();
       const heard = await this.#call(messages);
       if (!heard) return false;
@@ -202,7 +202,7 @@ export class RoomExchange {
     return true;
   }
 
-  /** Answers what the room says then; nothing when it cannot be reached, or is not wanted any more. */
+  /** Returns the room's messages, or undefined when it cannot be reached or the page has left it meanwhile. */
   async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
     const { life, room, service } = this.parts;
     const reply = await service.call('exchange', { ...room, version }, messages.map(toBase64).join(' '));

@@ -1,6 +1,6 @@
 /**
- * The time that one page spends with a shared map. It is loaded with the first map that the page opens from the
- * service, or stores there.
+ * Shares one open map with all others who have it open, until the page leaves it. This file loads with the first map that the
+ * page opens from the service or stores there.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
@@ -28,7 +28,7 @@ import { Recovery } from './recovery.ts';
 import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 
-/** So many values of others show in a turn of their own: to read them takes as long as several frames. */
+/** More values of others than this are shown in a later turn, since reading them takes as long as several frames. */
 const MANY = 1000;
 
 interface SessionParts extends SharingParts {
@@ -46,14 +46,14 @@ interface RoomNews {
   readonly saved: string;
   /** The service's clock, in milliseconds since 1970. */
   readonly now: number;
-  /** Whose work the stored map holds. Only the service reads that. */
+  /** Which changes of earlier rooms the stored map contains: see `readRooms`. */
   readonly rooms: unknown;
   /** What people should know of it: some of their work may be missing. */
   readonly told?: string;
 }
 
 export class SharingSession implements Session {
-  /** Signs what this page changes: the person, a space, and a word for the page. */
+  /** The id with which this page signs its changes: the person, a space, and a random word. */
   readonly page: string;
   /** Follows the others, and tells them nothing. */
   readonly readOnly: boolean;
@@ -64,14 +64,14 @@ export class SharingSession implements Session {
   /** Others have just changed much, and the map shows it in the next turn. */
   #hasMuchToShow = false;
   #leftBehind: LeftBehind | undefined;
-  /** Written while the service was being given the map. */
+  /** Changes made while a new map was being stored at the service. */
   readonly #early = new Unsent();
-  /** Nothing as long as there is no room, and when the page only reads. */
+  /** Undefined as long as there is no room, and on pages that are only for reading. */
   recovery: Recovery | undefined;
   readonly news: MapNews;
   readonly life = new Life((now, before) => this.#turn(now, before));
   #roomName = '';
-  /** The service's time when the page began. Before there is a room, time begins with the page. */
+  /** The service's time when the page was loaded, in milliseconds; 0 until there is a room. */
   #began = 0;
   readonly #forgetHand: () => void;
   /** Others have changed the map since it was saved. */
@@ -92,7 +92,7 @@ export class SharingSession implements Session {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
           for (const { saved } of this.#people.others) if (saved) this.#hearSaved(readState(saved));
-          // What somebody would have brought back is left to this page when they have left.
+          // When other users have left, this page may have to restore items that their pages would have restored.
           this.#shared.showArrived();
           this.#tell();
           this.news.speakOf(this.names);
@@ -101,7 +101,7 @@ export class SharingSession implements Session {
     );
     const isBusy = () => this.#hasMuchToShow || parts.hand.isBusy();
     this.#shared = new SharedMap(map, this, { ...parts.hand, isBusy });
-    // It hears of a step when the map is as the others have it: a redo may bring back for a moment what they have deleted.
+    // Created after `SharedMap`, and so told of changes after it: a redo may restore for a moment what others have deleted.
     this.news = new MapNews(parts.frontEnd, map);
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a drag, and deletions for that of typing.
@@ -109,7 +109,7 @@ export class SharingSession implements Session {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
-    // For hosts and other programs that watch over the editor. An error of theirs must not keep the change from anybody.
+    // Debug output for hosts and other programs. It runs later, so that an error there cannot stop the change.
     const { settings } = map.ports;
     this.#document.onGrowth((bytes) => {
       settings.debugs[2] = String(bytes);
@@ -118,7 +118,7 @@ export class SharingSession implements Session {
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#leftBehind?.giveWay(values);
-      // Whoever opens the map sees it with all of them.
+      // While the map is being opened there is no exchange yet, and all values are shown at once.
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
       this.#shared.receive(values, outdone);
       if (this.#hasMuchToShow) parts.handNotice.tellSoon();
@@ -126,22 +126,22 @@ export class SharingSession implements Session {
     });
   }
 
-  /** By the service's clock, but one that nobody sets tells how it goes on. */
+  /** The service's time. It goes on by `performance.now()`, which doesn't jump when somebody sets this computer's clock. */
   now(): number {
     return Math.round(this.#began + performance.now());
   }
 
-  /** Whoever is alone knows who changes what. */
+  /** Others have the map open. */
   get isOngoing(): boolean {
     return this.#people.others.length > 0;
   }
 
-  /** What everybody is called who is there, by person. */
+  /** The names of all who have the map open, by person. */
   get #names(): ReadonlyMap<string, string> {
     return namesOf([{ page: this.page, name: this.parts.identity.name }, ...this.#people.others]);
   }
 
-  /** Everybody who is there, once and in order; none when one is alone. */
+  /** The names of all who have the map open, in alphabetical order; null when there is nobody else. */
   get names(): string[] | null {
     return this.isOngoing ? [...this.#names.values()] : null;
   }
@@ -167,8 +167,8 @@ export class SharingSession implements Session {
   }
 
   /**
-   * Enters the room that the service has named, and takes over all that has been changed there since it began with this
-   * record. Where it has named none, nobody else comes.
+   * Enters the room that the service has named, and applies all changes made there since it began with this record. Without a
+   * room, the map is not shared.
    */
   enter(news: unknown, record: string): void {
     if (!news) return;
@@ -177,7 +177,7 @@ export class SharingSession implements Session {
     const { mapKey } = this.parts.identity;
     this.#roomName = id;
     this.#hearClock(now);
-    // It may have to bring something back at once.
+    // Needed before the room's values are taken over, which may make this page restore something at once.
     if (!this.readOnly)
       this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page, (isKept) => {
         if (!this.life.hasLeft) this.life.meet(isKept ? 'fit' : 'overflow');
@@ -212,7 +212,7 @@ export class SharingSession implements Session {
     this.life.meet('enter');
   }
 
-  /** The room has none of it yet. */
+  /** Counts the changes made before there was a room as unsent. */
   #noteEarly(): void {
     const replaced = new Map<string, Replaced>();
     for (const [key, written] of this.#early.all)
@@ -234,8 +234,8 @@ export class SharingSession implements Session {
     else if (before.typing !== 'byLine') {
       this.#people.introduce({ name: this.parts.identity.name });
       if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
-      // Another window of this browser may have closed meanwhile, with work on topics that this page does not know yet.
-      // Only locks tell which ones are still there.
+      // Another window of this browser may have been closed meanwhile, with unsent changes on topics that this page does not know
+      // yet. Only locks tell which windows are still open.
       if (browser.locks)
         void this.#exchange?.catchUp().then((isDone) => (isDone ? this.recovery?.takeUpWork() : undefined));
     }
@@ -248,17 +248,17 @@ export class SharingSession implements Session {
     return { name: this.#roomName, document: this.#document };
   }
 
-  /** Others start from what has just been stored for the first time. */
+  /** Takes over the map that was just stored for the first time, from which others start. */
   takeOver(stored: string): void {
     this.#shared.takeOver(fromJsonText(mapSchema, stored));
   }
 
-  /** What has not arrived has found another place, or nobody wants it. */
+  /** Forgets the unsent changes: they were saved in another map, or discarded. */
   async giveUp(): Promise<void> {
     await this.#leftBehind?.forget();
   }
 
-  /** What has changed here goes out. */
+  /** Sends changes made on this page. */
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
@@ -270,12 +270,12 @@ export class SharingSession implements Session {
     this.parts.onUnknown();
   }
 
-  /** What is being typed is not on the map yet, but the browser may end at any moment. */
+  /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
   keepTyped(typed: Handover['typed']): void {
     this.#leftBehind?.keepTyped(typed ? this.#shared.readTyped(typed.item, typed.text) : new Map());
   }
 
-  /** The stored map holds this much of the values. */
+  /** Takes note of how much of the values the stored map contains. */
   #knowSaved(state: State): void {
     this.#saved = state;
     this.#isChanged = this.#isUnsaved('others');
@@ -283,20 +283,20 @@ export class SharingSession implements Session {
 
   /** Somebody else has saved the map, perhaps with all that was written here. */
   #hearSaved(state: State): void {
-    // Everybody goes on telling of their last save, also when others have saved since.
+    // Pages go on telling of their own last save, also when others have saved since.
     if (knows(this.#saved, state)) return;
     const hadOwnWork = this.hasOwnWork;
     this.#knowSaved(state);
     if (hadOwnWork && !this.hasOwnWork) this.parts.onAllSaved(this.map);
   }
 
-  /** The stored map lacks something. One's own may have been written on another page. */
+  /** Whether the stored map lacks changes of this person, on any page, or of others. */
   #isUnsaved(by: 'me' | 'others'): boolean {
     const writers = [...writersOf(this.#document.doc, this.#saved)];
     return writers.some((writer) => writer.startsWith(this.parts.person) === (by === 'me'));
   }
 
-  /** Whoever opens the map here has changed it earlier, and nobody has saved that. */
+  /** Whether this person has made changes, perhaps on an earlier page, that nobody has saved. */
   get hasOwnWork(): boolean {
     return !this.readOnly && this.#isUnsaved('me');
   }
@@ -304,7 +304,7 @@ export class SharingSession implements Session {
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
   async prepareSave(): Promise<boolean> {
     const isReached = (await this.#exchange?.catchUp()) ?? true;
-    // The service is told that the stored map has all that has come here.
+    // The save tells the service that the map contains everything received so far, so nothing of that may still be waiting.
     await this.parts.handNotice.until(() => !this.#shared.isHeldUp);
     if (isReached) this.#shared.settle();
     return isReached;
@@ -315,24 +315,24 @@ export class SharingSession implements Session {
     return { room: this.#roomName, state: toBase64(this.#document.state) };
   }
 
-  /** The map has been stored as it was then. */
+  /** To call when the map has been stored with this state of the values. */
   noteSaved(state: string): void {
     this.#people.introduce({ saved: state });
     this.#knowSaved(readState(state));
     this.#tell();
   }
 
-  /** Lets the browser keep what the room may not have. False when some of it would be lost with the page. */
+  /** Keeps unsent changes in the browser. Resolves to false when some would be lost with the page. */
   async keepUnsent(): Promise<boolean> {
     return (await this.#leftBehind?.write()) ?? this.readOnly;
   }
 
-  /** The room has all that was written here, and keeps it when everybody leaves. */
+  /** The room has confirmed all changes of this page, and keeps them when everybody leaves. */
   get isInRoom(): boolean {
     return this.life.asks.typing !== 'later' && this.#leftBehind?.unsent.size === 0;
   }
 
-  /** What was written here, and may not have arrived in the room. */
+  /** Changes made here that may not have arrived in the room. */
   get unsent(): Work {
     return this.#leftBehind?.unsent ?? new Map();
   }

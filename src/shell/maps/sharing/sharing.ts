@@ -14,7 +14,7 @@ export interface SharingParts {
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
   readonly hand: Hand;
-  /** What others do may have waited for the hand. */
+  /** Told when the user may have finished something, for which changes of others may have waited. */
   readonly handNotice: Notice;
   readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
@@ -33,14 +33,14 @@ export const personInCookie = (cookies: string): string =>
 export class Sharing {
   #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
-  /** What follows when the sharing of the open map cannot go on. */
+  /** Goes on with the open map when it can't be shared any more as it was. */
   returning: Returning | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
   /**
-   * The engine is large, and many pages never need it. Once it is there, nothing else happens while one waits for it: a
-   * browser's own import lets keys in between.
+   * Loads the code for sharing, which is large and not needed by many pages. Once it has loaded, no event can come between this
+   * call and its result, as it could with a new `import()`.
    */
   ready(): Promise<typeof import('./session.ts')> {
     this.#engine ??= import('./session.ts').catch((error: unknown) => {
@@ -50,7 +50,7 @@ export class Sharing {
     return this.#engine;
   }
 
-  /** Whether pages of this browser that are gone may have left something for a map. */
+  /** Whether closed pages of this browser may have left unsent changes of a map. */
   async isWorkLeft(mapKey: string): Promise<boolean> {
     const { disk, storage = {} } = this.parts.browser;
     const start = startOfUnsent(mapKey);
@@ -58,14 +58,14 @@ export class Sharing {
     return onDisk.size > 0 || Object.keys(storage).some((name) => name.startsWith(start));
   }
 
-  /** The one in which a map is shared, if it is. */
+  /** The session of a map, or undefined if it is not shared. */
   sessionOf(map: PMapDocument | null): SharingSession | undefined {
     return map === this.#session?.map ? this.#session : undefined;
   }
 
   /**
-   * From now on everything that is done to the map is noted for others, who may come later; `onUnknown` hears of it as long
-   * as no room is known that could take it.
+   * Starts to record all changes of the map for others, who may open it later. `onUnknown` is called for each change as long as
+   * there is no room.
    */
   async begin(map: PMapDocument, onUnknown = () => {}): Promise<SharingSession> {
     const { SharingSession } = await this.ready();

@@ -1,11 +1,11 @@
 import type { Browser } from './browser.ts';
 
-/** What may be the last that a page hears. */
+/** Events that may be the last ones that a page gets. */
 const GOING = ['pagehide', 'visibilitychange'];
 
 interface Writing {
   write(): void;
-  /** There is no time left to wait for anything. */
+  /** Has to be synchronous, since the page may be closing. */
   writeAtOnce(): void;
 }
 
@@ -26,11 +26,11 @@ export class Soon {
 
   readonly #going = () => {
     this.writing.writeAtOnce();
-    // The page may also stay for long, where nobody sees it.
+    // The page may also stay open in the background for long.
     if (this.#timer !== undefined) this.writing.write();
   };
 
-  /** It has been written, or nobody wants it. */
+  /** Cancels the next write. */
   rest(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
