@@ -1,11 +1,11 @@
-/** How much may come into a map at once: with more, the page would be busy for minutes. */
+/** The most that can be added to a map at once: more would block the page for minutes. */
 const MOST_TOPICS = 50_000;
 const MOST_LETTERS = 5_000_000;
 
-/** Its message is for the user, in whole sentences. */
+/** Thrown when there is more. Its message is shown to the user. */
 export class TooMuch extends Error {}
 
-/** Fails before anything has come to the map. */
+/** Throws `TooMuch` if these are too many topics or too long texts. To call before the map is changed. */
 export function checkAmount(topics: Iterable<{ readonly text?: string | undefined }>): void {
   let [count, letters] = [0, 0];
   for (const { text = '' } of topics) {

@@ -1,11 +1,11 @@
-/** Copied items for whoever reads HTML from the clipboard: mail programs see their outline, maps the items themselves. */
+/** Copied items as HTML for the clipboard: mail programs read their texts as a list, and this editor the items themselves. */
 import { type ClipboardData, clipboardToText, clipboardToXml } from '../model/live/clipboard/clipboard.ts';
 import { escapeXml } from '../model/records/xml.ts';
 
 /**
- * One text, read in two ways. XML skips all from `<?html` to the next `?>`, and finds nothing but the copied items. HTML skips
- * the same only to the next `>`, so it finds the texts, and then takes the items for a style sheet, which nobody reads and
- * every program drops.
+ * One text that can be read in two ways. An XML parser skips everything from `<?html` to the next `?>`, and finds only the copied
+ * items. An HTML parser skips only to the next `>`, so it finds the list of texts, and then takes the items for a style sheet,
+ * which programs ignore.
  */
 export function clipboardToHtml(data: ClipboardData, modelHost?: string): string {
   const texts = listOf(clipboardToText(data).split('\r\n'));
@@ -13,7 +13,7 @@ export function clipboardToHtml(data: ClipboardData, modelHost?: string): string
   return `${items.replace('?>', () => `?><?html >${texts}<style ?>`)}<?html </style ?>`;
 }
 
-/** Takes lines with a tab for each level. A text alone is no list: it may be meant for the middle of a sentence. */
+/** Takes lines with a tab for each level. A single line does not become a list, so that it can be pasted into a sentence. */
 function listOf(lines: readonly string[]): string {
   if (lines.length === 1) return escapeXml(lines.join());
   let html = '';

@@ -14,9 +14,9 @@ let activeMap: PMapDocument | null = null;
 let told: string[] = [];
 let isReady = true;
 let ended = 0;
-/** That of the last new topic, when it was brought into sight. */
+/** The size that the last new topic had when the view was moved to it. */
 let sizeInSight: Size | undefined;
-/** What the service answers, in this order; nothing is a refusal. */
+/** What happens at each upload, in this order. Without an entry, the service refuses the picture. */
 let answers: ((() => void) | undefined)[] = [];
 
 beforeEach(() => {
@@ -138,7 +138,7 @@ test('what cannot be shown comes in by its name or address, and never at the cos
     await drop(FREE, { ...text(fileName), fileName });
     expect(told).toEqual([expect.stringContaining('"Open" in the menu')]);
   }
-  // Of many the first ones are told.
+  // Of many notices, only the first ones are shown.
   told = [];
   await drop(FREE, ...Array.from({ length: 90 }, (_, i) => ({ ...text(`${i}`), fileName: `${i}.txt` })));
   expect([told.length, told.at(-1)]).toEqual([6, expect.stringContaining('85 other files')]);

@@ -1,4 +1,4 @@
-/** What is dragged onto the map from elsewhere becomes the content of the topic under it, or new topics. */
+/** Adds what is dropped on the map, such as files and links, to the topic under the pointer, or as new topics. */
 import { type MapPoint, Point, Size } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { group } from '../model/live/edit.ts';
@@ -12,30 +12,30 @@ import { ImportingContext } from './importingContext.ts';
 import { MARGIN } from './outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
-/** A message has room for so many. */
+/** The most notices that one message shows. */
 const MOST_NOTICES = 5;
 
-/** The sign of where a new topic would stand, in map units. */
+/** The size of the mark that shows where a new topic would stand, in map units. */
 const SIGN = new Size(122, 32);
 
 export interface Dropped {
   /** A text, an address, the address of a picture, or the Base64 text of a picture file. */
   readonly kind: 'text' | 'link' | 'image' | 'imageBlob';
   readonly value: string;
-  /** Empty for what is no picture. */
+  /** Empty if it is not a picture. */
   readonly imageType: EImageType | '';
-  /** Of a file that came in as a picture or, when it is none, by this very name. */
+  /** The name of a dropped file. If the file is not a picture, `value` is this name, too. */
   readonly fileName?: string | undefined;
-  /** Why a picture comes in by its name alone. */
+  /** Why only the name of a picture was taken. */
   readonly reason?: string;
 }
 
-/** The name of a dropped file travels with its event. */
+/** The name of a dropped file is added to its event. */
 export type DropEvent = DragEvent & { _fileName?: string };
 
 interface DropSurroundings {
   activeMap(): PMapDocument | null;
-  /** The map rests and may be edited; no guided tour is on. */
+  /** Nothing else is going on at the map, it may be edited, and no guided tour is running. */
   isReady(): boolean;
   pointOn(map: PMapDocument, event: DragEvent): MapPoint;
   readonly uploads: PictureUploads;
@@ -45,7 +45,7 @@ interface DropSurroundings {
   tell(paragraphs: readonly string[]): void;
 }
 
-/** What "Open" does with files of these names. */
+/** Hints for files that "Open" can read, by their names. */
 const OPENED: readonly (readonly [RegExp, string])[] = [
   [/\.(ovmx|mm|opml|txt)$/i, '"Open" in the menu makes a map of it.'],
   [/\.html?$/i, '"Open" in the menu makes a map of it if it was exported from one.'],
@@ -54,7 +54,7 @@ const OPENED: readonly (readonly [RegExp, string])[] = [
 /** What one dropped thing puts on a topic. */
 interface Content {
   fill(context: ImportingContext): void;
-  /** The topic under it keeps what it has. */
+  /** It always becomes a new topic, also when it is dropped on one. */
   readonly isNewTopic?: boolean;
   readonly notice?: string;
 }
@@ -102,7 +102,7 @@ async function takeIn(
 ): Promise<void> {
   const wanted = target ? all.slice(0, 1) : all;
   const contents: Content[] = [];
-  // One after the other, so that a slow line brings the first ones soon.
+  // One after the other: uploads at the same time would share a slow connection, and might all time out.
   for (const dropped of wanted) contents.push(await contentOf(dropped, uploads));
   if (wanted.some(({ kind, fileName }) => kind === 'image' || fileName !== undefined)) endProgress();
   // Another map may have been opened meanwhile, or the topic deleted.
@@ -142,7 +142,7 @@ async function contentOf(
     : { ...asName, notice: `Only the name of "${fileName}" was added. ${stored.reason}` };
 }
 
-/** Takes its room at once, although the picture is still to come. */
+/** Gives the picture its final size at once, before it has loaded. */
 function showPicture(
   context: ImportingContext,
   { id, width, height }: StoredPicture,
@@ -151,7 +151,7 @@ function showPicture(
   context.image(id, type).imageOptimalSize(`${width},${height}`);
 }
 
-/** The first topic stands where the drop was, as near as there is room, and the others below it, all as one step. */
+/** Adds a topic for each content, in one undo step: the first as near to the drop as there is room, the others below it. */
 function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPoint): void {
   group(map, () => {
     let corner = place;

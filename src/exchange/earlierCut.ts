@@ -1,6 +1,6 @@
 /**
- * A page that closes forgets what was cut there. The next one in the same window still knows it: what others have written on
- * it meanwhile would be there twice if a paste made it anew.
+ * Remembers in the window which items were cut, so that a paste on the next page moves them. If it made new items instead, text
+ * that other users have added to the cut ones meanwhile would exist twice.
  */
 import type { GuidD } from '../foundation/guid.ts';
 import { recall, remember } from '../foundation/windowMemory.ts';
@@ -21,14 +21,14 @@ export function rememberCut({ guID, journal }: PMapDocument): void {
   if (!object || !remember(NAME, { guid: object.guid, map: guID })) return;
   const ids = idsIn(object);
   const forget = journal.onChange(({ cause, created }) => {
-    // Pasted or taken back.
+    // The items are back, by a paste or an undo.
     if (cause === 'others' || ![...created].some((item) => ids.has(item.guID))) return;
     forget();
     remember(NAME, undefined);
   });
 }
 
-/** Pastes what an earlier page has cut and not pasted yet, if this is it. */
+/** Calls `paste`. If `object` was cut on an earlier page and not pasted yet, it counts as cut on this page. */
 export function asEarlierCut(object: ClipboardData, paste: () => void): void {
   const earlier = clipboard.cut ? undefined : recall<EarlierCut>(NAME);
   if (!earlier || earlier.guid !== object.guid) {
@@ -39,6 +39,6 @@ export function asEarlierCut(object: ClipboardData, paste: () => void): void {
   clipboard.cut = { object, map, isEarlier: true };
   paste();
   clipboard.cut = { object, map };
-  // Later pages copy it.
+  // On later pages, another paste makes copies.
   remember(NAME, undefined);
 }

@@ -13,7 +13,7 @@ const NOTE = '<p>a &amp; b&nbsp;<b></b>c<br>d 😀</p><ul><li>e</li></ul>';
 /** A new map, in the usual style. */
 const openNew = () => openTestMap({ ...styledMap(27), topics: [] });
 
-/** A map with something of everything that other programs know. */
+/** A map with an example of everything that other programs can store. */
 function fullMap(): PMapDocument {
   const { map } = openNew();
   const C: ForeignTopic = { text: 'C', position: new Point(40, 30) };
@@ -46,7 +46,7 @@ function fullMap(): PMapDocument {
 const ofTopics = (value: (topic: PTopic) => unknown) => (map: PMapDocument) =>
   rootsOf(map).flatMap(branchOf).map(value);
 
-/** The words that a reader sees, however often the HTML was wrapped. */
+/** The content of the note, without the HTML document around it, of which there may be several. */
 const shownNote = ({ note }: PTopic) => {
   const { body } = new DOMParser().parseFromString(note.html.getValue(), 'text/html');
   return body.innerHTML;

@@ -1,4 +1,4 @@
-/** Which formats of other programs the editor reads and writes. It loads this with the first such file. */
+/** The file formats of other programs that the editor reads and writes. Loads when the page is idle, or when one is needed. */
 
 import type { PMapDocument } from '../model/live/map.ts';
 import { freeMind } from './freeMind/freeMind.ts';
@@ -16,13 +16,13 @@ export interface Importer {
 }
 
 export interface TextExporter {
-  /** Of the downloaded file, with its dot. */
+  /** The extension of the downloaded file, with its dot. */
   readonly ending: string;
   readonly mediaType: string;
   write(map: PMapDocument): string;
 }
 
-/** By the word that the page and hosts use. */
+/** By the type that the page and hosts use for a format. */
 export const importers = { opml, mind: mindMaster, free: freeMind } satisfies Record<
   Lowercase<string>,
   Importer

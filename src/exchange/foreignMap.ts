@@ -1,4 +1,4 @@
-/** A map of another program, first as plain data, then as topics. */
+/** The content of another program's map as plain data (`ForeignMap`), and how it is added to a new map (`fillMap`). */
 import type { GuidD } from '../foundation/guid.ts';
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { mayBeChangeLineColorByRainbow } from '../model/live/commands/rainbow.ts';
@@ -13,7 +13,7 @@ import { asNote, ImportingContext, onlyLink } from './importingContext.ts';
 import type { FormatValues } from './itemFormats.ts';
 
 export interface ForeignTopic {
-  /** The central topic, which comes first, and floating ones have none. */
+  /** Undefined for floating topics and for the central topic, which is the first in the list. */
   readonly parent?: ForeignTopic | undefined;
   readonly text?: string | undefined;
   /** HTML. */
@@ -21,17 +21,17 @@ export interface ForeignTopic {
   /** An address, or another topic of the map. */
   link?: string | ForeignTopic | undefined;
   readonly furtherLinks?: readonly string[];
-  /** By the names that the other program gives them. */
+  /** The other program's names of the icons. */
   readonly icons?: readonly string[];
   /** The identifier of an uploaded PNG. */
   readonly image?: string | undefined;
-  /** Colours as maps hold them. */
+  /** Colours are in the form of this editor, such as "0xff0000". */
   readonly formats?: FormatValues<'topic'> | undefined;
   readonly font?: FormatValues<'font'> | undefined;
-  /** Of the boundary around this topic. */
+  /** The formats of the boundary around this topic, if there is one. */
   readonly boundary?: FormatValues<'boundary'> | undefined;
   readonly isCollapsed?: boolean;
-  /** The left top corner; without it the topic stands in the middle of the map. Topics with a parent are placed anew. */
+  /** The left top corner of a topic without a parent; by default the middle of the map. Topics with a parent get new places. */
   readonly position?: MapPoint | undefined;
 }
 
@@ -45,15 +45,15 @@ export interface ForeignRelationship {
 type IconSet = 'iconFMFromName' | 'iconMMFromName';
 
 export interface ForeignMap {
-  /** Each after its parent, and siblings in their order. */
+  /** Each topic after its parent, and siblings in their order. */
   readonly topics: readonly ForeignTopic[];
   readonly relationships?: readonly ForeignRelationship[];
   readonly iconSet?: IconSet;
-  /** Whether nothing in the file tells where its floating topics stand. */
+  /** The file has no places for its floating topics, so they have to be spread over the map. */
   readonly spreadsFloats: boolean;
 }
 
-/** Fills a new map; `begin` takes the first steps, for what concerns the map as a whole. */
+/** Fills a new map. `begin` is called first, for settings of the whole map. */
 export function fillMap(
   map: PMapDocument,
   foreign: ForeignMap,
@@ -71,17 +71,17 @@ export function fillMap(
     }
     for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
     placeTopics(context, foreign);
-    // Their ways depend on what stands between their ends, which is everything as long as all topics are in one place.
+    // Relationships are led around topics between their ends, so they are added when all topics have their places.
     const addRelationships = () => {
       for (const { from, to, label, formats } of foreign.relationships ?? [])
         context.relationship(made.get(from), made.get(to)).label(label).format('relationship', formats);
     };
-    // All in one step: after each, every line of the map is led around the texts anew.
+    // In one step, since all lines of the map are led around the texts again after each step.
     group(map, addRelationships, TRMainNameEnum.method_Create_Relation);
   });
 }
 
-/** All in one step, with all that they carry: a step for each of these would take longer than all the rest. */
+/** Creates all topics with their contents in one step. Separate steps would take longer than everything else. */
 function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<ForeignTopic, PTopic> {
   const made = new Map<ForeignTopic, PTopic>();
   edit(map, TRMainNameEnum.method_Create_MultiTopics, () => {
@@ -107,7 +107,7 @@ function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<For
   return made;
 }
 
-/** As the map's own library knows the icon. */
+/** The icon's id in this editor's library. */
 function idOfIcon(map: PMapDocument, set: IconSet, name: string): GuidD | undefined {
   const icon = map.ports.library[set](name, map);
   return icon && map.mapIcons.addIcon(icon).guID;

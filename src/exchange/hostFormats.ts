@@ -1,4 +1,4 @@
-/** A host app changes the text, the picture and the look of the selected topic, by a record of texts. */
+/** Lets a host app change the text, the picture and the formats of the selected topic. */
 import { GuidD } from '../foundation/guid.ts';
 import { asText, parseRecord } from '../foundation/json.ts';
 import { parseIntN } from '../foundation/numbers.ts';
@@ -36,7 +36,7 @@ export interface ModMap {
   fontItalic?: string;
 }
 
-/** Takes a `ModMap` as JSON. One without a text empties the topic's; all else that is absent or cannot be read stays. */
+/** Takes a `ModMap` as JSON. Without `text`, the topic's text becomes empty. Other missing or invalid values change nothing. */
 export function modification(map: PMapDocument, json: string | undefined): void {
   const record = parseRecord(json);
   const topic = map.lastSelectedTopic;

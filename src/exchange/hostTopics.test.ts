@@ -42,7 +42,7 @@ test.each([
   ]);
   for (const [row, { box }] of made.entries()) {
     const aside = box.rect.left - (x < 0 ? rect.left : rect.right);
-    // Places are kept in whole units.
+    // Maps store places in whole units.
     expect(Math.abs(aside - x)).toBeLessThan(1);
     expect(Math.abs(box.rect.top - center.y - (tops[row] ?? 0))).toBeLessThan(1);
   }

@@ -1,4 +1,4 @@
-/** A host app builds topics on the selected one, from JSON. */
+/** Lets a host app add topics below the selected one. */
 
 import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/json.ts';
 import { Point } from '../foundation/point.ts';
@@ -9,20 +9,20 @@ import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { ImportingContext, type TreeIdea } from './importingContext.ts';
 
-/** From the edge of the topic to its list, and between the tops of two lines of the list. */
+/** The distance from the topic to its list, and from the top of one line of the list to the next, in map units. */
 const GAP_X = 50;
 const LINE = { step: 60, height: 40 };
-/** On the left, corners stand further out by the width of a short text. */
+/** On the left, the topics' left corners are further away by the width of a short text. */
 const SHORT_TEXT = 60;
-/** Nobody would find a topic that is farther away. */
+/** Larger distances are ignored, since nobody would find such topics. */
 const WIDEST_GAP = 10_000;
 
-/** What a host sends. It becomes a tree beside the selected topic. */
+/** What a host sends. Its nodes become children of the selected topic. */
 export interface KDok {
   nodes: KNode[];
-  /** Only the first level is taken, as a list. */
+  /** Only the first level is added, as a list. */
   flat?: boolean;
-  /** Widens the distance, in map units. */
+  /** Added to the distance from the selected topic, in map units. */
   gapX?: number;
 }
 
@@ -32,7 +32,7 @@ export interface KNode {
   nodes?: KNode[];
 }
 
-/** Hosts may send anything. */
+/** The same members with unknown types, since hosts may send anything. */
 type Sent<T> = { readonly [Name in keyof T]?: unknown };
 
 interface Node extends TreeIdea<Node> {}
@@ -74,7 +74,7 @@ function readNodes(nodes: unknown, isFlat: boolean): Node[] {
   return read;
 }
 
-/** The left top corners of a list that stands level with the middle of its host. */
+/** The left top corners of a list of topics beside `host`, centred on its middle. */
 function listPlaces(host: PTopic, list: readonly PTopic[], distance: number): [PTopic, Point][] {
   const { rect, center } = host.box;
   const x = growsLeft(host) ? rect.left - distance - SHORT_TEXT : rect.right + distance;

@@ -38,7 +38,7 @@ test('main topics stand in groups of six beside their parent, wherever it is', (
     });
     const column = [-60, 0, 60];
     expect(rows).toEqual([...column.map((row) => ['right', row]), ...column.map((row) => ['left', row])]);
-    // Each branch goes on away from the parent.
+    // Each branch grows away from its parent.
     expect(rectOf('1a').left - rectOf('1').right).toBeCloseTo(50);
     expect(rectOf('4').left - rectOf('4a').right).toBeCloseTo(50);
     expect([rectOf('1').left - right, left - rectOf('4').right].map(Math.round)).toEqual([50, 50]);

@@ -1,4 +1,4 @@
-/** Gives the topics of a new map their places, when all are there and have their final sizes. */
+/** Places the topics of an imported map, when all exist and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { boxOf } from '../model/live/clearance/boxOf.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
@@ -11,18 +11,18 @@ import type { ImportingContext } from './importingContext.ts';
 /** Main topics come in groups of six, the first three to the right. */
 const ROWS = 3;
 const ROW_STEP = 60;
-/** Between a root and its main topics. */
+/** Distance from a root to its main topics. */
 const GAP_X = 50;
-/** Floating topics of which nothing tells where they stand come somewhere into a square of this size. */
+/** Floating topics without places in the file get random ones in a square of this size. */
 const FLOAT_RANGE = 1400;
-/** More would lie on each other there: they stand in rows, in their order. */
+/** More topics than this would overlap in that square, so they are placed in rows. */
 const MOST_STREWN = 50;
 const ROW_GAP = 40;
 
 /** No map reaches further, in map units. */
 const FARTHEST = 1_000_000;
 
-/** A place that a file tells, unless it is no number or so far away that nobody would find it. */
+/** Returns a place from a file, or undefined if it is not a number or so far away that nobody would find it. */
 export const placeOnMap = (place?: MapPoint): MapPoint | undefined =>
   place && Math.abs(place.x) + Math.abs(place.y) < FARTHEST ? place : undefined;
 
@@ -30,7 +30,7 @@ interface Floats {
   readonly spreadsFloats: boolean;
 }
 
-/** Topics with a parent get new places; floating ones keep theirs as far as there is room. Leaves no record. */
+/** Topics with a parent get new places. Floating ones keep those from the file if there is room. Makes no undo step. */
 export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats): void {
   const { map } = context;
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
@@ -40,7 +40,7 @@ export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats
   if (spreadsFloats && areMany) placeInRows(map);
 }
 
-/** Below all that hangs on the central topic, as wide as high. */
+/** Places the floating topics in rows that form a square, below the central topic's branches. */
 function placeInRows({ central, floats }: PMapDocument): void {
   const areaOf = ({ box }: PTopic) => box.branchArea(boxOf);
   const room = floats.reduce((sum, topic) => {
@@ -71,7 +71,7 @@ function sidesOf({ children }: PTopic): Side[] {
   });
 }
 
-/** The second of three stands level with the root; of more than that, the middle one does. */
+/** Places the main topics of one side. The second of up to three is level with the root; of more, the middle of all is. */
 function placeMainTopics({ box: { rect, center } }: PTopic, { isRight, topics }: Side): void {
   const middle = Math.max(1, (topics.length - 1) / 2);
   for (const [row, { box }] of topics.entries()) {

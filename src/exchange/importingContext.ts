@@ -33,27 +33,27 @@ import { joinLinks, splitLinks, YUrl } from '../model/records/links.ts';
 import type { DMapStyle } from '../model/records/styleRecords.ts';
 import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
 
-/** A text that becomes a topic. Each comes after its parent. */
+/** A text that becomes a topic. Lists contain each after its parent. */
 export interface TreeIdea<I> {
   readonly text: string;
   readonly parent?: I | undefined;
 }
 
 /**
- * The one road by which content from outside enters a map. It makes items and fills the one made last, each step an
- * edit that can be undone; whoever takes several steps joins them by `group`. What is missing leaves its step out, so
- * that values can be handed on as they were read.
+ * Adds all content from outside to a map. Its methods create items and fill the one that was created last. Each call is an undo
+ * step of its own; callers join several of them by `group`. Methods do nothing when their value is undefined, so values can be
+ * passed on as they were read.
  */
 export class ImportingContext {
   topic: PTopic | null = null;
   currentRelationship: PRelationship | null = null;
   currentBoundary: PBoundary | null = null;
-  /** Topics without a parent appear anywhere in a square of this size around the origin, until they are placed. */
+  /** Topics without a parent get a random place in a square of this size around the origin, until they are placed. */
   floatRange = 2000;
 
   constructor(readonly map: PMapDocument) {}
 
-  // These five let programs that bring content of their own write one chain of steps for each item.
+  // The next five methods are for other programs: with them, all steps for an item can be written as one chain of calls.
 
   set(work: (context: this) => void): this {
     work(this);
@@ -65,7 +65,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** `null` is no value either. */
+  /** Calls `work` unless the selected value is undefined or null. */
   ifHasValueThen<T>(
     select: (context: this) => T,
     work: (context: this, value: NonNullable<T>) => void,
@@ -75,7 +75,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** Ends the steps for such a value. */
+  /** Does nothing: it marks the end of the steps for one value in a chain. */
   continue(): this {
     return this;
   }
@@ -98,12 +98,12 @@ export class ImportingContext {
     return this.with(createFloatingU(this.map, randomPoint(this.floatRange)));
   }
 
-  /** Much quicker than to make a floating topic and hang it on its parent afterwards. */
+  /** Much faster than to create a floating topic and give it a parent afterwards. */
   subtopic(parent: PTopic): this {
     return this.with(createSubtopic(parent));
   }
 
-  /** Topics with these texts. Ideas without a parent among them hang on `host`, or float where there is none. */
+  /** Creates topics with these texts. Ideas without a parent become children of `host`, or floating topics if it is null. */
   tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: PTopic | null): Map<I, PTopic> {
     const topics = new Map<I, PTopic>();
     for (const idea of ideas) {
@@ -124,29 +124,29 @@ export class ImportingContext {
     return this;
   }
 
-  /** A strict one leaves the topic its text where there is none. */
+  /** If `isStrict`, an empty text changes nothing. */
   text(text = '', isStrict = false): this {
     if (isStrict && text === '') return this;
     return this.write(Kind.property_Change_Topic_Text, this.topic?.text, text);
   }
 
-  /** The text may be HTML. It is kept as it came; whoever shows it cleans it. */
+  /** The text may be HTML. It is stored unchanged, and made safe only when it is shown. */
   note(text?: string): this {
     return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, text && asNote(text));
   }
 
-  /** Takes the place of all links. */
+  /** Replaces all links of the topic. */
   link(address?: string): this {
     return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }
 
-  /** Leads to another topic of the map, in place of all links. */
+  /** Replaces all links of the topic by one to another topic of the map. */
   linkToTopic(target?: PTopic): this {
     const links = target && YUrl.writeUrls(YUrl.parseUrls(`topic:${target.guID}`));
     return this.replace(Kind.property_Change_Topic_link, this.topic?.link, links);
   }
 
-  /** Puts a link before the others, in place of those that are `outdated`. */
+  /** Adds a link before the others, and removes those that are `outdated`. */
   addLink(address?: string, outdated: readonly string[] = []): this {
     const link = this.topic?.link;
     const links = link && address && linksWith(linksWithout(link.getValue(), outdated), address);
@@ -196,7 +196,7 @@ export class ImportingContext {
     return this.write(Kind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
   }
 
-  /** For an image of this natural size, before its picture is there. */
+  /** Sets the size at which the topic shows an image of this natural size, before that has loaded. */
   imageOptimalSize(text?: string): this {
     const size = Size.parseN(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
@@ -224,7 +224,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** The style itself cannot be undone: it is for maps that are just being made. */
+  /** Only for new maps: setting the style cannot be undone. */
   style(style?: DMapStyle): this {
     if (!style) return this;
     edit(this.map, Kind.property_Change_Map_mapStyles, () => {
@@ -234,7 +234,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** Gives any cell of the items at hand a value, as this kind of edit. An empty text leaves it as it is. */
+  /** Changes a property of the map or of a current item, recorded as this kind of edit. An empty text changes nothing. */
   change<T>(kind: number, select: (context: this) => Property<T> | undefined, value?: NoInfer<T>): this {
     const cell = select(this);
     if (!cell || value === undefined || value === '') return this;
@@ -247,7 +247,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** Formats the item at hand: `format('font', { bold: true, size: 14 })`. */
+  /** Formats the map or a current item: `format('font', { bold: true, size: 14 })`. */
   format<P extends keyof Formatted>(part: P, values: FormatValues<P>): this {
     const item = this.itemOf(part);
     if (!item) return this;
@@ -269,13 +269,13 @@ export class ImportingContext {
     return this.topic && point ? this.positions([[this.topic, point]]) : this;
   }
 
-  /** The same, but beside what the topic would cover there. */
+  /** The same, but moves the topic aside if it would cover others there. */
   freePosition(point: MapPoint, directions?: readonly Direction[]): this {
     const { topic } = this.position(point);
     return topic && isOnOthers(topic) ? this.position(point.plus(wayOffOthers([topic], directions))) : this;
   }
 
-  /** Many topics in one step. */
+  /** Moves many topics in one step. */
   positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
     const centers = Array.from(places, ([topic, point]) => {
       const before = topic.box.center;
@@ -285,7 +285,7 @@ export class ImportingContext {
     return this.recordMoves(centers);
   }
 
-  /** Stands what is below the topic beside it, to one side: all of it, or only these branches. */
+  /** Places the topic's descendants on one side of it: all of them, or only the branches of `column`. */
   balanceFromTopic(extraGapX = 0, column?: readonly PTopic[]): this {
     if (!this.topic) return this;
     const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
@@ -295,20 +295,20 @@ export class ImportingContext {
     return this.recordMoves(centers);
   }
 
-  /** Stands what is below the main topics beside them. It leaves no step, as it is for maps that are just being made. */
+  /** Places the descendants of the main topics beside them. Only for new maps: it makes no undo step. */
   layoutAndPositionMainWithoutFloatMoving(): this {
     layoutBalanceMain(this.map);
     return this;
   }
 
-  /** The same, and strews the floating topics over a square of this size around the origin. */
+  /** The same, and gives floating topics random places in a square of this size around the origin. */
   layoutAndPositionMain(range: number): this {
     this.layoutAndPositionMainWithoutFloatMoving();
     for (const topic of this.map.floats) moveTo(topic, randomPoint(range), PMoveTypeEnum.withCallouts);
     return this;
   }
 
-  /** Takes the topics with their centres from before the move. */
+  /** Makes an undo step of moves that are done already. Takes the topics with their centres from before. */
   private recordMoves(moved: readonly (readonly [PTopic, MapPoint])[]): this {
     edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
       for (const [topic, before] of moved) {
@@ -320,7 +320,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** Leaves no step when nothing changes. */
+  /** Makes no undo step when nothing changes. */
   private replace(kind: number, cell: Property<string> | undefined, value: string | undefined): this {
     return value && value !== cell?.getValue() ? this.write(kind, cell, value) : this;
   }
@@ -335,7 +335,7 @@ export class ImportingContext {
 const randomPoint = (range: number): MapPoint =>
   new Point((random.next() - 0.5) * range, (random.next() - 0.5) * range);
 
-/** The note of a topic is a whole document. */
+/** Topics store their notes as whole HTML documents. */
 export const asNote = (html: string): string => `<html><body>${html}</body></html>`;
 
 function linksWithout(links: string, addresses: readonly string[]): string {
@@ -344,7 +344,7 @@ function linksWithout(links: string, addresses: readonly string[]): string {
   return joinLinks(splitLinks(links).filter(({ address }) => !outdated.has(address)));
 }
 
-/** A list with nothing but this link. */
+/** A topic's list of links that contains only this one. */
 export const onlyLink = (address: string): string => linksWith('', address);
 
 const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));

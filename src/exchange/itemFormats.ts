@@ -1,4 +1,4 @@
-/** The formats that other programs give their items, and under which kind of edit each is recorded. */
+/** The formats that imported items can have, and the kind of edit by which each is recorded. */
 import { OVColor } from '../foundation/colors.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
@@ -10,7 +10,7 @@ import { FONT_FIELDS } from '../model/properties/fields.ts';
 import { byFontFormat } from '../model/properties/fontFormats.ts';
 import type { Property } from '../model/properties/property.ts';
 
-/** What has formats: the map, the items at hand, and the font of the topic. */
+/** What can be formatted: the map, the current items, and the font of the current topic. */
 export interface Formatted {
   map: PMapDocument;
   topic: PTopic;
@@ -19,7 +19,7 @@ export interface Formatted {
   boundary: PBoundary;
 }
 
-/** By the name of the cell that takes the value. */
+/** Kinds of edit, by the name of the property that they change. */
 export const FORMATS = {
   map: {
     bgColor: Kind.property_Change_Map_bgColor,
@@ -51,12 +51,12 @@ export const FORMATS = {
 
 type ValueOf<Cell> = Cell extends Property<infer T> ? T : never;
 
-/** Values for the cells of an item; colours may come as they are written in web pages. */
+/** Values for the properties of an item. Colours may also be web colours, such as "#f00". */
 export type FormatValues<P extends keyof Formatted> = {
   readonly [Cell in keyof (typeof FORMATS)[P] & keyof Formatted[P]]?: ValueOf<Formatted[P][Cell]> | undefined;
 };
 
-/** "#f00" and "#ff0000" as the map holds them; all else stays as it is. */
+/** Converts web colours, such as "#f00", to the form that maps use. Returns any other value unchanged. */
 export function readWebColor<T>(value: T): T | string {
   if (typeof value !== 'string' || !/^#[\da-f]{3,8}$/i.test(value)) return value;
   const digits = value.length < 6 ? value.slice(1).replace(/./g, '$&$&') : value.slice(1);

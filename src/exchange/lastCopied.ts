@@ -1,6 +1,6 @@
 /**
- * What was copied or cut last also waits in the window for the page that comes next. The menu "Edit" has no other clipboard,
- * and tablets drop pages that nobody looks at: what was cut there would be gone, and no undo brings it back.
+ * Keeps what was copied or cut last for the next page in the same window. The "Edit" menu does not use the system clipboard, and
+ * tablets unload pages in the background: what was cut would be lost, since undo does not work on the next page.
  */
 import { recall, remember } from '../foundation/windowMemory.ts';
 import { clipboard, clipboardFromXml, clipboardToXml } from '../model/live/clipboard/clipboard.ts';
@@ -12,7 +12,7 @@ const NAME = 'copied';
 
 function keep(): void {
   const { object } = clipboard;
-  // Where there is no room for it, nothing older may stand in its place.
+  // If there is no room for it, the older content must go as well, or the next page would paste that.
   if (!remember(NAME, object && clipboardToXml(object))) remember(NAME, undefined);
 }
 
@@ -27,7 +27,7 @@ export function cutAndKeep(map: PMapDocument): void {
   keep();
 }
 
-/** `paste` takes what the page has on its clipboard. */
+/** Calls `paste` when the page's own clipboard is filled, if need be with what an earlier page has copied. */
 export function pasteKept(paste: () => void): void {
   clipboard.object ??= clipboardFromXml(recall<string>(NAME) ?? '');
   if (clipboard.object) asEarlierCut(clipboard.object, paste);

@@ -1,4 +1,4 @@
-/** What an exported file has no place for. Its user is told: nobody would miss it before it is needed. */
+/** Finds out what an exported file lacks, since its format has no place for it. The user is told at once. */
 import { GuidD } from '../foundation/guid.ts';
 import { isTopic } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -13,7 +13,7 @@ const someLinks =
   ({ topics }) =>
     topics.some(({ link }) => isLost(link.getValue()));
 
-/** The file has room for one link of a topic, and not for all kinds. */
+/** The file has room for only one link of a topic, and not for every kind of link. */
 const isMoreThan = (written: (links: string) => string | undefined) => (links: string) =>
   partsOf(links).length > (written(links) ? 1 : 0);
 
@@ -26,7 +26,7 @@ const pictures: IsIn = ({ topics }) => topics.some(hasPicture);
 const icons: IsIn = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
 const notes: IsIn = ({ topics }) => topics.some(({ hasNote }) => hasNote);
 
-/** By the type of the export, in the words of the message; what looks different is not told. */
+/** What each type of export leaves out, in the words of the message. Lost formats are not mentioned. */
 const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
   txt: { callouts, boundaries, relationships, pictures, icons, notes, links: someLinks(Boolean) },
   opml: {
@@ -53,7 +53,7 @@ const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
   },
 };
 
-/** Nothing when all is there. */
+/** The message for the user, or undefined if nothing is left out. */
 export function leftOut(map: PMapDocument, type: string): string | undefined {
   const found = Object.entries(LEFT_OUT[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
   return found.length > 0

@@ -1,4 +1,4 @@
-/** Browsers copy the lines of a nested list as if it had one level. The HTML beside them still tells which they have. */
+/** Browsers copy nested lists as plain text without their levels. These functions restore the levels from the copied HTML. */
 import { isElement, nodesIn, type XmlElement } from '../model/records/xml.ts';
 
 const LIST = /^(ul|ol)$/i;
@@ -7,8 +7,8 @@ const SILENT = /^(style|script)$/i;
 const lettersOf = (text: string | null) => (text ?? '').replace(/\s+/g, '');
 
 /**
- * Puts a tab before a line for every list around its own one. A text that has levels, or other words than the HTML, stays as
- * it is.
+ * Indents each line of the text by a tab for each level of its list item in the HTML. Returns the text unchanged if it is
+ * indented already, or if its words differ from those in the HTML.
  */
 export function withListLevels(text: string, html: string): string {
   if (!/<li\b/i.test(html) || /^[ \t]+\S/m.test(text)) return text;
@@ -16,7 +16,7 @@ export function withListLevels(text: string, html: string): string {
   const letters = readLetters(new DOMParser().parseFromString(html, 'text/html').body, 0, levels);
   if (letters !== lettersOf(text)) return text;
   let at = 0;
-  // Whoever copies from the middle of a list begins deep in it.
+  // The smallest level so far counts as none, since the copied text may begin deep in a list.
   let highest = Number.POSITIVE_INFINITY;
   const lines = text.split(/\r\n|[\r\n]/).map((line) => {
     const { length } = lettersOf(line);
@@ -29,7 +29,7 @@ export function withListLevels(text: string, html: string): string {
   return lines.join('\n');
 }
 
-/** Gives all letters without blanks, which browsers set as they like, and notes for each the lists around its own one. */
+/** Returns all characters except blanks, which browsers change, and adds the list level of each character to `levels`. */
 function readLetters(parent: XmlElement, lists: number, levels: number[]): string {
   let letters = '';
   for (const node of nodesIn(parent)) {

@@ -1,13 +1,13 @@
-/** The signs before the items of a list: on a map each item is a topic, and needs none. */
+/** Removes bullets and numbers from the lines of a pasted list, since each line becomes a topic. */
 
-/** Text processors hand on a list with the marks of its items; some tell its levels by these alone. */
+/** Bullets as text processors copy them. In some lists, only the kind of bullet tells the level. */
 const LIST_MARK = /^([ \t]*)([•◦▪‣●○■]|o(?=\t))[ \t]+/gm;
 const MARKS_BY_LEVEL = ['•', 'o', '▪'];
 
-/** Signs that are also typed by hand, and may belong to the text. */
+/** Marks that people also type themselves, and that may belong to the text. */
 const TYPED_MARK = /^([ \t]*)(?:[-*–]|(\d{1,3})[.)])[ \t]+/gm;
 
-/** Several lines begin so, and no number is left out from 1 on: "3. May" is a day. */
+/** Whether several lines begin with such a mark, with numbers from 1 without a gap: "3. May" may be a date. */
 function isList(text: string): boolean {
   const marks = [...text.matchAll(TYPED_MARK)];
   const numbers = marks.flatMap(([, , number]) => (number ? [Number(number)] : []));

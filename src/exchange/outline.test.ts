@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { type Idea, readOutline, writeOutline } from './outline.ts';
 
-/** Each idea after the way that leads to it. */
+/** Each idea with its ancestors, as in "a/b/c". */
 function waysOf(text: string): string[] {
   const way = ({ text, parent }: Idea): string => (parent ? `${way(parent)}/${text}` : text);
   return readOutline(text).map(way);

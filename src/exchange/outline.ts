@@ -9,23 +9,23 @@ import { withoutListMarks } from './listMarks.ts';
 export interface Idea {
   readonly text: string;
   readonly parent: Idea | undefined;
-  // The rest is for other programs, which lay ideas out without making topics.
+  // The rest is for other programs, which use outlines without a map.
   /** 0 for an idea without a parent. */
   level: number;
-  /** The place among all ideas, from 0. */
+  /** The index among all ideas, from 0. */
   index: number;
   id: number;
-  /** How many ideas have this one for their parent. */
+  /** The number of its children. */
   children: number;
 }
 
-/** Blanks or marks before the text: a tab or a bar for each level. */
+/** The blanks before a line, then a tab or a bar for each level, then the text. */
 const LINE = /^( *)([\t|]*)(.*)$/s;
 
 /** Each idea comes after its parent. Fails with `TooMuch` for more than a map takes. */
 export function readOutline(text: string): Idea[] {
   const ideas: Idea[] = [];
-  /** The last idea of each level. A line without one above it hangs on an earlier branch. */
+  /** The last idea of each level, which may become the parent of the next line. */
   const last: Idea[] = [];
   /** How many blanks stand before the levels that the last line is in. */
   const widths: number[] = [];
@@ -34,10 +34,10 @@ export function readOutline(text: string): Idea[] {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();
     widths.push(blanks);
-    // Lines that skip levels close up.
+    // A line may be only one level deeper than the one before.
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
-    // Tabs stand between the cells of a table.
+    // Tabs inside the text come from tables, between two cells.
     const idea: Idea = {
       text: rest.replace(/\t+/g, ' ').trim(),
       parent,
@@ -53,7 +53,7 @@ export function readOutline(text: string): Idea[] {
   return numbered(withoutEmptyEnds(ideas));
 }
 
-/** What is copied out of a longer outline brings the levels above it along. */
+/** Removes the levels that all lines have in common, as when they were copied from the middle of an outline. */
 function fromTop(lines: readonly string[]): readonly string[] {
   const [above = ''] = /^[\t|]*/.exec(lines[0] ?? '') ?? [];
   const start = lines.every((line) => line.startsWith(above)) ? above.length : 0;
@@ -68,7 +68,7 @@ function numbered(ideas: Idea[]): Idea[] {
   return ideas;
 }
 
-/** A line of nothing but tabs is an idea only when others hang on it: so a topic without a text is written. */
+/** Removes ideas without a text that have no children. Those with children come from topics without a text. */
 function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
   const hosts = new Set<Idea | undefined>();
   const stays = (idea: Idea) => {
@@ -76,11 +76,11 @@ function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
     hosts.add(idea.parent);
     return true;
   };
-  // From the last one up, so that each comes after those below it.
+  // From last to first, so that the children of an idea are checked before it.
   return ideas.toReversed().filter(stays).reverse();
 }
 
-/** Callouts and lines are left out. */
+/** Leaves out callouts, relationships and boundaries. */
 export function writeOutline(map: PMapDocument): string {
   const topics = rootsOf(map).flatMap(branchOf);
   return topics.map(({ level, text }) => `${'\t'.repeat(level)}${inOneLine(text.getValue())}\r\n`).join('');

@@ -1,4 +1,4 @@
-/** Where the topics of an outline stand: as if they had been typed. The map then makes room for them as for those. */
+/** Places the topics of an outline as if the user had typed them one by one. The map then makes room for them in the same way. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { FROM_PARENT, heightBelow, isRoot, middleBelow, STEP } from '../model/live/clearance/column.ts';
@@ -9,12 +9,15 @@ import { lineBetween } from '../model/live/measures/lineBetween.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
 import { branchOf } from '../model/live/walks.ts';
 
-/** The least distance between topics that stand over each other. */
+/** The smallest distance between topics above each other. */
 export const MARGIN = 10;
-/** The left top corner of a topic, from where it is wanted; from the middle of a tree to the next one; between branches. */
+/**
+ * For separate trees: `corner` leads from the wanted place to the left top corner of a topic, `step` is the least distance
+ * between the middles of two trees, and `margin` that between two branches.
+ */
 const TREE = { corner: new Point(-50, -20), step: 50, margin: 24 };
 
-/** The left top corners of the outline's first topics, which hang on `host` or float, and of all below them. */
+/** Returns left top corners for the topics of the outline. `first` are its top level: children of `host`, or floating topics. */
 export function placeOutline(
   map: PMapDocument,
   first: readonly PTopic[],
@@ -40,18 +43,18 @@ export function placeOutline(
   return places;
 }
 
-/** Main topics have got their sides in turn. */
+/** Main topics already stand on alternating sides, and keep them. All others are on the side of their branch. */
 const comesLeft = ({ box }: PTopic, host: PTopic) =>
   isRoot(host) ? box.rect.left < host.box.rect.left : growsLeft(host);
 
 interface Beside {
   readonly host: PTopic;
-  /** Where the host is going to stand. */
+  /** The place that the host will have. */
   readonly rect: RectF;
   readonly toLeft: boolean;
-  /** The last one of those that stand there already. */
+  /** The lowest topic that is there already. */
   readonly above?: RectF | undefined;
-  /** How far the middle of the column is to be below that of the host when nothing stands there. */
+  /** How far the middle of the column is below that of the host, if there are no other topics yet. */
   readonly middle?: number;
 }
 
@@ -68,7 +71,7 @@ function placeColumn(
     last = new RectF(toLeft ? edge - width : edge, center - height / 2, width, height);
     return last;
   });
-  // The first one stands at 0 until the others are there.
+  // Without a topic above, the column begins at 0 and is moved to its place here.
   const down = above ? 0 : rect.getCenter().y + middle - (last?.getCenter().y ?? 0) / 2;
   for (const [index, topic] of column.entries()) {
     const { x = 0, y = 0 } = boxes[index] ?? {};
@@ -76,7 +79,7 @@ function placeColumn(
   }
 }
 
-/** Places what is below topics that have their places. */
+/** Places the descendants of these topics, which have their places already. */
 function placeBelow(places: Map<PTopic, MapPoint>, topics: readonly PTopic[], toLeft: boolean): void {
   for (const host of topics.flatMap(branchOf)) {
     const rect = RectF.at(places.get(host) ?? host.box.position, host.box.size);
@@ -84,7 +87,7 @@ function placeBelow(places: Map<PTopic, MapPoint>, topics: readonly PTopic[], to
   }
 }
 
-/** How far a topic with all below it reaches up and down from its own middle, once the map has made room there. */
+/** How far a topic's whole branch extends above and below the topic's middle, when the map has made room for it. */
 interface Reach {
   readonly up: number;
   readonly down: number;
@@ -99,7 +102,7 @@ function reachOf({ box, children }: PTopic, below: readonly Reach[], step: numbe
   return { up, down: Math.max(half, middle + (below.at(-1)?.down ?? 0)) };
 }
 
-/** Of the middles of topics that stand one below the other, from that of the first. */
+/** The middles of topics in a column, relative to that of the first one. */
 function heightsOf(reaches: readonly Reach[], step: number): number[] {
   let height = 0;
   return reaches.map(({ up }, i) => {
@@ -109,7 +112,7 @@ function heightsOf(reaches: readonly Reach[], step: number): number[] {
   });
 }
 
-/** Trees of their own stand one below the other where the map was touched last, or below all that is there. */
+/** Places separate trees below each other, where the user touched the map last or in the nearest free space further down. */
 function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, MapPoint> {
   const reaches = new Map<PTopic, Reach>();
   const reachesOf = (topics: readonly PTopic[]) => topics.flatMap((topic) => reaches.get(topic) ?? []);
@@ -135,7 +138,7 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
   return places;
 }
 
-/** What lies on the line to a subtopic would have to go aside with the next change there. */
+/** The topic and the line to its parent. A tree on that line would be moved aside with the next change there. */
 function boxAndLine(topic: PTopic): RectF[] {
   const { pTarent: host, isNormalTopic, box } = topic;
   return host && isNormalTopic ? [box.rect, lineBetween(host, host.box.rect, box.rect)] : [box.rect];
@@ -149,7 +152,7 @@ function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
   return first;
 }
 
-/** How far down an area has to go to lie over none of the others. */
+/** How far an area has to move down so that it overlaps none of the others. */
 export function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
   let top = start;
   const near = others.filter((other) => other.left < right + MARGIN && other.right > left - MARGIN);

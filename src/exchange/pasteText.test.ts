@@ -131,7 +131,7 @@ test('on the left of its parent a topic carries its outline to the left', () => 
   topic('B').box.setPosition(topic('A').box.position.minus(new Point(200, 0)));
   select(map, 'A');
   pasteText(map, 'x\na much longer text');
-  // In line with what is there.
+  // In one column with the topic that is already there.
   const { right, bottom } = topic('B').box.rect;
   for (const text of ['x', 'a much longer text']) {
     expect(named(text).box.rect.right).toBeCloseTo(right, 0);

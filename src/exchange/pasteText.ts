@@ -1,4 +1,4 @@
-/** Text of other programs on the map: its lines become topics, hung on each other as the outline says. */
+/** Pastes text of other programs: each line becomes a topic, with parents by indentation. */
 import { Point } from '../foundation/point.ts';
 import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -11,10 +11,10 @@ import { placeOutline } from './outlinePlaces.ts';
 
 const IS_LINK = /^(https?|ftp|file):\/\//i;
 
-/** The left top corner of a new topic, from the place that the user touched last. */
+/** The left top corner of a new topic, relative to the place that the user touched last. */
 const CORNER = new Point(-50, -20);
 
-/** Hangs the outline on the selected topic, or puts it where the user touched the map last. An address becomes a link. */
+/** Adds the outline to the selected topic, or where the user touched the map last. An address alone becomes a link. */
 export function pasteText(map: PMapDocument, text: string): void {
   const ideas = readOutline(text);
   const [first] = ideas;
@@ -33,7 +33,7 @@ function pasteLink(map: PMapDocument, address: string): void {
   });
 }
 
-/** Takes ideas that each come after their parent, and answers their topics. Without a host they are trees of their own. */
+/** Creates topics for the ideas, which each come after their parent. Without a host, they become trees of their own. */
 export function addOutline(
   map: PMapDocument,
   ideas: readonly Idea[],

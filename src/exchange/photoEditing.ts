@@ -1,4 +1,4 @@
-/** Pictures of the map in the page's photo editor. What comes back is a new picture: the old one stays stored, for undo. */
+/** Opens pictures of the map in the page's photo editor. An edited one is stored as a new picture, so that undo works. */
 import { encodeBlob } from '../foundation/codecs.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Size } from '../foundation/point.ts';
@@ -13,23 +13,23 @@ import { ImportingContext } from './importingContext.ts';
 import type { PictureUploads, Refusal, StoredPicture } from './pictureUploads.ts';
 
 export interface SaveAnswer {
-  /** The editor has done its work. */
+  /** The photo editor can close. */
   readonly closes: boolean;
-  /** Why the picture was not saved; the editor then shows it and stays. */
+  /** Why the picture was not saved. The photo editor then shows this and stays open. */
   readonly problem?: string;
 }
 
-/** The edited picture. Hosts may hand back its address instead. */
+/** The edited picture. Photo editors of hosts may return its address instead. */
 export type EditedPicture = Blob | string;
 
 export type SavePicture = (picture: EditedPicture) => Promise<SaveAnswer>;
 
 export type SaveEdited = (id: string, picture: Blob) => Promise<SaveAnswer>;
 
-/** Hosts that hand back an address don't wait: their editor closes at once when the answer is true. */
+/** For photo editors of hosts that return an address. They don't wait for the save, and close at once when this returns true. */
 type SaveAddress = (id: string, address: string) => boolean;
 
-/** The picture stands in the page under this element id. Each opening ends by one call of `onClose`. */
+/** `id` is that of the page's `img` element with the picture. The photo editor calls `onClose` once, when it has closed. */
 export type LaunchEditor<Saver = SaveEdited & SaveAddress> = (
   id: string,
   source: string,
@@ -48,7 +48,7 @@ interface PhotoSurroundings {
   tell(paragraphs: readonly string[]): void;
 }
 
-/** A picture of the map, and how another one takes its place. */
+/** A picture of the map, and how to replace it. */
 interface Edited {
   readonly folder: UploadFolder;
   readonly image: IImage;
@@ -75,7 +75,7 @@ const FINDERS = new Map<string, (map: PMapDocument) => Edited | undefined>([
   ],
 ]);
 
-/** That of the topic which was selected last, among those that have one. */
+/** The image of the last selected topic that has one. */
 function findTopicImage(map: PMapDocument): Edited | undefined {
   const topic = map.selectedTopics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
   const image = topic?.myIImage;
@@ -85,7 +85,7 @@ function findTopicImage(map: PMapDocument): Edited | undefined {
     image,
     replace({ id, width, height }, type) {
       if (!isAlive(topic)) return;
-      // What was cut off is gone, and the rest stays as large as it was.
+      // Keeps the scale of the picture: if a part was cut off, the rest stays as large as it was.
       const shown = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
       const scale = shown && image.picture ? shown.width / image.picture.naturalWidth : 1;
       const size = new Size(Math.round(width * scale), Math.round(height * scale));
@@ -97,7 +97,7 @@ function findTopicImage(map: PMapDocument): Edited | undefined {
 export class ImageEditor {
   constructor(private readonly around: PhotoSurroundings) {}
 
-  /** "images" stands for the selected topics; nothing happens where there is no picture. One on its way is waited for. */
+  /** `folder` is "images" for the selected topics, "background" or "foreground". Does nothing if there is no picture. */
   async open(map: PMapDocument, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
     const source = edited && (edited.image.base64.getValue() || edited.image.getUrlForResource());

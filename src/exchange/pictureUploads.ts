@@ -1,19 +1,19 @@
 import type { UploadFolder } from '../foundation/uploadAddress.ts';
 
-/** A picture that the hosting service keeps under a new identifier; its size is at least 16 pixels each way. */
+/** A picture that the hosting service has stored under a new id. Width and height are at least 16 pixels. */
 export interface StoredPicture {
   readonly id: string;
   readonly width: number;
   readonly height: number;
 }
 
-/** The service has not taken a picture. */
+/** The picture was not stored. */
 export interface Refusal {
   /** Whole sentences for the user. */
   readonly reason: string;
 }
 
-/** Gives pictures to the hosting service, which answers in every case. */
+/** Uploads pictures to the hosting service. Failures are returned as a `Refusal`. */
 export interface PictureUploads {
   /** The service fetches the picture itself. */
   postUrl(folder: UploadFolder, address: string): Promise<StoredPicture | Refusal>;

@@ -1,4 +1,4 @@
-/** Copied topics name pictures that are kept where they were copied: another service has none of them. */
+/** Copied topics contain only the ids of their pictures, which another service does not have. */
 import type { PTopic } from '../model/live/items/topic.ts';
 import { pictureOf } from '../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../model/live/pictures/notePictures.ts';

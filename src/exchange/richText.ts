@@ -1,4 +1,4 @@
-/** Formatted text of other programs: as plain text for topics, and as HTML for notes. */
+/** Converts formatted text of other programs to plain text for topics, and to HTML for notes. */
 import { cleanHtml } from '../foundation/cleanHtml.ts';
 import {
   elementIn,
@@ -11,11 +11,11 @@ import {
 
 /** Never shown as text. */
 const SILENT: ReadonlySet<string> = new Set(['head', 'title', 'style', 'script', 'template']);
-/** Elements that end the line before them and their own last one. */
+/** Elements that begin and end with a line break. */
 const BLOCKS = /^(p|div|li|ul|ol|dl|dt|dd|h[1-6]|tr|table|pre|blockquote|hr|body)$/;
 /** Elements without an end tag in HTML. */
 const VOID = /^(area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
-/** Office programs and others add elements and attributes of their own, whose names XML may refuse. */
+/** Other names are dropped: office programs add elements and attributes whose names may be invalid in XML. */
 const PLAIN_NAME = /^[a-z][a-z\d-]*$/;
 
 const textIn = (node: XmlNode) => node.nodeValue ?? '';
@@ -24,7 +24,7 @@ const nameOf = (element: XmlElement) => element.nodeName.toLowerCase();
 
 const parseHtml = (html: string): XmlElement => new DOMParser().parseFromString(html, 'text/html').body;
 
-/** The part that is shown, where a whole page stands inside an element. */
+/** The `body` of an HTML page inside an element, if there is one. */
 export function bodyIn(element: XmlElement): XmlElement | undefined {
   const html = elementIn(element, 'html', 'HTML');
   return html && (elementIn(html, 'body', 'BODY') ?? html);
@@ -59,7 +59,7 @@ export function plainTextOf(element: XmlElement): string {
 /** As `plainTextOf`, for HTML as text. Needs a browser's parser. */
 export const plainTextOfHtml = (html: string): string => plainTextOf(parseHtml(html));
 
-/** What stands in an element, in a form that HTML and XML read alike: there `<b/>` is a start tag, here an empty element. */
+/** The content of an element, in a form that HTML and XML read alike: HTML would take an empty `<b/>` for a start tag. */
 export function markupIn(parent: XmlElement): string {
   let markup = '';
   for (const node of nodesIn(parent)) {
@@ -79,23 +79,23 @@ function markupOf(element: XmlElement): string {
   return VOID.test(name) ? `<${name}${attributes}/>` : `<${name}${attributes}>${markupIn(element)}</${name}>`;
 }
 
-/** A note without anything that can act, as markup for an XML file. Needs a browser's parser. */
+/** A note without scripts and the like, as markup for an XML file. Needs a browser's parser. */
 export const noteAsXml = (html: string): string => markupIn(parseHtml(cleanHtml(html)));
 
 /** Plain text as HTML that looks like it. */
 export const htmlOfPlainText = (text: string): string =>
   escapeXml(text.replace(/\r\n?/g, '\n')).replaceAll('&#10;', '<br>');
 
-/** Whoever writes one of these breaks the lines with them too. */
+/** If a text contains one of these tags, its line breaks are tags as well. */
 const LINE_TAG = /<(?:br|p|div|ul|ol|li|table|pre|h[1-6]|html|body)\b/i;
 
-/** A note that may be plain text, or HTML in which line breaks may still count. */
+/** HTML for a note that may be plain text, or HTML that uses plain line breaks. */
 export function noteFromText(text: string): string {
   if (!/<[a-z!/][^<>]*>/i.test(text)) return htmlOfPlainText(text);
   return LINE_TAG.test(text) ? text : text.replace(/\r\n?|\n/g, '<br>');
 }
 
-/** The parts of a note below each other. */
+/** Joins the parts of a note, each on lines of its own. */
 export function noteOfParts(...parts: readonly (string | undefined)[]): string | undefined {
   const given = parts.filter(Boolean);
   return given.length > 1 ? given.map((part) => `<div>${part}</div>`).join('') : given[0];

@@ -2,13 +2,13 @@ import { isRelationship, isTopic } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { allItems } from '../model/live/walks.ts';
 
-/** After each text: a breath for whoever reads it aloud. */
+/** Added after each text, so that a voice pauses there. */
 const SPEECH_END = ', \r\n';
 
-/** The text of the topic that was selected last; nothing for a line or a boundary. */
+/** The text of the topic that was selected last; empty if no topic is selected. */
 export const speechOfSelected = (map: PMapDocument): string => map.lastSelectedTopic?.text.getValue() ?? '';
 
-/** All texts of the map, also those in collapsed branches; the label of a line after both its ends. */
+/** All texts of the map, also those in collapsed branches. The label of a relationship comes after both its topics. */
 export function speechOfMap(map: PMapDocument): string {
   const texts = allItems(map).map((item) => {
     if (isTopic(item)) return item.text.getValue();

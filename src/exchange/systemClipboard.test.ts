@@ -47,14 +47,14 @@ test('items go to other programs as text, and come back with all their links', (
   const { guID } = topic('A');
   const copied = onPopulateClipboard(true, false);
   expect(copied?.text).toBe('A\r\n\tB');
-  // Other editions read all of it as XML.
+  // Other editions of the editor read the whole text as XML.
   expect(clipboardFromXml(copied?.html ?? '')?.topicStartingData).toHaveLength(1);
   select(map, 'F');
   const html = `<html><body><!--StartFragment--><meta charset="utf-8">${copied?.html}<!--EndFragment--></body></html>`;
   expect(onPasteFromClipboard({ text: 'other', html }, false)).toBe(true);
   const [pasted] = topic('F').children;
   expect(pasted?.link.getValue()).toBe(links);
-  // It was only moved: what others write on it meanwhile belongs to it.
+  // The topic was moved and not created anew, so text that others add to it meanwhile is not lost.
   expect(pasted?.guID).toBe(guID);
   expect(stack.last?.kind).toBe(181);
 
@@ -83,7 +83,7 @@ test('pictures that only another service has are told of', async () => {
   there.topic('A').note.html.setValue(note);
   select(there.map, 'A');
   const content = { html: there.onPopulateClipboard(false, false)?.html };
-  // In the page itself they are where they were.
+  // On the page where they were copied, no pictures are missing.
   expect(there.onPasteFromClipboard(content, false)).toBe(true);
   for (const isHere of [true, false]) {
     clipboard.object = null;
@@ -150,7 +150,7 @@ test('what takes long is pasted when the page has said so, and what is too much 
   expect(map.topics).toHaveLength(3001);
 });
 
-/** The window remembers from here on. */
+/** Gives the test a `sessionStorage`, in which the window keeps what was copied. */
 function useStorage(): void {
   const stored = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
@@ -184,7 +184,7 @@ test('what was cut is still the same when the map has been opened anew, until it
   select(before.map, 'A');
   const html = before.onPopulateClipboard(true, false)?.html;
   Object.assign(clipboard, { object: null, cut: undefined });
-  // Somebody was writing on it, so it has stayed.
+  // Another user was writing on topic B, so the cut has left it on the map.
   const { map, topic, onPasteFromClipboard } = open(mapOf('C\nF\nB', { guid }));
   topic('B').text.setValue('written meanwhile');
   const texts = () => map.topics.map(({ text }) => text.getValue()).sort();
@@ -195,7 +195,7 @@ test('what was cut is still the same when the map has been opened anew, until it
   select(map, 'F');
   onPasteFromClipboard({ html }, false);
   expect(texts()).toHaveLength(6);
-  // Nor does the next page take it for a cut that still waits.
+  // The next page does not treat it as cut either, and pastes a copy.
   Object.assign(clipboard, { object: null, cut: undefined });
   select(map, 'F');
   onPasteFromClipboard({ html }, false);

@@ -1,6 +1,6 @@
 /**
- * Copy, cut and paste by the clipboard that all programs share. It holds the copied items, which any page of the editor can
- * read, and their texts as an outline for everybody else.
+ * Copy, cut and paste with the system clipboard. It gets the copied items, which any page of the editor can read, and their texts
+ * as an outline for other programs.
  */
 import { GuidD } from '../foundation/guid.ts';
 import type { Settings } from '../foundation/settings.ts';
@@ -16,7 +16,7 @@ import { withListLevels } from './listLevels.ts';
 import { pasteText } from './pasteText.ts';
 import { lackPictures } from './picturesLeftBehind.ts';
 
-/** What comes from the clipboard, through hands that the page may exchange. */
+/** The content of the clipboard. The types are unknown, since the page or a host may replace the service that reads it. */
 interface ClipboardContent {
   readonly text?: unknown;
   readonly html?: unknown;
@@ -27,25 +27,25 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 interface ClipboardSurroundings {
   readonly settings: Pick<Settings, 'useSystemClipboard' | 'mapModelHost'>;
   activeMap(): PMapDocument | null;
-  /** The keys now are for the map: Ctrl or Command is held there, and no guided tour is on. */
+  /** The map gets the keys now: Ctrl or Command is held there, and no guided tour is running. */
   isListening(): boolean;
-  /** Pastes, and shows what has come. */
+  /** Calls `paste`, and moves the view to the new items. */
   showingNew(paste: () => boolean): boolean;
-  /** Says that the page works before it does, and tells what was refused. */
+  /** Shows a progress message before it calls `paste`, and tells the user if that was too much. */
   saying(paste: () => void): void;
-  /** Tells what did not come. */
+  /** Tells the user what was not pasted. */
   tell(words: string): void;
 }
 
 const LEFT_BEHIND = 'Some pictures did not come along: they are kept where this was copied.';
 
-/** Old browsers share a single text with other programs: there the content itself stays in the page. */
+/** Old browsers can copy only a single text. They get this mark, and the items themselves stay in the page. */
 const MARKER = 'Tessaly:ClipboardData[2D17A2B4CDA649D7AE730950670374BC]=';
 
-/** In letters: what takes longer than a moment to paste. */
+/** From so many characters on, pasting takes long enough for a progress message. */
 const LONG = 50_000;
 
-/** What the page's clipboard service asks; an answer of null leaves the keys to the browser. */
+/** The handlers for the page's clipboard service. They return null to leave the event to the browser. */
 export function systemClipboard({
   settings,
   activeMap,
@@ -72,7 +72,7 @@ export function systemClipboard({
         : { text: clipboardToText(object), html: clipboardToHtml(object, settings.mapModelHost) };
     },
 
-    /** Answers whether it has pasted. */
+    /** Returns whether it has pasted. */
     onPasteFromClipboard(content: ClipboardContent, isIe: boolean): boolean | null {
       const map = mapAtHand();
       if (!map) return null;
@@ -98,7 +98,7 @@ function pasteMarked(map: PMapDocument, text: string): boolean {
   return true;
 }
 
-/** `arrived` gets the topics that come from elsewhere. */
+/** `arrived` is called with the new topics if they were not copied on this page. */
 function pasteItems(
   map: PMapDocument,
   html: string,
@@ -111,7 +111,7 @@ function pasteItems(
   checkAmount(
     groups.flatMap(({ items }) => items.flatMap((item) => (item.kind === 'topic' ? item.record : []))),
   );
-  // What was cut in this very page is moved by its paste, and known by the object.
+  // Uses the page's own object if it is the same: a paste moves items that were cut here, and knows them by this object.
   const known = clipboard.object?.guid === data.guid ? clipboard.object : undefined;
   clipboard.object = known ?? data;
   clipboard.lastActionWasCut = false;
@@ -128,7 +128,7 @@ function pasteLines(map: PMapDocument, text: string): boolean {
 
 const MARKS = { start: '<!--StartFragment-->', end: '<!--EndFragment-->' };
 
-/** Browsers and systems put their own marks around what they hand on. */
+/** The copied items in the HTML, without the marks that browsers and systems add around them. */
 function contentOf(html: string): string {
   const start = html.indexOf(MARKS.start);
   const end = html.indexOf(MARKS.end, start);

@@ -2,7 +2,7 @@ import type { Importer, TextExporter } from './foreignFormats.ts';
 import { readOutline, writeOutline } from './outline.ts';
 import { addOutline } from './pasteText.ts';
 
-/** A text file with an outline becomes a map, and the other way round. */
+/** Reads and writes maps as text files with an outline. */
 export const textFiles: Importer & TextExporter = {
   read(text) {
     if (text.includes('\0')) throw new Error('Pictures, archives and programs are no text');

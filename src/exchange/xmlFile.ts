@@ -1,4 +1,4 @@
-/** The XML files that outline and mind-map programs exchange: an element on each line. */
+/** Reads and writes the XML files of outline and mind-map programs. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { pushReversed } from '../model/live/walks.ts';
 import { attributeText, escapeXml, parseXml, type XmlElement } from '../model/records/xml.ts';
@@ -6,15 +6,15 @@ import { placeOnMap } from './importedPlaces.ts';
 
 export interface FileElement {
   readonly name: string;
-  /** Absent ones are left out. */
+  /** Undefined ones are left out. */
   readonly attributes?: Readonly<Record<string, string | undefined>>;
   readonly text?: string;
-  /** Written as it stands. */
+  /** XML, which is written without escaping. */
   readonly markup?: string;
   readonly children?: readonly FileElement[];
 }
 
-/** What XML refuses, besides halves of characters. */
+/** Characters that XML forbids. `\p{Cs}` are halves of surrogate pairs. */
 const FORBIDDEN = /(?![\t\n\r\x7F-\x9F])\p{Cc}|\p{Cs}|[\uFFFE\uFFFF]/gu;
 
 /**
@@ -35,20 +35,20 @@ function mend(text: string): string {
     .replace(FORBIDDEN, '');
 }
 
-/** The root element of a file; fails when it is no XML, or no file of that kind. */
+/** Returns the root element of a file. Throws when the file is no XML or has another root. */
 export function readRoot(text: string, name: string): XmlElement {
   const root = parseXml(text) ?? parseXml(mend(text));
   if (root?.nodeName !== name) throw new Error(`The file is no XML document with the root "${name}"`);
   return root;
 }
 
-/** The place that the attribute `position` tells, if it tells one. */
+/** The place in the attribute `position`, if it is a valid one. */
 export const positionOf = (element: XmlElement | undefined): MapPoint | undefined =>
   placeOnMap(Point.parseN(element?.getAttribute('position')));
 
 export function writeFile(root: FileElement): string {
   const lines: string[] = [];
-  // Elements, and the end tags that wait for the children before them. Maps may be deeper than calls can nest.
+  // Elements, and end tags to write after the children. A loop, since recursion could overflow the stack in deep maps.
   const waiting: (FileElement | string)[] = [root];
   for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
     if (typeof next === 'string') {
@@ -69,7 +69,7 @@ export function writeFile(root: FileElement): string {
   return lines.map((line) => `${line}\r\n`).join('');
 }
 
-/** Each stands between two blanks. */
+/** Each attribute has a blank before and after it. */
 function attributesOf({ attributes = {} }: FileElement): string {
   const given = Object.entries(attributes).filter(([, value]) => value !== undefined);
   return given.map(([name, value = '']) => `${attributeText(name, value)} `).join('');

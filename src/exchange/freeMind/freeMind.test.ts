@@ -171,7 +171,7 @@ test('a whole map is written as plain ASCII', () => {
   C?.text.setValue('é 😀\ud83d\u0001 "<&\n\t');
   A?.link.setValue('http://a.example/?a=1&b=2\tdescription;mailto:x@example.org');
   A?.collapsed.setValue(true);
-  // Half of it is the white ground.
+  // This fill is half transparent, so the file gets its mixture with the white background.
   map.bgColor.setValue('0xffffff');
   A?.fillColor.setValue('0x00800080');
   const lines = freeMind.write(map).split('\r\n');

@@ -6,7 +6,7 @@ import { writeFreeMind } from './write.ts';
 export const freeMind: Importer & TextExporter = {
   read(text) {
     const foreign = readFreeMind(text);
-    // The file tells its colours itself.
+    // The file contains its own colours.
     return (map) => fillMap(map, foreign, (context) => context.rainbow(false));
   },
   ending: '.mm',

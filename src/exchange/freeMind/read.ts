@@ -8,7 +8,7 @@ import { bodyIn, htmlOfPlainText, markupIn, noteOfParts, plainTextOf, plainTextO
 import { positionOf, readRoot } from '../xmlFile.ts';
 import { darker, endShapeOf, faceOf, fontSizeOf, penOf, shapeOf } from './values.ts';
 
-/** What a node hands down to those below it. */
+/** Formats that a node inherits from its parent. */
 interface Inherited {
   readonly style?: string | undefined;
   readonly edgeWidth?: string | undefined;
@@ -25,7 +25,7 @@ export function readFreeMind(text: string): ForeignMap {
   const root = elementIn(readRoot(text, 'map'), 'node');
   if (!root) throw new Error('The FreeMind map has no node');
   const topics = new Map<ForeignTopic, XmlElement>();
-  // Of two nodes with the same name the later one counts.
+  // If two nodes have the same ID, the later one counts.
   const named = new Map<string, ForeignTopic>();
   const waiting: Node[] = [{ element: root, inherited: {} }];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
@@ -53,7 +53,7 @@ export function readFreeMind(text: string): ForeignMap {
   };
 }
 
-/** Some programs write the names in another case. */
+/** Some programs write the names of attributes in another letter case. */
 const attribute = (element: XmlElement | undefined, name: string) =>
   element?.getAttribute(name) ??
   Array.from(element?.attributes ?? []).find((other) => other.name.toUpperCase() === name.toUpperCase())
@@ -93,7 +93,7 @@ function readNode(node: Node): ForeignTopic {
       lineColor: edgeColor,
       fillColor: colorOf(element, 'BACKGROUND_COLOR'),
       fontColor: colorOf(element, 'COLOR'),
-      // Handed down as well, but only to nodes that tell something about their edge.
+      // Inherited as well, but only by nodes with an `edge` element of their own.
       tieWidth: elementIn(element, 'edge') && penOf(edgeWidth),
     },
     font: fontOf(element),
@@ -108,7 +108,7 @@ const richContent = (element: XmlElement, type: string): XmlElement | undefined 
     (content) => attribute(content, 'TYPE')?.toUpperCase() === type,
   );
 
-/** Texts of several lines are formatted text: older versions have it as HTML in the attribute. */
+/** Texts of several lines are stored as HTML: in an element of their own or, by older versions, in the attribute. */
 function textOf(element: XmlElement): string {
   const rich = richContent(element, 'NODE');
   if (rich) return plainTextOf(bodyIn(rich) ?? rich);
@@ -116,7 +116,7 @@ function textOf(element: XmlElement): string {
   return /^\s*<html>/i.test(text) ? plainTextOfHtml(text) : text;
 }
 
-/** The note; below it what this editor has no other place for: details that stand under a node, and its attributes. */
+/** The note, followed by what this editor has no other place for: the details and the attributes of a node. */
 function noteOf(element: XmlElement): string | undefined {
   const attributes = Array.from(elementsIn(element, 'attribute'), (each) =>
     htmlOfPlainText(`${attribute(each, 'NAME') ?? ''}: ${attribute(each, 'VALUE') ?? ''}`),
@@ -139,10 +139,10 @@ function htmlIn(element: XmlElement | undefined): string | undefined {
   return text && htmlOfPlainText(text);
 }
 
-/** Other nodes and what has a scheme, which is longer than the letter of a disk. */
+/** Links to other nodes, and addresses with a scheme. A single letter before the colon is a disk, and so a path. */
 const NO_PATH = /^(#|www\.|[a-z][\w+.-]+:)/i;
 
-/** Java writes file links with a single slash. Files near the map have their path alone. */
+/** Java writes file links with a single slash. Links to files near the map are relative paths without a scheme. */
 function linkOf(element: XmlElement): string | undefined {
   const link = attribute(element, 'LINK')?.replace(/^file:\/(?!\/)/i, 'file:///');
   return link && !NO_PATH.test(link) ? `file:${link}` : link;

@@ -1,4 +1,4 @@
-/** How FreeMind files and maps tell the same formats. */
+/** Converts formats between FreeMind files and maps. */
 import { HSLColor } from '../../foundation/colors.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import {
@@ -9,7 +9,7 @@ import {
 
 const [fork, bubble] = ['fork', 'bubble'] as const;
 
-/** A node without a style has that of the nodes above it. */
+/** `style` may be inherited from a parent. Without any, a root is a bubble and all others are forks. */
 export function shapeOf(style: string | undefined, isRoot: boolean): ETopicShape {
   const isFork = (style ?? (isRoot ? bubble : fork)) === fork;
   return isFork ? ETopicShape.lineShape : ETopicShape.roundedRectangleShape;
@@ -29,13 +29,13 @@ const WIDTHS: readonly (readonly [text: string, pen: EPenWidth])[] = [
 export const penOf = (width: string | undefined): EPenWidth =>
   WIDTHS.find(([text]) => text === width)?.[1] ?? EPenWidth.onePenWidth;
 
-/** The nearest one. */
+/** The file's width that is nearest to a line's. */
 export function widthOf(wanted: EPenWidth): string {
   const distance = ([, pen]: (typeof WIDTHS)[number]) => Math.abs(lineWidth(pen) - lineWidth(wanted));
   return WIDTHS.reduce((best, width) => (distance(width) < distance(best) ? width : best))[0];
 }
 
-/** Some programs write it in capitals. */
+/** Some programs write the value in capitals. */
 export const endShapeOf = (arrow: string | undefined): EndShape =>
   arrow?.toLowerCase() === 'default' ? EndShape.arrowRelationshipEndpoint : EndShape.noRelationshipEndpoint;
 

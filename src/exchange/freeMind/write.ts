@@ -15,14 +15,14 @@ import { arrowOf, styleOf, widthOf } from './values.ts';
 /** FreeMind's curves bend more than those of this editor. */
 const INCLINATION = 0.65;
 
-/** The file has a single root: the central topic, or else the first floating one. The other trees hang on it. */
+/** The file has a single root node: the central topic, or else the first floating one. All other trees become its children. */
 export function writeFreeMind(map: PMapDocument): string {
   const [root, ...others] = rootsOf(map);
   const topics = root ? [root, ...others].flatMap(branchOf) : [];
   const written = new Set<unknown>(topics);
   const now = String(Date.now());
   const nodes = new Map<PTopic, FileElement>();
-  // From the last one up, so that each finds those below it written.
+  // From last to first, so that the nodes of a topic's children exist before its own.
   for (const topic of topics.toReversed()) {
     const below = topic === root ? [...topic.children, ...others] : topic.children;
     const children = [
@@ -38,13 +38,13 @@ export function writeFreeMind(map: PMapDocument): string {
   return asciiOf(writeFile({ name: 'map', attributes: { version: '1.0.1' }, children: node ? [node] : [] }));
 }
 
-/** Without a declaration FreeMind doesn't know the encoding of a file, so it has no other letters. */
+/** Escapes everything but ASCII, since FreeMind files have no declaration that names their encoding. */
 const asciiOf = (text: string): string =>
   text.replace(/[^\0-\x7F]/gu, (char) => `&#x${char.codePointAt(0)?.toString(16)};`);
 
 const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
 
-/** Files know no transparency: they tell what is seen on the map's ground, and nothing where nothing is seen. */
+/** The colour as it looks on the map's background, since files know no transparency. Undefined if it is invisible. */
 function webColor(cell: Property<string>, { bgColor }: PMapDocument): string | undefined {
   const color = cell.getValue();
   if (color === '' || OVColor.getOvColorAlpha(color) === 0) return undefined;
@@ -58,8 +58,8 @@ const WHITE: Rgb = [255, 255, 255];
 const VISIBLE = 1.5;
 
 /**
- * Files know no ground of the map either, and some texts of a dark one could not be read on white. So colours of its style are
- * left to the reader, and one that somebody has chosen takes the ground along where it would vanish.
+ * Files know no background of the map either, and texts of a dark map might not be readable on white. So their automatic colours
+ * are left out, and a colour that the user has chosen gets the map's background with it if it would be invisible on white.
  */
 function colorsOf({ map, fontColor, fillColor }: PTopic): FileElement['attributes'] & {} {
   const [color, fill] = [webColor(fontColor, map), webColor(fillColor, map)];
@@ -86,11 +86,11 @@ function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {
   };
 }
 
-/** The one that a node has room for. */
+/** The first link, since a node has room for only one. */
 export function linkOf(links: string): string | undefined {
   const [first] = YUrl.parseUrls(links);
   if (first?.topic) return `#${first.topic}`;
-  // The path of a file near the map stands alone.
+  // Relative paths are written without a scheme.
   return YUrl.oneWithoutDescription(links)?.replace(/^file:(?!\/)/i, '') || undefined;
 }
 
@@ -103,7 +103,7 @@ const partsOf = (topic: PTopic): FileElement[] => [
   ...iconsOf(topic),
 ];
 
-/** An element of this editor's own, which FreeMind leaves alone. */
+/** An element for this editor only, which FreeMind ignores. */
 const extraOf = (attributes: FileElement['attributes'] & {}): FileElement => ({ name: '_extra', attributes });
 
 /** On which side of the central topic a main or floating topic stands. */
@@ -149,7 +149,7 @@ function iconsOf({ icons, map }: PTopic): FileElement[] {
   });
 }
 
-/** A loop stands twice in the list of its topic. */
+/** Without duplicates: a relationship from a topic to itself is twice in the topic's list. */
 const arrowsFrom = (topic: PTopic): PRelationship[] => [
   ...new Set(topic.relationships.filter(({ ref1 }) => ref1 === topic)),
 ];
@@ -157,7 +157,7 @@ const arrowsFrom = (topic: PTopic): PRelationship[] => [
 function arrowLink(line: PRelationship): FileElement {
   // Its ends may have moved since the last frame.
   line.reCalc();
-  // Control points are told from their end, and outwards on both sides of the map.
+  // Control points are relative to their end of the line. On the left side of the map, x is positive to the left.
   const inclination = (cp: number, end: IConnectable) => {
     const { x, y } = line.bezier.getCP(cp).minus(line.bezier.getSoEP(cp)).times(INCLINATION);
     const isLeft = isTopic(end) && growsLeft(end);
@@ -175,7 +175,7 @@ function arrowLink(line: PRelationship): FileElement {
       ENDARROW: arrowOf(line.ref2PointShape.getValue()),
       STARTINCLINATION: inclination(1, line.ref1),
       ENDINCLINATION: inclination(2, line.ref2),
-      // FreeMind passes it over; programs that came from it show it.
+      // FreeMind ignores this, but its successors show it.
       MIDDLE_LABEL: line.textNode.text.getValue() || undefined,
     },
     children: [extraOf(Object.fromEntries(stored.map(([name, cell]) => [name, cell.getNullableValue()])))],

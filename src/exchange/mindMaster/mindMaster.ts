@@ -8,7 +8,7 @@ import { styleOf } from './theme.ts';
 import { colorOf } from './values.ts';
 
 export const mindMaster: Importer = {
-  // A byte order mark counts as a blank.
+  // `trim` also removes a byte order mark.
   read: (text) => readDocument(JSON.parse(text.trim())),
   readReply: readDocument,
 };

@@ -1,4 +1,4 @@
-/** The parts of a MindMaster document that a map can hold. What is missing or of another type is absent. */
+/** Reads the parts of a MindMaster document that a map can hold. Members of a wrong type become undefined. */
 
 type Reader<T> = (json: unknown) => T | undefined;
 type RecordOf<R extends Readonly<Record<string, Reader<unknown>>>> = {
@@ -9,7 +9,7 @@ function record<R extends Readonly<Record<string, Reader<unknown>>>>(readers: R)
   return (json) => {
     if (typeof json !== 'object' || json === null) return undefined;
     const members = Object.entries(readers).map(([name, read]) => [name, read(Reflect.get(json, name))]);
-    // Each reader answers the type of its member.
+    // Each reader returns the type of its member.
     return Object.fromEntries(members) as RecordOf<R>;
   };
 }
@@ -52,7 +52,7 @@ const readTheme = record({
 
 const readImage = record({ image_file_id: text });
 
-/** Its subtopics are read one after the other, since documents may be deeper than calls can nest. */
+/** Children are read later by a loop, since recursion could overflow the stack in deep documents. */
 export const readTopic = record({
   id: text,
   title: text,
@@ -73,8 +73,8 @@ export const readImageFile = record({ id: text, filename: text });
 
 type RecordOfReader<R extends Reader<unknown>> = NonNullable<ReturnType<R>>;
 
-// Documents hold more than a map has a place for. Those members are never read here; they make the types whole for other programs
-// that write such documents, or read all of them. Dates are texts.
+// The editor never reads the members below. They complete the types for other programs that read or write whole documents. Dates
+// are texts.
 
 export interface MMAttachment {
   id: number;
@@ -145,7 +145,7 @@ export type MMMap = With<
     attachments: MMAttachmentFile[];
     slides: MMSlide[];
     layout: number;
-    /** What the service knows of the map, and the number of this format. */
+    /** Added by the service: its data on the map as JSON text, and the number of this format. */
     _metadata_: string;
     _import_: number;
   }

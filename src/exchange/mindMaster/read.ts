@@ -23,7 +23,7 @@ export function readMindMaster({ root, theme, images, connections }: MMMap): For
   if (!root) throw new Error('The MindMaster document has no root');
   const files = present(images, readImageFile);
   const topics: ForeignTopic[] = [];
-  // Of two topics with the same number the later one counts.
+  // If two topics have the same id, the later one counts.
   const named = new Map<string | undefined, ForeignTopic>();
   const waiting: Place[] = [{ source: root }];
   for (let place = waiting.pop(); place; place = waiting.pop()) {
@@ -62,7 +62,7 @@ function positionOf({ pos: [x, y] = [] }: MMTopic): Point | undefined {
   return typeof x === 'number' && typeof y === 'number' ? placeOnMap(new Point(x, y)) : undefined;
 }
 
-/** That of the topic's place, in which its own style replaces all but missing colours. */
+/** The topic's own style, with missing colours from the theme's style for its place; that style itself if it has none. */
 function styleAt({ source, parent }: Place, theme: MMTheme, central?: ForeignTopic): MMStyle | undefined {
   const { root_style, root_children_style, nodes_style } = theme;
   const isMain = source.floating || parent === central;

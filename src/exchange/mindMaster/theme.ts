@@ -1,4 +1,4 @@
-/** The theme of a MindMaster document becomes the style of the map. */
+/** Converts the theme of a MindMaster document to a map style. */
 import { ETopicType } from '../../model/properties/enums.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { type DMapStyle, type DTopicStyle, topicStyleSchema } from '../../model/records/styleRecords.ts';
@@ -7,7 +7,7 @@ import { colorOf, fontFormats, penOf, shapeOf } from './values.ts';
 
 const { centralElement, floatingElement, calloutElement } = ETopicType;
 
-/** Which style of the theme the topics take: by the steps below the root of their tree, and by the kind of that root. */
+/** Which style of the theme topics get, by their level below the root of their tree and by the type of that root. */
 const ENTRIES = [
   [0, centralElement, 'root_style'],
   [1, centralElement, 'root_children_style'],
@@ -18,7 +18,7 @@ const ENTRIES = [
   [1, calloutElement, 'nodes_style'],
 ] as const;
 
-/** The usual style with the theme's shapes, colours, lines and fonts. */
+/** The style `usual` with the theme's shapes, colours, lines and fonts. */
 export function styleOf(theme: MMTheme, usual: DMapStyle): DMapStyle {
   const topicStyles = ENTRIES.map(([level, topicType, name]) => {
     const entry = usual.topicStyles.find((style) => style.level === level && style.topicType === topicType);

@@ -1,11 +1,11 @@
-/** What MindMaster's numbers and colours are on a map. */
+/** Converts MindMaster's numbers and colours to the values of a map. */
 import { OVColor } from '../../foundation/colors.ts';
 import { approximateLineWidth } from '../../model/live/measures/penWidths.ts';
 import { EBoundaryShape, EPenPattern, type EPenWidth, ETopicShape } from '../../model/properties/enums.ts';
 import type { FormatValues } from '../itemFormats.ts';
 import type { MMBoundary, MMStyle } from './model.ts';
 
-/** Documents have six digits. */
+/** Colours in documents are six hex digits. */
 export const colorOf = (digits = ''): string | undefined =>
   /^[\da-f]{6}$/i.test(digits) ? `0x${digits}` : undefined;
 
@@ -18,10 +18,10 @@ function withOpacity(digits: string | undefined, opacity: string | undefined): s
 export const shapeOf = (boxStyle?: number): ETopicShape =>
   boxStyle === 0 ? ETopicShape.rectangleShape : ETopicShape.roundedRectangleShape;
 
-/** From pixels. */
+/** Takes a width in pixels. */
 export const penOf = (width = Number.NaN): EPenWidth => approximateLineWidth(width);
 
-/** From tenths. */
+/** Takes a size in tenths. */
 export function fontSizeOf(tenths = 0): number | undefined {
   const size = Math.trunc(tenths / 10);
   return size > 0 && size <= 500 ? size : undefined;

@@ -1,7 +1,7 @@
-/** Outlines of version 2 may hold some HTML in their texts. */
+/** Reads texts of OPML version 2, which may contain some HTML. */
 import { isForOtherProgram } from '../../model/records/links.ts';
 
-/** Dates are elements, too, around what people read. */
+/** Tags that are removed around their text. `time` is the element of a date. */
 const TAGS = /<\/?(?:b|i|u|s|code|a|span|mark|time)(?:\s[^<>]*)?>/gi;
 const BREAK = /<br\s*\/?>/gi;
 const ENTITIES: ReadonlyMap<string, string> = new Map([
@@ -15,7 +15,7 @@ const ENTITIES: ReadonlyMap<string, string> = new Map([
 
 const ADDRESS = /<a\s[^<>]*?\bhref\s*=\s*(?:"([^"]*)"|'([^']*)')/gi;
 
-/** Where the links in a text lead. One within its document leads nowhere here. */
+/** The addresses of the links in a text, without links within the document, which lead nowhere on a map. */
 export function addressesIn(text: string): string[] {
   const addresses = Array.from(text.matchAll(ADDRESS), ([, one = '', other = '']) =>
     plainTextOfInline(one || other),
@@ -25,7 +25,7 @@ export function addressesIn(text: string): string[] {
   );
 }
 
-/** Whatever else looks like a tag is text. */
+/** Removes the known tags. Anything else that looks like a tag stays as text. */
 export function plainTextOfInline(text: string): string {
   return text
     .replace(BREAK, '\n')

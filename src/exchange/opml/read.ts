@@ -39,11 +39,11 @@ export function readOpml(text: string): ForeignMap {
   return { topics, spreadsFloats: !isPlaced };
 }
 
-/** What an outline says in other ways, or only to programs. */
+/** Attributes that are read elsewhere, or that are only for programs. */
 const NOT_IN_NOTE =
   /^(text|title|_?note|(html|xml)?url|position|type|version|language|created|_status|isComment|isBreakpoint)$/i;
 
-/** The note; below it what this editor has no other place for, such as a date or a category. */
+/** The note, followed by attributes that this editor has no other place for, such as a date or a category. */
 function noteOf(element: XmlElement): string | undefined {
   const besides = Array.from(element.attributes)
     .filter(({ name, value }) => value.trim() !== '' && !NOT_IN_NOTE.test(name))
@@ -52,7 +52,7 @@ function noteOf(element: XmlElement): string | undefined {
   return noteOfParts(noteFromText(note), besides.join('<br>'));
 }
 
-/** Lists of feeds tell where the site is, and where its feed. */
+/** Lists of feeds have two addresses for each: the site and the feed itself. */
 function linksOf(
   element: XmlElement,
   inText: readonly string[],
@@ -69,6 +69,6 @@ function headText(root: XmlElement, name: string): string | undefined {
 
 const titleOf = (root: XmlElement) => headText(root, 'title');
 
-/** That program writes the main topics only, however few; its central topic is the title of the document. */
+/** This program's files contain only the main topics. The document's title is the central topic. */
 const titleOfMindjet = (root: XmlElement) =>
   headText(root, 'ownerName') === 'Mindjet' ? titleOf(root) : undefined;

@@ -6,11 +6,11 @@ import { type FileElement, writeFile } from '../xmlFile.ts';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\r\n';
 
-/** Callouts, lines and looks are left out. */
+/** Leaves out callouts, relationships, boundaries and formats. */
 export function writeOpml(map: PMapDocument): string {
   const roots = rootsOf(map);
   const outlines = new Map<PTopic, FileElement>();
-  // From the last one up, so that each finds its subtopics written.
+  // From last to first, so that the outlines of a topic's children exist before its own.
   for (const topic of roots.flatMap(branchOf).reverse()) outlines.set(topic, outlineOf(topic, outlines));
   const children = roots.flatMap((root) => outlines.get(root) ?? []);
   const title = { name: 'title', text: map.name.getValue() };

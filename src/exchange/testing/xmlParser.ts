@@ -1,7 +1,7 @@
 import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { vi } from 'vitest';
 
-/** Lets code read XML in Node. It knows no HTML: what needs that is tested in a browser. */
+/** Gives tests in Node an XML parser. Code that parses HTML has to be tested in a browser. */
 export function useXmlParser(): void {
   const parser = new DOMParser({ onError: onErrorStopParsing });
   vi.stubGlobal('DOMParser', function Parser() {

@@ -1,4 +1,4 @@
-/** The open map as a page of its own carries it. */
+/** The open map in the form in which exported pages contain it. */
 import { base64 } from '../../foundation/codecs.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -16,10 +16,10 @@ interface CarriedMap {
   readonly thumbnail: string;
 }
 
-/** Draws a map as a small PNG and answers its Base64 text. */
+/** Draws a map as a small PNG and returns it as Base64. */
 export type DrawThumbnail = (map: PMapDocument) => string;
 
-/** A note names pictures of the map by their identifiers, and shows what the map's library has under them. */
+/** Adds the pictures in notes: to the map's library if a note refers to them by id, otherwise into the note itself. */
 function withNotePictures(map: PMapDocument, record: DMapDocument, pictures: CarriedPictures): DMapDocument {
   const images = new Map(record.mapImages?.images.map((image) => [image.guid, image]));
   const inText = new Map<string, string>();
@@ -48,7 +48,7 @@ function withNotePictures(map: PMapDocument, record: DMapDocument, pictures: Car
   };
 }
 
-/** Without the pictures, the map must have them already, as it has in an exported page. */
+/** `pictures` may be left out only if the map contains its pictures already, as in an exported page. */
 export function writeXmlF64(map: PMapDocument, draw: DrawThumbnail, pictures?: CarriedPictures): CarriedMap {
   const record = getDB(map, {
     thumbnail: () => draw(map),

@@ -1,6 +1,6 @@
 /**
- * The pictures that a map takes along into a page of its own: those that it shows now, on its topics, behind them and in
- * notes. They are fetched for the export alone, and the open map stays as it is.
+ * Collects the pictures for an exported page: those that the map shows now, on its topics, in the background and in notes. They
+ * are fetched only for the export, and the open map does not change.
  */
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { IImage } from '../../model/live/item.ts';
@@ -10,16 +10,16 @@ import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 import type { DataOf } from '../../model/live/pictures/resources.ts';
 import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 
-/** For a picture that may be on the map already; in milliseconds. */
+/** How long to wait for a picture to load, in milliseconds. The map may have loaded it already. */
 const PATIENCE = 2000;
 
 export interface CarriedPictures {
   readonly dataOf: DataOf;
-  /** Data addresses by the sources that stand in the notes of the open map. */
+  /** The pictures in notes as data addresses, by their `src` there. */
   readonly inNotes: ReadonlyMap<string, string>;
 }
 
-/** The libraries also keep what no topic shows any more. */
+/** Leaves out pictures that are still in the map's libraries, but not on any topic. */
 function shownPictures(map: PMapDocument): { icons: IImage[]; images: IImage[] } {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const used = new Set(
@@ -53,7 +53,7 @@ export async function collectPictures(map: PMapDocument, ofHost?: DownloadOfHost
     if (image.base64.getValue()) return;
     let data = fetched.get(image.getUrlForResource());
     if (!isPictureData(data)) {
-      // What may be shown but not fetched, as in some native apps, can still be drawn and read.
+      // Some native apps let the page show a picture but not fetch it. Then its data can be read from a canvas.
       const tooLate = TimeStuff.delay(PATIENCE).then(() => undefined);
       data = await Promise.race([getImageDataUrl(image, type), tooLate]);
     }

@@ -1,4 +1,4 @@
-/** An exported page that can be edited saves a copy of itself, with the map as it is now. */
+/** Lets an exported page that can be edited save a copy of itself, with the map as it is now. */
 import { base64 } from '../../foundation/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
@@ -17,7 +17,7 @@ const HEAD_ITEMS = [
   '/Editor/scripts/other/zipbe.js',
 ];
 
-/** What the page knows of itself, by global names. */
+/** Global variables of the page, by the placeholders of the template that they fill. */
 const GLOBALS = {
   tessalyglobalClone: 'tessaly_global_tessalyFreeBig_clone',
   tessalyglobalJS64: 'tessaly_global_JS64',
@@ -36,7 +36,7 @@ function headItem(head: HTMLHeadElement, key: string): string {
   return element?.textContent?.replaceAll(`${marker}\n`, '') ?? '';
 }
 
-/** The running page anew, around the open map; nothing where the page cannot be copied. */
+/** Returns the HTML of the running page with the open map, or undefined if this page cannot be copied. */
 export function clonePage(map: PMapDocument, draw: DrawThumbnail, page: Window = window): string | undefined {
   if (map.ports.settings.glassen < HTMLExporterModeEnum.free) return undefined;
   const known = page as unknown as Readonly<Record<string, string | undefined>>;

@@ -1,4 +1,4 @@
-/** Makes one file of a map: a page that shows it in any browser, without a service behind it. */
+/** Exports a map as a single HTML file, which shows it in any browser without a service. */
 import { base64 } from '../../foundation/codecs.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -9,7 +9,7 @@ import { metadataOf } from './metadata.ts';
 import { HTMLExporterModeEnum } from './modes.ts';
 import { fill } from './placeholders.ts';
 
-/** Where a shared page and its picture can be had. */
+/** The addresses of a shared page and of its picture. */
 export interface ShareAddresses {
   readonly htmlUrl: string;
   readonly pngUrl: string;
@@ -32,14 +32,14 @@ export class HTMLExporter {
     private readonly downloadOfHost?: DownloadOfHost,
   ) {}
 
-  /** Where the template stands; nowhere for the modes that no page is made for. */
+  /** The address of the template; empty for modes that have no exported page. */
   static urlFromMode(mode: HTMLExporterModeEnum, settings: Settings): string {
     if (mode === HTMLExporterModeEnum.none || mode === HTMLExporterModeEnum.readOnly) return '';
     if (mode === HTMLExporterModeEnum.free) return settings.tessalyFreeUrl;
     return mode === HTMLExporterModeEnum.social ? settings.tessalySocialUrl : settings.glassenUrl;
   }
 
-  /** A host may hand in the template itself, as Base64. It fills in where it shares the page. */
+  /** A host may pass its own template as Base64. Then the placeholders for addresses are left for the host to fill. */
   async createHtml(
     html64 = '',
     addresses: Partial<ShareAddresses> = html64 ? {} : NOT_SHARED,

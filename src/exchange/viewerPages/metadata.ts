@@ -1,4 +1,4 @@
-/** What search engines and previews read of an exported page. */
+/** The texts of an exported page that search engines and link previews read. */
 import type { PMapDocument } from '../../model/live/map.ts';
 import { rootsOf } from '../../model/live/walks.ts';
 
@@ -10,11 +10,11 @@ const CODES: Readonly<Record<string, string>> = {
   '>': '&gt;',
 };
 
-/** Half of a character, which a cut text may end on, has no place in a file. */
+/** Escapes HTML, and removes half characters (lone surrogates), with which a shortened text may end. */
 const encode = (text: string): string =>
   text.replace(/[&"'<>]|\p{Surrogate}/gu, (character) => CODES[character] ?? '');
 
-/** By the names of their places in a template, ready for HTML. */
+/** The texts by the names of their placeholders in a template, escaped for HTML. */
 export function metadataOf(map: PMapDocument, now = new Date()): Record<string, string> {
   const roots = rootsOf(map);
   const [first] = roots;

@@ -1,4 +1,4 @@
-/** The numbers are those of the viewer modes in the settings. */
+/** The numbers are those of the viewer mode in the settings (`glassen`). */
 export enum HTMLExporterModeEnum {
   none = 0,
   readOnly = 1,

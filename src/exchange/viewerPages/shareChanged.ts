@@ -1,4 +1,4 @@
-/** A shared page on which somebody has written is shared again, under an address of its own. */
+/** Shares the changed map of a shared page under a new address. */
 
 import { ownLink } from '../../foundation/ownLink.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -6,8 +6,8 @@ import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
 import { metadataOf } from './metadata.ts';
 
 /**
- * Sends the map to the page's own address, the only one that it may ask for anything, and answers the new one. The same
- * secret renews what that shows.
+ * Sends the map to the page's own address, the only one that the page may send requests to. Returns the new address. Another call
+ * with the same secret updates the map there.
  */
 export async function shareChanged(
   map: PMapDocument,

@@ -1,4 +1,4 @@
-/** Reads what the graph service answers: the door at which its nodes and edges are checked. */
+/** Reads and checks the nodes and edges in an answer of the graph service. */
 import { GuidD } from '../../foundation/guid.ts';
 import { asList, asNumber, asRecord, asText, type JsonRecord } from '../../foundation/json.ts';
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
@@ -14,17 +14,17 @@ interface AnswerImage {
 
 export interface AnswerNode {
   readonly ssid: string;
-  /** The topic that it stands for, if it spells an identifier at all. */
+  /** The id of the topic that it stands for, if it is a valid one. */
   readonly id: GuidD | undefined;
   /** The text of a new topic. */
   readonly text: string;
-  /** HTML as it came: whoever shows a note cleans it. */
+  /** HTML, unchanged. It is made safe when the note is shown. */
   readonly note: string | undefined;
   readonly link: string | undefined;
   readonly image: AnswerImage | undefined;
   readonly group: string | undefined;
   readonly place: MapPoint | undefined;
-  /** As it came, for the way back. */
+  /** The node as the service sent it, to be sent back with the next request. */
   readonly record: JsonRecord;
 }
 
@@ -32,25 +32,25 @@ export interface AnswerEdge {
   readonly id: GuidD | undefined;
   readonly hash: string | undefined;
   readonly label: string | undefined;
-  /** Hangs the target on the source; others are relationships. */
+  /** The target becomes a child of the source. Other edges are relationships. */
   readonly isTie: boolean;
-  /** The nodes at its ends. */
+  /** The `ssid` of the nodes at its ends. */
   readonly source: string;
   readonly target: string;
   readonly record: JsonRecord;
 }
 
 export interface Answer {
-  /** Each node once, by the service's identifier. */
+  /** By `ssid`, the service's own id. */
   readonly nodes: ReadonlyMap<string, AnswerNode>;
   readonly edges: readonly AnswerEdge[];
 }
 
-/** Nobody reads a longer one on a map. */
+/** Longer texts of topics are cut. */
 const LONGEST_TEXT = 2000;
 const SMALLEST_IMAGE = 16;
 
-/** Nothing when there is no graph in it. */
+/** Returns undefined when the answer contains no graph. */
 export function readAnswer(result: unknown): Answer | undefined {
   const graph = asRecord(result);
   if (!graph) return undefined;
@@ -88,7 +88,7 @@ function readEdge(record: JsonRecord): AnswerEdge | undefined {
   return { id: GuidD.read(record.id), hash: hash || undefined, label, isTie, ...ends, record };
 }
 
-/** A service of the web has no business with the files of this machine. */
+/** Drops links to files: a web service must not link to files on the user's machine. */
 function readLink(value: unknown): string | undefined {
   const link = asText(value)?.trim();
   return link && !/^file:/i.test(link) ? link : undefined;

@@ -1,29 +1,29 @@
 /**
- * What the graph service has told about a map. It is kept beside the map, by identifiers: undo and redo make new items
- * under the old ones.
+ * Remembers what the graph service has answered for a map. It refers to items by their ids, since undo and redo create new
+ * objects with the same ids.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { AnswerNode } from './answer.ts';
 import type { SpiderPoint, SpiderSize } from './records.ts';
 
-/** A node that has its topic. */
+/** A node with its topic on the map. */
 export interface KnownNode extends AnswerNode {
   readonly topic: GuidD;
-  /** What the editor says of the node, over what has come with it. */
+  /** The editor's own values of the node, which replace the service's when the node is sent back. */
   own: { readonly id: string; readonly pos: SpiderPoint | null; readonly size: SpiderSize };
 }
 
-/** An edge that has become a tie or a relationship. */
+/** An edge that has become a tie (from a parent to its child) or a relationship. */
 export interface KnownEdge {
   readonly id: string;
   readonly hash: string | undefined;
   readonly record: object;
 }
 
-/** What one answer has brought. */
+/** What one answer has added to the map. */
 export interface Brought {
-  /** The step by which it came into the map, if it has changed anything there. */
+  /** The undo step of that, if the answer has changed the map. */
   readonly step: object | undefined;
   readonly nodes: ReadonlyMap<string, KnownNode>;
   readonly edges: readonly KnownEdge[];
@@ -40,10 +40,10 @@ export function remember(map: PMapDocument, brought: Brought): void {
   all.push(brought);
 }
 
-/** A tie has no identifier of its own. */
+/** Ties have no id of their own. */
 export const idOfTie = (parent: GuidD, child: GuidD): string => `${parent}|${child}`;
 
-/** What counts at this moment: an answer that was undone may bring the same once more. */
+/** What is known at this moment. Undone answers don't count, so that the same nodes can be added again. */
 export class Known {
   private readonly nodes = new Map<GuidD, KnownNode[]>();
   private readonly ssids = new Set<string>();
@@ -70,17 +70,17 @@ export class Known {
     return this.nodes.get(topic)?.at(-1);
   }
 
-  /** All that has ever come for a topic, the first one first. */
+  /** All nodes that were answered for a topic, in their order. */
   nodesOf(topic: GuidD): readonly KnownNode[] {
     return this.nodes.get(topic) ?? [];
   }
 
-  /** Of a tie or a relationship. */
+  /** Takes the id of a tie or a relationship. */
   edgeOf(id: string): KnownEdge | undefined {
     return this.edges.get(id);
   }
 
-  /** There is a topic for it, or the user has deleted that. */
+  /** Whether the node has a topic, or had one that the user has deleted. */
   isUsed(ssid: string): boolean {
     return this.ssids.has(ssid);
   }

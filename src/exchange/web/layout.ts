@@ -1,4 +1,4 @@
-/** The graph service has found places for the topics that it knows. */
+/** Moves topics to the places that the graph service has found for them. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { turnRound } from '../../model/live/commands/moveBranch.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
@@ -14,11 +14,11 @@ import { isSilent, pointOf } from './mapAsGraph.ts';
 
 export interface Layout {
   readonly places: ReadonlyMap<PTopic, MapPoint>;
-  /** Where to look: later places weigh more. */
+  /** Where to move the view: an average of all places in which later ones count more. */
   readonly center: MapPoint | undefined;
 }
 
-/** Each topic moves once, to the first place that it gets. */
+/** If several nodes stand for one topic, the first place counts. */
 export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer): Layout {
   const places = new Map<PTopic, MapPoint>();
   let center: MapPoint | undefined;
@@ -33,7 +33,7 @@ export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer
   return { places, center };
 }
 
-/** Undone together with what the answer has brought. What stands there already leaves no step. */
+/** Adds the moves to the undo step of the answer that added the topics. Makes none if all topics are in their places already. */
 export function applyLayout(map: PMapDocument, brought: Brought, { places }: Layout): void {
   const moving = [...places].filter(([topic, place]) => {
     return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
@@ -42,20 +42,20 @@ export function applyLayout(map: PMapDocument, brought: Brought, { places }: Lay
   groupAfter(map, brought.step, () => {
     const all = withCompany(moving);
     new ImportingContext(map).positions(all);
-    // The service does not know the user's own ties, nor how large the user's topics have grown.
+    // Some children may now be on the other side of their parent, since the service knows only its own ties and sizes.
     const hosts = new Set([...all.keys()].map(({ pTarent }) => pTarent));
     edit(map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
       for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) turnRound(step, topic);
     });
-    // It does not know the whole map either: they count as new where they are.
+    // The service does not know the whole map either. The moved topics count as new, so that the map makes room for them.
     for (const topic of all.keys()) map.clearance.past.addNew(topic);
   });
 }
 
-/** What the service does not know goes along with its host: callouts, and topics without a text of their own. */
+/** Adds topics that the service does not know, and that move with their parents: callouts, and topics without a text. */
 function withCompany(places: readonly (readonly [PTopic, MapPoint])[]): Map<PTopic, MapPoint> {
   const all = new Map(places);
-  // Goes on to the topics that are added on the way.
+  // The loop also visits the topics that it adds.
   for (const [{ box, children, callouts }, place] of all) {
     const way = place.minus(box.position);
     for (const other of [...callouts, ...children.filter(isSilent)]) {

@@ -7,7 +7,7 @@ import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { idOfTie, Known } from './known.ts';
 import type { SpiderGraph, SpiderNode, SpiderPoint, SpiderSize } from './records.ts';
 
-/** Nothing that the service could look for. */
+/** The topic has no text that the service could look up. */
 export const isSilent = ({ text }: PTopic): boolean => text.isAutomatic() || !text.getValue();
 
 export const pointOf = ({ x, y }: MapPoint): SpiderPoint => ({ x: roundToEven(x), y: roundToEven(y) });
@@ -16,7 +16,7 @@ export const sizeOf = ({ width, height }: RectF): SpiderSize => ({
   h: roundToEven(height),
 });
 
-/** The map for the graph service: every topic with a text of its own, and what the service has told before. */
+/** The map as the graph service gets it: every topic with a text, and all nodes and edges from earlier answers. */
 export function prepareSpiderGraph(map: PMapDocument): SpiderGraph {
   const known = new Known(map);
   const sent = new Set<PTopic>();

@@ -1,4 +1,4 @@
-/** What the graph service has answered grows into the map: new topics, what they say, and how they hang together. */
+/** Adds an answer of the graph service to the map: new topics with their contents, parents, relationships and boundaries. */
 import { GuidD } from '../../foundation/guid.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
@@ -13,7 +13,7 @@ import { sizeOf } from './mapAsGraph.ts';
 import { placeNewTrees } from './newPlaces.ts';
 import { parentsOf } from './parents.ts';
 
-/** All of it is one undo. */
+/** Adds everything in one undo step. */
 export function mergeAnswer(map: PMapDocument, answer: Answer): Brought {
   const before = map.stack.lastStep;
   const merge = new Merge(map, answer);
@@ -27,7 +27,7 @@ export function mergeAnswer(map: PMapDocument, answer: Answer): Brought {
 class Merge {
   private readonly known: Known;
   private readonly context: ImportingContext;
-  /** By the service's identifiers: the topics that the answer names, the new ones included. */
+  /** The topics of the answer's nodes by `ssid`, including new ones. */
   private readonly topics = new Map<string, PTopic>();
   private readonly made = new Set<PTopic>();
   private readonly edges: KnownEdge[] = [];
@@ -65,7 +65,7 @@ class Merge {
       if (!node) continue;
       const { box, guID, imageId } = topic;
       const { image } = node;
-      // The picture itself may still be on its way.
+      // The picture may not have loaded yet, so the topic is measured with its size from the answer.
       const rect = image?.id === imageId.getValue() ? box.measureAndArrangeForced(image.size) : box.rect;
       const own = { id: guID, pos: null, size: sizeOf(rect) };
       nodes.set(ssid, { ...node, topic: guID, own });
@@ -73,7 +73,7 @@ class Merge {
     return { nodes, edges: this.edges };
   }
 
-  /** Answers the nodes that are to become topics. */
+  /** Finds the topics that exist already, and returns the nodes that are to become new ones. */
   private matchTopics(): Map<string, AnswerNode> {
     const fresh = new Map<string, AnswerNode>();
     for (const [ssid, node] of this.answer.nodes) {
@@ -84,7 +84,7 @@ class Merge {
     return fresh;
   }
 
-  /** In the order of the answer, but each after its parent. */
+  /** Creates topics in the order of the answer, but each after its parent. */
   private makeTopics(fresh: ReadonlyMap<string, AnswerNode>, parents: ReadonlyMap<string, string>): void {
     for (const ssid of fresh.keys()) {
       const missing: string[] = [];
@@ -101,7 +101,7 @@ class Merge {
     }
   }
 
-  /** Fills what is empty, and replaces what an earlier answer has brought; what the user has put there stays. */
+  /** Fills in note, link and image. Replaces those from earlier answers, but never the user's own. */
   private fill(topic: PTopic, { note, link, image }: AnswerNode): void {
     const earlier = this.known.nodesOf(topic.guID);
     const context = this.context.with(topic);
@@ -121,7 +121,7 @@ class Merge {
   private tie(edge: AnswerEdge): void {
     const [parent, child] = [this.topics.get(edge.source), this.topics.get(edge.target)];
     if (!parent || !child) return;
-    // New topics hang there already; the map keeps its centre, and callouts belong to their hosts.
+    // New topics have this parent already. The central topic can't have one, and callouts stay where they are.
     const mayMove = !this.made.has(child) && !child.isCentral && !child.isCallout;
     if (mayMove && child.pTarent !== parent) full_Switch_Topic_Parent(child, parent);
     this.keep(edge, idOfTie(parent.guID, child.guID));
@@ -145,7 +145,7 @@ class Merge {
 
   /** Siblings of one group get a boundary around them, unless they have it already. */
   private enclose(): void {
-    // Several nodes may stand for one topic.
+    // Sets, since several nodes may stand for one topic.
     const groups = new Map<string, Set<PTopic>>();
     for (const [ssid, topic] of this.topics) {
       const name = this.answer.nodes.get(ssid)?.group;

@@ -1,4 +1,4 @@
-/** Places for what the graph service has brought, until the service itself has found better ones. */
+/** Places the new topics of an answer, until the graph service has found better places for them. */
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -6,16 +6,16 @@ import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { ImportingContext } from '../importingContext.ts';
 import { placeOutline } from '../outlinePlaces.ts';
 
-/** Between the trees. */
+/** Distance between two trees. */
 const GAP = 40;
-/** From the map to the trees: its branches make room up and down, and only a little aside. */
+/** Distance from the map to the trees. Branches that make room for new topics move up or down, and only a little aside. */
 const BESIDE = 160;
 /** The rows make a block that is wider than high, as windows are. */
 const ASPECT = 1.6;
 
 /**
- * What hangs on the user's topics stands as if it had been typed there; the map then makes room for it as for any new topic.
- * Trees of their own come in rows beside everything else.
+ * New children of the user's topics are placed as if they had been typed there, and the map makes room for them. Separate trees
+ * are placed in rows to the right of the map.
  */
 export function placeNewTrees(context: ImportingContext, made: ReadonlySet<PTopic>): void {
   const hosts = new Set([...made].flatMap(({ pTarent: host }) => (host && !made.has(host) ? [host] : [])));
@@ -50,7 +50,7 @@ function areaOf([first, ...others]: readonly PTopic[]): RectF {
   return area;
 }
 
-/** The rows begin at the left top corner of their block, which stands level with the middle of the map. */
+/** Places trees in rows. All rows together are level with the middle of the map. */
 function inRows(trees: readonly Tree[], map: RectF): [PTopic, MapPoint][] {
   const room = trees.reduce((sum, { area }) => sum + (area.width + GAP) * (area.height + GAP), 0);
   const width = Math.sqrt(room * ASPECT);

@@ -1,8 +1,7 @@
 import type { AnswerEdge } from './answer.ts';
 
 /**
- * On which node each new one will hang. The last tie to a node counts, but for one that would close a circle: then the
- * one before stays.
+ * The parent of each new node. If there are several ties to a node, the last one counts that does not close a circle.
  */
 export function parentsOf(
   fresh: ReadonlyMap<string, unknown>,

@@ -1,4 +1,4 @@
-/** What the graph service and the editor tell each other. Members go out in the order in which they stand here. */
+/** The requests to the graph service, and its answers. Members are sent in the order in which they are declared here. */
 
 export interface SpiderPoint {
   readonly x: number;
@@ -12,7 +12,7 @@ export interface SpiderSize {
 
 /** A picture that the service has for a topic. */
 export interface SpiderImage {
-  /** In the service's library. */
+  /** Its id in the service's library. */
   readonly image_id: string | null;
   /** An `EImageType`. */
   readonly image_type: number;
@@ -23,11 +23,11 @@ export interface SpiderImage {
 
 /** A tie between a topic and its parent, or a relationship. */
 export interface SpiderEdge {
-  /** Of the relationship, or those of the parent and the child with "|" between them. */
+  /** The id of the relationship, or those of parent and child with "|" between them. */
   readonly id: string | null;
   /** The service's own identifier. */
   readonly hash: string | null;
-  /** The ends are topics of the map, not nodes of the service. Such edges are never sent. */
+  /** True if source and target are ids of topics and not of nodes. The editor never sends such edges. */
   readonly _guids: boolean;
   readonly label: string | null;
   readonly source: string | null;
@@ -36,7 +36,7 @@ export interface SpiderEdge {
   readonly direction: 'none' | 'both' | 'source' | 'target' | null;
 }
 
-/** A topic as a node. Nodes that the service knows go back to it with all that it has put on them. */
+/** A topic as a node. Nodes from earlier answers are sent back with all members that the service has given them. */
 export interface SpiderNode {
   /** The identifier of the topic. */
   readonly id: string;
@@ -58,12 +58,12 @@ export interface SpiderNode {
 
 export interface SpiderGraph {
   readonly nodes: readonly object[];
-  /** Only those that the service has told: the user's own ties and relationships stay here. */
+  /** Only edges from earlier answers. The user's own ties and relationships are not sent. */
   readonly edges: readonly object[];
   readonly size: null;
 }
 
-/** Who asks. */
+/** The map and the kind of user that a request comes from. */
 export interface TessalyMetaData {
   /** Empty for a map that has never been saved. */
   readonly mapKey: string;
@@ -74,7 +74,7 @@ export interface SpiderGraphState {
   readonly state: SpiderGraph | null;
   /** The nodes to explore, by the service's own identifiers. */
   readonly ssid: readonly string[] | null;
-  /** How much to bring; for speech, the text. */
+  /** How much to answer (see `detailsOf`); for speech, the text. */
   readonly details: string;
 }
 
@@ -84,7 +84,7 @@ export interface SpiderRequest {
   readonly request_data: SpiderGraphState;
 }
 
-/** Of an answer, only the result is read here; services fill in the rest for other programs. */
+/** The editor reads only the result. The rest is for other programs. */
 export interface SpiderResponse {
   readonly _ov_meta: TessalyMetaData | null;
   readonly status: string | null;
@@ -98,10 +98,10 @@ export interface SpiderResponse {
 const FULL = 'full';
 const DETAILS: Readonly<Record<number, string>> = { 1: 'minimal', 2: 'medium' };
 
-/** How much to bring: from level 1 on, more and more. Other programs need it for requests of their own. */
+/** The `details` of a request: level 1 for little, 2 for more, anything else for all. Also for requests of other programs. */
 export const detailsOf = (level: number): string => DETAILS[level] ?? FULL;
 
-/** For other programs that ask for something of their own; the editor's requests follow. */
+/** Other programs may use this for any request. The editor uses the functions below. */
 export const createRequest = (
   _ov_meta: TessalyMetaData,
   request_type: SpiderRequest['request_type'] = 'Enrich',

@@ -24,7 +24,7 @@ const tie = (source: string, target: string) => ({
 const PICTURE = idOf('picture');
 const image = (width: number) => ({ _ov_image: { image_id: PICTURE, image_type: 1, width, height: 10 } });
 
-/** C is known as "c"; three new things hang together below it, and one floats. */
+/** An answer in which "c" is topic C. It adds three new topics below C, and a floating one. */
 const FOUND = {
   nodes: [
     {
@@ -53,7 +53,7 @@ const FOUND = {
 const PLACES = {
   nodes: ['c', 'x', 'x1', 'y', 'f', 'x'].map((ssid, i) => ({ ssid, pos: { x: 300 * i, y: 0 } })),
 };
-/** The service puts its topics above A. */
+/** The map with this answer, as an outline. The new topics are placed above A. */
 const GROWN = ['C', '\tThing: X', '\t\tX1', '\tY', '\tA', '\t\tA1', 'F', 'Float', ''];
 
 function open(replies: { construct?: GraphReply; layout?: GraphReply } = {}, delay = 10) {
@@ -220,7 +220,7 @@ test.each<[string, Parameters<typeof open>[0], string]>([
   const done = vi.fn();
   await run(() => cloud.lookup(done));
   expect(done).not.toHaveBeenCalled();
-  // A message of progress would cover the reason.
+  // The progress message ends first, since it would cover the reason.
   expect(log.slice(-3)).toEqual(['end lookup', [expect.any(String), reason], 'unblock']);
   expect(coveredTopics(map)).toEqual([]);
   if (stack.reach.canUndo) undo();
@@ -278,6 +278,6 @@ test('the first text of a tree is looked up when the keys have rested, for peopl
   await vi.advanceTimersByTimeAsync(900);
   expect(sent).toEqual([]);
   await run(() => false);
-  // Texts that the map has given by itself say nothing.
+  // Topics with a default text are not sent.
   expect(sent.map(({ request_data }) => request_data.state?.nodes.length)).toEqual([4, 8]);
 });

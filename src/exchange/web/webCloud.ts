@@ -1,4 +1,4 @@
-/** Looks the topics of a map up at the graph service, and lets the answer grow into the map. */
+/** Looks up the topics of a map at the graph service, and adds the answer to the map. */
 import type { MapPoint } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
@@ -22,11 +22,11 @@ import {
 
 export type GraphReply = { readonly result: unknown } | Refusal;
 
-/** Answers in every case. */
+/** Its calls never reject. */
 export interface GraphService {
-  /** Says more about the nodes of a graph. */
+  /** Returns the graph with more nodes and edges. */
   construct(request: SpiderRequest): Promise<GraphReply>;
-  /** Finds places for nodes that have none. */
+  /** Returns the graph with places for nodes that have none. */
   layout(request: SpiderRequest): Promise<GraphReply>;
 }
 
@@ -37,15 +37,15 @@ export interface CloudSurroundings {
   readonly service: GraphService;
   activeMap(): PMapDocument | null;
   whoAsks(): TessalyMetaData;
-  /** Shows that an answer is awaited: first with what there is to know, then with places for it on the map. */
+  /** Shows a progress message: first for the look-up itself, then for the layout. */
   beginProgress(kind: Kind | 'layouting'): void;
   endProgress(kind: Kind): void;
-  /** Keeps hands off the map. */
+  /** Lets nobody change the map until `unblock`. */
   block(): void;
   unblock(): void;
-  /** Brings the middle of the view there; without a point, the view only takes its natural size. */
+  /** Moves the middle of the view to this point, at natural size; without a point, only changes the size. */
   look(map: PMapDocument, center?: MapPoint): Promise<void>;
-  /** The user works on nothing, and has not typed for a while. */
+  /** Resolves when the user is doing nothing on the map and has not typed for a while. */
   whenRested(): Promise<void>;
   tell(paragraphs: readonly string[]): void;
 }
@@ -55,12 +55,12 @@ const NOT_PLACED = 'Sorry, but what has been found could not be arranged.';
 const NO_GRAPH = 'The answer of the service could not be read.';
 const MAP_GONE = 'The map was closed before the answer came.';
 
-/** New topics fade in before they move on, in milliseconds. */
+/** Time for new topics to fade in before they are moved, in milliseconds. */
 const APPEARING = 300;
-/** After this, people begin to wonder what has become of the answer. */
+/** If the layout takes longer than this, in milliseconds, the view moves to the new topics first. */
 const SHORT_WAIT = 700;
 
-/** Why a run has ended early, for the user. */
+/** Ends a run. Contains the reason for the user. */
 class Stop extends Error {
   constructor(readonly paragraphs: readonly string[]) {
     super(paragraphs.join(' '));
@@ -69,20 +69,20 @@ class Stop extends Error {
 
 type Ask = (graph: SpiderGraph) => SpiderRequest;
 
-/** One run at a time; while it waits, nobody can work on the map. */
+/** Only one look-up runs at a time. The map is blocked meanwhile. */
 export class WebCloud {
-  /** Ends the run that is under way. */
+  /** Ends the current run. */
   #stop: ((reason: Stop) => void) | undefined;
   #isWaitingForRest = false;
 
   constructor(private readonly around: CloudSurroundings) {}
 
-  /** False when nothing is sent. `done` is for programs that go on when everything has found its place. */
+  /** Returns false when nothing is sent. `done` is called when all topics have their places. */
   lookup(done?: () => void): boolean {
     return this.#start('lookup', (graph) => createLookupRequest(this.around.whoAsks(), graph), done);
   }
 
-  /** Goes on from those selected topics that the service knows. Levels: 1 for little, 3 for everything. */
+  /** Asks for more about the selected topics that the service knows. `level` is 1 for little to 3 for everything. */
   explore(level: number, done?: () => void): boolean {
     const map = this.around.activeMap();
     const known = map && new Known(map);
@@ -92,7 +92,7 @@ export class WebCloud {
     return this.#start('explore', ask, done);
   }
 
-  /** After the first text of a topic that starts a tree, but never while somebody goes on typing. */
+  /** For a central or floating topic that has just got its first text: looks it up when the user has stopped typing. */
   async tryAutomaticLookUp(topic: PTopic): Promise<void> {
     const { settings, activeMap, whenRested } = this.around;
     const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloat);
@@ -103,7 +103,7 @@ export class WebCloud {
     if (activeMap() === topic.map && isAlive(topic) && !isSilent(topic)) this.lookup();
   }
 
-  /** Another map is shown from now on. It must not wait for an answer that is not its own. */
+  /** To call when another map is shown: ends the current run, which belongs to the last one. */
   mapChanged(): void {
     this.#stop?.(new Stop([MAP_GONE]));
   }
@@ -120,7 +120,7 @@ export class WebCloud {
     return true;
   }
 
-  /** Answers whether the topics have got their places. */
+  /** Returns whether the topics have got their places. */
   async #run(map: PMapDocument, kind: Kind, ask: Ask): Promise<boolean> {
     const { around } = this;
     const stopped = new Promise<never>((_, reject) => {
@@ -145,11 +145,11 @@ export class WebCloud {
       await unlessStopped(TimeStuff.delay(APPEARING));
       const soon = await unlessStopped(Promise.race([arranging, TimeStuff.delay(SHORT_WAIT)]));
       const [first] = newTopics(map, brought);
-      // Until it has a better place, or when it gets none, it may stand beyond the window.
+      // The layout is late or has failed. The new topics may be outside the window, so the view moves there.
       const isSeen = typeof soon === 'object' && 'result' in soon;
       if (first && !isSeen) await unlessStopped(around.look(map, first.box.center));
       const places = await unlessStopped(arranging);
-      // Undo works all the time.
+      // The user can undo the answer even while the map is blocked.
       if (isUndone(map, brought)) return false;
       const layout = readLayout(map, brought, read(places, NOT_PLACED));
       await unlessStopped(around.look(map, layout.center));
