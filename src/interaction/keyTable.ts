@@ -1,7 +1,7 @@
 /**
- * What the keys do while the map rests. To add a key, add a row; a new command also stands in `machine/keyCommands.ts`,
- * and in the page's list of keys. Menus and tips show the first keys of a command. Keys that are held down for something,
- * as to steer a flight, reach the states as events instead.
+ * What the keys do while the map is idle. To add a key, add a row; a new command also needs a function in
+ * `machine/keyCommands.ts`, and a line in the page's list of keys. Menus and tips show the first keys of a command. Keys that
+ * are held down for a while, to steer a flight for example, reach the states as events instead.
  */
 import type { KeyName } from './input/keyNames.ts';
 
@@ -11,15 +11,15 @@ type Combination = `${'Ctrl+' | ''}${'Shift+' | 'Space+' | ''}${Capitalize<KeyNa
 interface KeyRow {
   readonly keys: Combination;
   readonly does: string;
-  /** Without it, only while the map may be edited. `ownClipboard`: where the browser's clipboard events don't do it. */
+  /** By default only while the map may be edited. `ownClipboard`: not where the browser's clipboard events do the work. */
   readonly when?: 'always' | 'ownClipboard';
-  /** It acts again and again while the keys are held. */
+  /** The command repeats while the keys are held. */
   readonly repeats?: true;
-  /** The key is also held for other things, so it acts when it is let go and nothing else was done meanwhile. */
+  /** The key is also held as a modifier, so it acts on its release, and only if nothing else was pressed meanwhile. */
   readonly whenLetGo?: true;
 }
 
-/** Shift changes nothing where no row names it. */
+/** A row that doesn't name Shift also applies with Shift held, unless another one names it. */
 export const KEY_TABLE = [
   { keys: 'Enter', does: 'addSibling' },
   { keys: 'Tab', does: 'addTopic' },
@@ -76,7 +76,7 @@ export const KEY_TABLE = [
   { keys: 'Shift+Pagedown', does: 'switchShadows', when: 'always' },
 ] as const satisfies readonly KeyRow[];
 
-/** What the page answers itself, wherever the keyboard is, also while a text is typed. */
+/** Keys that the page handles itself, wherever the focus is, also while a text is typed. */
 export const PAGE_KEYS = [{ keys: 'Ctrl+S', does: 'save' }] as const satisfies readonly KeyRow[];
 
 export type PageCommand = (typeof PAGE_KEYS)[number]['does'];
@@ -87,7 +87,7 @@ export type Shortcut = KeyRow & { readonly does: KeyCommand };
 
 const ROWS: readonly Shortcut[] = KEY_TABLE;
 
-/** How menus and tips name the keys of a command: "Ctrl+Z", or nothing. */
+/** The keys of a command as menus and tips show them, for example "Ctrl+Z"; undefined if it has none. */
 export const hintOf = (command: string): string | undefined =>
   [...ROWS, ...PAGE_KEYS].find(({ does }) => does === command)?.keys;
 
@@ -99,7 +99,7 @@ type Held = Readonly<Record<'shift' | 'ctrl' | 'super' | 'space', boolean>>;
 
 export const shortcutOf = (key: KeyName, held: Held): Shortcut | undefined => rowOf(ROWS, key, held);
 
-/** The row that these keys mean: of several, the one that names most of them, or else the first. */
+/** The row that applies to these keys. If several do, the one that names most of them, or else the first. */
 export function rowOf<R extends KeyRow>(rows: readonly R[], key: KeyName, held: Held): R | undefined {
   const isMeant = (row: R) => {
     const [name, ...others] = partsOf(row).reverse();

@@ -1,4 +1,4 @@
-/** Where items stand in the page, for those who lead a user through the map: a tour of the page, or of a native host. */
+/** Where items are on the page. Used by the guided tour, and by native hosts that have a tour of their own. */
 import { area } from '../foundation/polyline.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
@@ -6,18 +6,18 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { IMindMapViewCommands } from '../view2d/commands.ts';
 
-/** Where a map begins: one without a central topic has floating ones. */
+/** The central topic, or the first floating one in a map without it. */
 export const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
 
 type Transform = Pick<IMindMapViewCommands, 'transform'>;
 
-/** What an item covers, in map units. */
+/** The bounding box of an item, in map units. */
 export function areaOf(item: MapItem): RectF | null {
   if (isTopic(item)) return item.box.rect;
   return area(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
 }
 
-/** In a turned view the two corners still span an upright rectangle, which is not all that the item covers. */
+/** Transforms only two corners, so in a rotated view the result doesn't cover the whole item. */
 function onPage(mapVC: Transform, area: RectF | null): RectF | null {
   if (!area) return null;
   const [from, to] = [mapVC.transform(area.LT), mapVC.transform(area.RB)];
@@ -26,11 +26,11 @@ function onPage(mapVC: Transform, area: RectF | null): RectF | null {
 
 export const itemOnPage = (mapVC: Transform, item: MapItem): RectF | null => onPage(mapVC, areaOf(item));
 
-/** Nothing while the topic shows no sign. */
+/** Returns null while the topic shows no collapse sign. */
 export const collapseSignOnPage = (mapVC: Transform, topic: PTopic): RectF | null =>
   onPage(mapVC, topic.box.getCollapseRect());
 
-/** Where the pointer brings up the topic's quick menu: above its right corner. */
+/** The area above the topic's right corner in which hovering opens its quick menu. */
 export function quickMenuZoneOnPage(mapVC: Transform, topic: PTopic): RectF | null {
   const { x, y } = topic.getQMenuPoint(true);
   const radius = topic.map.ports.settings.quickMenuRadius;

@@ -1,9 +1,9 @@
 import type { PagePoint } from '../../foundation/point.ts';
 
 /**
- * What a press can report. One press reads: touch, then hold if it rests, then either tap (or doubletap) or
- * dragstart, drag..., swipe if it was let go in flight, dragend; and always release at the end. Two fingers
- * report pinch in place of drags. A press that is taken away ends with lost instead of release.
+ * What a press reports, in this order: touch; tap (or doubletap), or hold if it lasts longer; when it moves, dragstart,
+ * drag..., swipe if it is released while still moving, dragend; and always release at the end. Two fingers report pinch
+ * instead of drags. A press that is cancelled reports no release: the listener's `lost` is called instead.
  */
 export type GestureName =
   | 'touch'

@@ -26,7 +26,7 @@ beforeEach(async () => {
 
 afterEach(() => surface.remove());
 
-/** The names in order, a row of the same gestures as one. */
+/** The names in order, without immediate repetitions. */
 const names = () =>
   reported
     .map((gesture) => gesture.name)

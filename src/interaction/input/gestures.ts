@@ -5,15 +5,15 @@ import type { Gesture, GestureName } from './gesture.ts';
 export const THRESHOLDS = {
   /** A press that rests this long is held, and is no tap any more. */
   hold: 500,
-  /** Between the end of a tap and the next press, for the two to make a double tap. */
+  /** The longest pause between a tap and the next press that makes it a double tap. */
   doubleTapPause: 300,
-  /** Fingers and pens slip. The mouse hits the same place twice; a little farther off, small topics stand side by side. */
+  /** How far apart the two taps may be. Less for the mouse: it is precise, and small topics may lie close together. */
   doubleTapDistance: 24,
   doubleClickDistance: 6,
   /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
   mouseDrag: 5,
   fingerDrag: 10,
-  /** A drag is let go in flight when it has gone so far in its last moments. */
+  /** A drag ends in a swipe if it has moved this far in its last milliseconds (`lastMoments`). */
   swipe: 20,
   lastMoments: 50,
   /** Fingers must spread or close by this share before they pinch. */
@@ -39,7 +39,7 @@ interface Press {
   phase: 'resting' | 'held' | 'dragging' | 'spreading' | 'pinching';
   /** Distance between two fingers when they were down. */
   spread: number;
-  /** The last places and their times, which tell how it is let go. */
+  /** The latest positions, which tell whether the press ends in a swipe. */
   trail: { at: Point; time: number }[];
   source: PointerEvent;
 }
@@ -53,8 +53,8 @@ interface GestureListener {
 const pagePoint = (event: PointerEvent) => new Point(event.pageX, event.pageY);
 
 /**
- * Fingers on the surface mean what it shows. But two on a dialog zoom the page itself: then the browser gets them here
- * too, or nothing would lead back out.
+ * Touches on the surface are kept from the browser. But two fingers on a dialog may have zoomed the page itself: then the
+ * browser gets the touches on the surface too, or the user couldn't zoom out again.
  */
 function keepFingersFor(surface: HTMLElement): void {
   const decide = () => {
@@ -88,7 +88,7 @@ export class Gestures {
     window.addEventListener('blur', () => this.losePress());
     // A long press opens the browser's menu on some devices, which takes the press away.
     surface.addEventListener('contextmenu', (event) => event.preventDefault());
-    // The browser would take the keyboard from the text that is being written, and on Linux paste into it.
+    // With other buttons, the browser would take the focus from an open text box, and on Linux paste into it.
     for (const type of ['mousedown', 'mouseup'] as const)
       surface.addEventListener(type, (event) => event.button === LEFT_BUTTON || event.preventDefault());
     // The browser's click after a tap would hit a tool that the tap has brought up under the finger.
@@ -97,7 +97,7 @@ export class Gestures {
     });
   }
 
-  /** Ends a press that is under way without a release. */
+  /** Cancels the current press, if there is one: no release is reported. */
   losePress(): void {
     if (!this.#press) return;
     this.#forgetPress();
@@ -119,7 +119,7 @@ export class Gestures {
     else this.#begin(event, new Map([[event.pointerId, pagePoint(event)]]));
   }
 
-  /** Keeps the pointer's events on the surface when it leaves it. */
+  /** Makes the surface get the pointer's events even when the pointer leaves it. */
   #capture(pointerId: number): void {
     try {
       this.#surface.setPointerCapture(pointerId);
@@ -162,7 +162,7 @@ export class Gestures {
     this.#report('hold', this.#press.startTime + THRESHOLDS.hold);
   }
 
-  /** A busy page hears of the next move or release before its timer, and a long press would become a tap. */
+  /** On a busy page, the next move or release may arrive before the hold timer has run: a long press would become a tap. */
   #catchUp({ startTime }: Press, time: number): void {
     if (time - startTime >= THRESHOLDS.hold) this.#hold();
   }
@@ -279,7 +279,7 @@ function isSwipe({ trail, pointers }: Press, time: number): boolean {
   return before !== undefined && middleOf(pointers).distanceTo(before.at) >= THRESHOLDS.swipe;
 }
 
-/** Begins with where the pointer was so long ago: a busy device tells of few places in between. */
+/** The positions of the last `lastMoments` ms, and the one before: a busy device may report none in between. */
 function lastMoments(trail: Press['trail'], time: number): Press['trail'] {
   const before = trail.findLastIndex((step) => time - step.time >= THRESHOLDS.lastMoments);
   return trail.slice(Math.max(0, before));

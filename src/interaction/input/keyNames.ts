@@ -32,16 +32,16 @@ const NAMED_KEYS = {
   ArrowRight: 'right',
 } as const;
 
-/** All other signs and the digits have one name together. */
+/** Digits and all other characters share the name "character". */
 export type KeyName = (typeof NAMED_KEYS)[keyof typeof NAMED_KEYS] | Letter | Sign | 'character';
 
 const isNamed = (key: string): key is keyof typeof NAMED_KEYS => Object.hasOwn(NAMED_KEYS, key);
 const isLetter = (key: string): key is Letter => /^[a-z]$/.test(key);
 
-/** What input methods and accents that wait for their letter call every key. */
+/** The `key` of events while an input method composes ("Process"), and of accents that wait for their letter ("Dead"). */
 const COMPOSING: ReadonlySet<string> = new Set(['Process', 'Dead']);
 
-/** Some browsers on Linux have no word for Tab with Shift held; its place on the keyboard tells. */
+/** Some browsers on Linux report Shift+Tab as "Unidentified"; its `code` is still "Tab". */
 export const keyOf = ({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string =>
   key === 'Unidentified' ? code : key;
 
@@ -52,19 +52,19 @@ export function keyName(event: KeyboardEvent): KeyName | undefined {
   if (isNamed(key)) return NAMED_KEYS[key];
   if (event.isComposing) return undefined;
   const isPrintable = [...key].length === 1 || COMPOSING.has(key);
-  // With Alt, plain characters are shortcuts of the browser; others are typed that way.
+  // Alt with an ASCII character is a shortcut of the browser. With any other character, Alt was needed to type it.
   if (event.altKey && key.length === 1 && key < '\u007f' && !event.getModifierState('AltGraph'))
     return undefined;
 
   const letter = key.toLowerCase();
   if (isLetter(letter)) return letter;
-  // Other scripts, and input methods that hide the key: the place on the keyboard tells.
+  // For other scripts, and for input methods that hide the key, `code` names the Latin letter at its place on the keyboard.
   const place = code.replace(/^Key/, '').toLowerCase();
   if (isLetter(place)) return place;
   return isPrintable ? (SIGNS[key] ?? 'character') : undefined;
 }
 
-/** What the key writes by itself: nothing when an input method has it, or an accent waits for its letter. */
+/** The character that the key types; undefined for keys that type none, and while an input method is composing. */
 export const letterOf = (event: Event): string | undefined =>
   event instanceof KeyboardEvent && !isComposing(event) && [...event.key].length === 1
     ? event.key

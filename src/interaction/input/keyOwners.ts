@@ -14,7 +14,7 @@ const TYPING = [
 
 const PRESSING = ':is(button, input, a[href], summary, [role], [tabindex]):not(canvas)';
 const PRESSING_KEYS: ReadonlySet<KeyName> = new Set(['enter', 'space', 'tab']);
-/** With Ctrl or Command, browsers enlarge the page by them. */
+/** With Ctrl or Command, browsers zoom the page by these keys. */
 const ENLARGING_KEYS: ReadonlySet<KeyName> = new Set(['plus', 'minus']);
 
 /** Whether the control that has the focus answers this key by itself. */

@@ -6,9 +6,9 @@ import { type KeyName, keyName, letterOf } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 
 interface KeyReports {
-  /** Answers whether the key has done something. */
+  /** Returns whether the key event was handled. */
   key(name: KeyEventName, args: KeyArgs): boolean;
-  /** After a key that has done nothing by itself: Escape gives up a gesture, and no more than that. */
+  /** Called only if `key` wasn't handled: an Escape that cancels a gesture does nothing else. */
   shortcut(args: ShortcutArgs): void;
 }
 
@@ -21,13 +21,13 @@ const isForMap = ({ target }: Event): boolean => target instanceof Element && ta
 /** A key that is down. */
 interface PressedKey {
   readonly shortcut: Shortcut | undefined;
-  /** The browser must leave its repeats alone too. */
+  /** The browser's own action was prevented for the press, and has to be for its repeats too. */
   isPrevented: boolean;
   /** Another key or the pointer was pressed while this one was held. */
   isHeldForOthers: boolean;
 }
 
-/** Reads the page's keys as events of the map and as rows of the table of keys, and knows which keys are held. */
+/** Turns the page's key events into events of the map and shortcuts of `KEY_TABLE`, and knows which keys are held. */
 export class Keys implements HeldKeys {
   readonly #down = new Map<KeyName, PressedKey>();
   readonly #modifiers = { shift: false, ctrl: false, super: false };
@@ -53,7 +53,7 @@ export class Keys implements HeldKeys {
     return this.#down.has(key);
   }
 
-  /** Listens last of all, so that whoever answers a key in the page comes first. */
+  /** Listens on the window, so that controls of the page can handle a key first. */
   listen(page: Window, reports: KeyReports): void {
     this.#reports = reports;
     page.addEventListener('keydown', (event) => this.#press(event));
@@ -63,7 +63,7 @@ export class Keys implements HeldKeys {
     page.addEventListener('beforeinput', (event) => this.#readText(event));
   }
 
-  /** Pickers of emoji, dictation and the keyboards of screens bring text without a key: it begins a text like a letter. */
+  /** Emoji pickers, dictation and on-screen keyboards enter text without key events. It has the same effect as a typed letter. */
   #readText(event: InputEvent): void {
     const { data } = event;
     if (!data?.trim() || !isForMap(event)) return;
@@ -91,10 +91,10 @@ export class Keys implements HeldKeys {
     pressed.isPrevented = event.defaultPrevented;
   }
 
-  /** Of a key whose press was not for the map, nothing is heard. */
+  /** Repeats a shortcut, if the press of the key was for the map. */
   #repeat(key: KeyName, event: KeyboardEvent): void {
     const pressed = this.#down.get(key);
-    // The text in which the letter was begun has ended: the rest of it must not begin another one.
+    // The text box in which the letter was first typed has closed: the key's repeats must not open another one.
     const isLeftOver = isForMap(event) && shortcutOf(key, this)?.does === 'write';
     if (pressed?.isPrevented || isLeftOver) event.preventDefault();
     if (pressed?.shortcut?.repeats) this.#reports.shortcut(new ShortcutArgs(pressed.shortcut, event));
@@ -116,19 +116,19 @@ export class Keys implements HeldKeys {
 
   #letGo(key: KeyName, event: Event): void {
     if (!this.#down.delete(key)) return;
-    // Beside the command key, browsers tell of no release: none of those keys may seem held for ever.
+    // Browsers report no release for keys that are pressed together with the command key, so they are released with it.
     if (key === 'super')
       for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#letGo(other, event);
     this.#reports.key(`kb_${key}`, new KeyArgs(event));
   }
 
-  /** Another window gets the keys now, and tells nobody here of their release. */
+  /** The window has lost the focus: the release of keys that are held now won't be reported here. */
   #releaseAll(event: Event): void {
     Object.assign(this.#modifiers, { shift: false, ctrl: false, super: false });
     for (const key of [...this.#down.keys()]) this.#letGo(key, event);
   }
 
-  /** A modifier may have been pressed while a control had the keys; for a press on the map it counts all the same. */
+  /** A modifier that was pressed while a control had the focus still counts for a press on the map. */
   #readPress(event: PointerEvent): void {
     this.#holdForOthers();
     this.#readModifiers(event);
@@ -136,7 +136,7 @@ export class Keys implements HeldKeys {
       if (this.#modifiers[key] && !this.#down.has(key)) this.#tellPress(key, event);
   }
 
-  /** Every event says which modifiers are held, also after a release that never arrived. AltGr is no Ctrl, though some systems say so. */
+  /** Each event lists the held modifiers, so releases that were never reported show here. Some systems report AltGr as Ctrl. */
   #readModifiers(event: KeyboardEvent | PointerEvent): void {
     const isTyping = event.getModifierState('AltGraph');
     for (const key of MODIFIER_NAMES) {

@@ -14,7 +14,7 @@ import { type HoverHooks, MapInput } from './mapInput.ts';
 import { RealKeys, RealMouse } from './testing/realHands.ts';
 
 const heard: { name: EventName; args: ArgsOfEvent }[] = [];
-/** Shortcuts by what they do. */
+/** The events since the last call; shortcuts by the name of their command. */
 const names = (): string[] =>
   heard.splice(0).map(({ name, args }) => (args instanceof ShortcutArgs ? args.shortcut.does : name));
 const hooks: HoverHooks = {};
@@ -23,7 +23,7 @@ const keys = new Keys();
 const typist = new RealKeys();
 const mouse = new RealMouse();
 
-/** Keeps Tab from the browser, as the editing states do, and gives something up by Escape. */
+/** Prevents the browser's Tab, as the editing states do, and handles Escape. */
 class Listening extends AState {
   shortcut(args: ShortcutArgs) {
     if (args.shortcut.does === 'addTopic') args.original_PreventAndStop();
@@ -211,7 +211,7 @@ describe('keys', () => {
 describe('pointer and wheel', () => {
   it('hands over surface pixels, and takes the keys from the control that had them', async () => {
     const field = focusOn('<input>');
-    // Nobody else clicks here: two quick clicks would make a double tap.
+    // No other test clicks at this place: two quick clicks would make a double tap.
     await mouse.click(100, 150);
     const tap = heard.find(({ name }) => name === 'tap')?.args as GestureArgs | undefined;
     expect(tap?.center.x).toBeCloseTo(200, 0);

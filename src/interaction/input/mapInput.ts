@@ -28,7 +28,7 @@ const MOVES: ReadonlySet<string> = new Set(['mousemove', 'pointermove', 'mspoint
 /** Fields that belong to an open panel although they may lie elsewhere in the page. */
 const PANEL_FIELDS = '#link_text, #link_button, .ui-menu-item > *';
 
-/** Brings everything that hands do on the page to the state machine. */
+/** Passes the page's pointer, wheel and key input to the state machine. */
 export class MapInput {
   readonly #parts: MapInputParts;
   readonly #surfaces: Gestures[] = [];
@@ -41,7 +41,7 @@ export class MapInput {
       machina.process('hovermove', new HoverArgs(event, parts.ratio()));
     };
     document.addEventListener('pointermove', (event) => {
-      // Over the page's controls nothing of the map lies under the pointer.
+      // Over a control of the page, the pointer isn't on the map.
       if (event.target instanceof HTMLCanvasElement) hooks.thor?.(event.type, event, event.pointerType);
     });
     // A browser may only be kept from scrolling or zooming by listeners that are not passive.
@@ -78,23 +78,23 @@ export class MapInput {
 
   #wheel(event: WheelEvent): void {
     const { machina, ratio, page } = this.#parts;
-    // Whatever the map is doing: else the browser would enlarge the page with all its controls.
+    // Prevented in every state of the map: the browser would zoom the page with all its controls.
     if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
     if (!page.wheel(event)) return;
     const { x, y } = notchesOf(event);
     machina.process('wheel', new WheelArgs(event, ratio(), x, y));
   }
 
-  /** Presses that no state has answered: beside the map, or kept from it by a gate. */
+  /** Tells the page of presses beside the map. For those on it, `AState.touch` does, and their events don't get here. */
   #pressOnPage(event: PointerEvent): void {
     const { machina, page } = this.#parts;
     if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;
-    // The guided tour needs the panels that it has had opened.
+    // The page would close its panels, which the guided tour needs.
     if (!machina.isGuided) page.touchDown(event.pointerType === 'touch');
   }
 }
 
-/** After a press on the map, keys mean the map: the control that had them lets go, unless the press gave it the focus. */
+/** After a press on the map, keys are for the map: blurs the control that had the focus, unless the press has focused it. */
 function takeKeysFrom(focused: Element | null): void {
   if (focused !== document.activeElement || !(focused instanceof HTMLElement)) return;
   if (!focused.matches(MAP_INPUTS)) focused.blur();

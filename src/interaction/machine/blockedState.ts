@@ -2,11 +2,11 @@ import type { IMapItem } from '../../model/live/item.ts';
 import { isActedOn } from '../../model/live/selection.ts';
 import { AState } from './state.ts';
 
-/** The map answers nothing while a note is written, an export runs, or the like. */
+/** Ignores all input on the map, for example while a note is edited or an export runs. */
 export class BlockedState extends AState {
   override onPressLost(): void {}
 
-  /** What others delete stays as long as somebody may be writing its note or choosing its picture. */
+  /** Other users' changes to the selected items wait: an open panel may be editing their note or picture. */
   override holds(item?: IMapItem): boolean {
     return isActedOn(item);
   }

@@ -1,10 +1,10 @@
-/** The names of everything that reaches the interaction states, and what comes with each. */
+/** The events that reach the interaction states, and their arguments. */
 import { Point, type SurfacePoint } from '../../foundation/point.ts';
 import type { Gesture, GestureName } from '../input/gesture.ts';
 import type { KeyName } from '../input/keyNames.ts';
 import type { Shortcut } from '../keyTable.ts';
 
-/** Every key tells of its press and of its release. */
+/** Each key has two events: one with `_down` for its press, one without for its release. */
 export type KeyEventName = `kb_${KeyName}_down` | `kb_${KeyName}`;
 
 /** Commands that follow a press which has just ended, with the place where it ended. */
@@ -22,7 +22,7 @@ export type EventName = keyof ArgsByEvent;
 /** A state's methods named after events. */
 export type Handlers = { [N in EventName]?: ((args: ArgsByEvent[N]) => void) | undefined };
 
-/** The same for presses with the right mouse button, which no other method answers. */
+/** A state's methods for gestures with the right mouse button, which reach no other methods. */
 export type RightHandlers = { [N in GestureName as `right${N}`]?: ((args: GestureArgs) => void) | undefined };
 
 /** One event as the states see it. */
@@ -36,7 +36,7 @@ export abstract class ArgsOfEvent {
     this.original = original;
   }
 
-  /** Keeps the browser from acting on an event that a state answers. Keys and hovering stay the browser's too. */
+  /** Called before a state handles the event, to prevent the browser's own action. Does nothing for keys and hovering. */
   preventDefault_StopPropagation(): void {}
 
   /** For key handlers that must keep the browser from acting (Tab, Backspace, the command key). */
@@ -99,10 +99,10 @@ export class WheelArgs extends ArgsOfEvent {
 
 export class KeyArgs extends ArgsOfEvent {}
 
-/** Keys were pressed that stand in the table. */
+/** Keys were pressed that `KEY_TABLE` lists. */
 export class ShortcutArgs extends KeyArgs {
   readonly shortcut: Shortcut;
-  /** What the keys write, where they say so: those of input methods don't. */
+  /** The text that was typed; undefined for keys that type none, and while an input method is composing. */
   readonly letters: string | undefined;
 
   constructor(shortcut: Shortcut, event?: Event, letters?: string) {

@@ -25,7 +25,7 @@ const { none, exploreMinimal } = PAlternateMenuActionEnum;
 /** How far a key moves topics and bends lines, in map units. */
 const SHIFT = 20;
 
-/** Milliseconds: keys that are pressed together make one topic, but not those that a busy page has only handled together. */
+/** Milliseconds. Keys pressed within this time create only one topic. Press times count, as a busy page handles keys late. */
 const CREATION_PAUSE = 100;
 
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
@@ -34,15 +34,12 @@ const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
 const hasText = (item: IMapItem): boolean =>
   isTopic(item) ? !item.text.isAutomatic() : isRelationship(item) && item.textNode.text.getValue() !== '';
 
-/** Who writes means the topic that was just pressed, also when a second press has let go of it. */
+/** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
 function takeUpAgain(map: PMapDocument): void {
   if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
 }
 
-/**
- * What the commands of the table of keys do on the map that is shown. Some use the letters that the keys write, or when they
- * were pressed.
- */
+/** What each command of `KEY_TABLE` does. `letters` is the typed text; `pressTime` is when the keys were pressed. */
 export type KeyCommands = Readonly<
   Record<KeyCommand, (map: PMapDocument, letters?: string, pressTime?: number) => void>
 >;
@@ -52,13 +49,13 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   let lastCreation = TimeStuff.initAmortizer();
   let lastCreated: PTopic | null = null;
 
-  /** The first topic of a map, or one where the user has clicked beside all others. */
+  /** Creates the first topic of an empty map, or a topic at the place that a click on the canvas has marked. Else null. */
   const createAtMark = (map: PMapDocument): PTopic | null => {
     if (map.topics.length === 0) return mapVC.createCentral();
     return mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
   };
 
-  /** Letters replace only a text that is selected; elsewhere they begin a topic. A boundary gets a callout, as by Enter. */
+  /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
   const createForText = ({ lastSelected, mayLackKeys }: PMapDocument): PTopic | null => {
     if (!lastSelected) return mapVC.createFloating();
     const isNext = isBoundary(lastSelected) || (mayLackKeys && hasText(lastSelected));
@@ -71,11 +68,11 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       const note = (now: number) => {
         lastCreation = now;
       };
-      // Who has gone elsewhere since means another topic.
+      // The pause only counts while the topic created last is still selected.
       if (map.lastSelected !== lastCreated) lastCreation = TimeStuff.initAmortizer();
       if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
       const marked = createAtMark(map);
-      // With nothing selected, it goes on from where the user was last.
+      // With nothing selected, continue from the topic that was selected last.
       if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
       const topic = marked ?? make();
       selectOnly(map, topic);
@@ -83,11 +80,11 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       if (topic && topic === map.central) machina.setStateIdle();
     };
 
-  /** Subtopics go up and down among their siblings. Where only lines are selected, these are bent. */
+  /** Moves the selected topics; subtopics pass their siblings on the way up or down. With only lines selected, bends these. */
   const moving = (x: number, y: number) => (map: PMapDocument) => {
     if (map.selectedTopics.length === 0) bendSelected(map, new Point(x, y), [1, 2]);
     const hasPassed = y !== 0 && passSiblings(map, y < 0 ? 'up' : 'down');
-    // The last one has arrived: further on stand others.
+    // A topic at the end of its column stays there: further on are the topics of other branches.
     const isAtEnd = y !== 0 && map.selectedTopics.some(isInColumn);
     if (!hasPassed && !isAtEnd) shiftSelected(map, new Point(x, y));
     mapVC.bringIntoSight(map.lastSelectedTopic);
@@ -95,7 +92,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
 
   const bendingEnd = (x: number, y: number) => (map: PMapDocument) => bendSelected(map, new Point(x, y), [2]);
 
-  /** The menu beside the selected topic offers the same. */
+  /** Searches the web only where the menu beside the selected topic would offer it. */
   const whereOffered = (search: (webCloud: MachinaParts['webCloud']) => void) => () => {
     if (!mapVC.maybePositionAlternateMenu(none)) return;
     mapVC.hideAlternateMenu();
@@ -131,7 +128,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       machina.setStateIdle();
     },
     deleteBack(map) {
-      // Where keys got lost, it is meant for a letter.
+      // Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic.
       if (!map.mayLackKeys) this.deleteSelected(map);
     },
     detachSelectedTopics,

@@ -1,42 +1,42 @@
 import { pageClock } from '../../foundation/timers.ts';
 
-/** Milliseconds in which nobody types a text and hands it in. */
+/** Milliseconds. A text that arrives sooner after an input has opened can't have been typed there. */
 const TOO_SOON = 500;
 
-/** Milliseconds in which the press that takes the keyboard from a text box also ends the input. */
+/** Milliseconds. If an input ends this soon after its text box has lost the focus, one press has caused both. */
 const PRESS = 1000;
 
-/** Takes the text, or hears that there is none. */
+/** Called with the text, or without one when the host has cancelled the input. */
 type Taker = (text?: string) => void;
 
 /**
- * Native hosts let people type in a field of their own. When the editor ends the input, by one of its tools say, the text
- * still stands there, and comes only then: perhaps when the next input is open already. The text box of a host's page hands
- * its text in as it loses the keyboard, or a moment later.
+ * Assigns texts that arrive after their input has ended. Native hosts have a text field of their own: when the editor ends
+ * the input, because one of its tools was clicked for example, the host sends the text only then, and the next input may
+ * already be open. The text box of a host's page sends its text when it loses the focus, or a moment later.
  */
 export class LateTexts {
-  /** In the order in which their inputs have ended, which is also that of the texts. */
+  /** One for each ended input that still waits for its text, in the order in which the texts will arrive. */
   #takers: readonly Taker[] = [];
   #boxLeft = Number.NEGATIVE_INFINITY;
-  /** Since the last input opened, the host has taken too long for an earlier text, which may still come. */
+  /** The text of an earlier input is overdue, and may still arrive while the current one is open. */
   isHostBehind = false;
 
-  /** The text box of a host's page has lost the keyboard. */
+  /** The text box of a host's page has lost the focus. */
   leaveBox(): void {
     this.#boxLeft = pageClock.now();
   }
 
-  /** Its text may be on its way. An input that ends otherwise has been given up. */
+  /** Whether the text box has just lost the focus, so that its text may still arrive. Otherwise the input was cancelled. */
   get isBoxLeft(): boolean {
     return pageClock.now() - this.#boxLeft < PRESS;
   }
 
-  /** An input has ended before its text came. */
+  /** Called when an input has ended before its text has arrived. */
   expect(taker: Taker): void {
     this.#takers = [...this.#takers, taker];
   }
 
-  /** Another input opens. From the moment when somebody can have typed there, the texts are its own. */
+  /** Called when another input opens. Texts that arrive after `TOO_SOON` belong to that one. */
   stopSoon(): void {
     this.#boxLeft = Number.NEGATIVE_INFINITY;
     this.isHostBehind = false;
@@ -48,7 +48,7 @@ export class LateTexts {
     }, TOO_SOON);
   }
 
-  /** False for a text that belongs to the input that is open. */
+  /** Passes a text to the input that has waited longest. Returns false if none waits: the text belongs to the open input. */
   take(text: string): boolean {
     const [taker, ...others] = this.#takers;
     this.#takers = others;
@@ -56,7 +56,7 @@ export class LateTexts {
     return taker !== undefined;
   }
 
-  /** The host has no text. */
+  /** The host has cancelled the input, so no text will arrive. */
   giveUp(): void {
     const takers = this.#takers;
     this.#takers = [];

@@ -2,16 +2,16 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { AState } from './state.ts';
 
 /**
- * The states of later folders, with what one gives to enter them. These hand them in by `Machina.add`: at start-up
- * or, for 3D, once its module has loaded. To add one, name it here.
+ * The states that are defined in later folders, which this one may not import, with their arguments. Those folders register
+ * them by `Machina.add`: at start-up or, for 3D, once its module has loaded. To add one, declare it here.
  */
 export interface LaterStates {
   FocusLensState(): AState;
   OscillateState(): AState;
-  /** Begins to replay this map; without one, it returns to a replay that goes on. */
+  /** Starts a replay of this map; without an argument, returns to the replay that is running. */
   AnimateCreationState(map?: PMapDocument): AState;
   /** Plays the recorded views of this map. */
   AnimatePresentation2DState(map: PMapDocument): AState;
-  /** Gets 3D ready to be steered in one of the ways "fly", "free" and "motion". */
+  /** Loads the 3D view. `steering` is "fly", "free" or "motion". */
   LoadingState3D(steering: string): AState;
 }

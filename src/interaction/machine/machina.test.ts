@@ -4,7 +4,7 @@ import type { ArgsOfEvent, GestureArgs, WheelArgs } from './events.ts';
 import { AState } from './state.ts';
 import { createHands, gestureArgs, RestingState } from './testing/hands.ts';
 
-/** Says what happens to it. */
+/** Logs what happens to it. */
 class TestState extends AState {
   constructor(
     readonly name: string,
@@ -192,7 +192,7 @@ describe('Machina', () => {
       false,
     ]);
     machina.unblock();
-    // Others let the map go on answering.
+    // Other panels don't block the map.
     machina.isSelectionInPanel = true;
     expect(machina.holds(topic('A'))).toBe(true);
     expect([undefined, map].map((item) => machina.holds(item))).toEqual([false, false]);

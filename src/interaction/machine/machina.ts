@@ -21,15 +21,15 @@ import { STATES, type States } from './statesByName.ts';
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
 export type SoundState = AState & Handlers & RightHandlers;
 
-/** Sees each event before the current state, and keeps it by setting `block`. */
+/** Gets each event before the current state, and can keep it from that state by setting its `block`. */
 export type Gate = SoundState & {
-  /** Keeps every event, but for those whose `block` its methods take back. */
+  /** Every event is blocked unless one of the gate's methods sets its `block` back to false. */
   readonly isStrict?: boolean;
 };
 
 /**
- * Gives every event on the map to the gate first, which may keep it, then to the current state. There is one
- * machine for the page, whatever map is open.
+ * The state machine of the map. Passes each event to the gate, if there is one, and then to the current state unless the
+ * gate has blocked it. The page has one machine, whatever map is open.
  */
 export class Machina {
   readonly parts: MachinaParts;
@@ -48,16 +48,16 @@ export class Machina {
     this.setStateIdle();
   }
 
-  /** While the map is blocked, this is how it rests. */
+  /** Enters the idle state, or `BlockedState` while the map is blocked. */
   setStateIdle(item?: unknown): void {
     if (this.#blocks > 0) this.go('BlockedState');
     else this.setState(this.parts.idle(item));
   }
 
   /**
-   * To where presses begin. Whoever holds Ctrl or the command key all the while goes on selecting, where the resting
-   * state allows it: maps that are only read know no such commands. A key that a control has got tells nobody of its
-   * release, so it does not count.
+   * Enters the idle state. If Ctrl or the command key is held, that state gets the key's press again, so that the user can go
+   * on selecting (in a read-only map it ignores the key). Only keys pressed on the map count: the release of one that was
+   * pressed in a control is never reported.
    */
   goHome(): void {
     this.setStateIdle();
@@ -65,19 +65,19 @@ export class Machina {
     if (keys.isHeld('ctrl') || keys.isHeld('super')) this.handOn('kb_ctrl_down', new KeyArgs());
   }
 
-  /** A later folder hands in its states. */
+  /** Registers the states of a later folder. */
   add(states: Partial<LaterStates>): void {
     Object.assign(this.#later, states);
   }
 
-  /** Enters the state of this name, made with these arguments. False where nobody has handed in such a state. */
+  /** Creates the state of this name and enters it. Returns false if no such state is registered. */
   go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): boolean {
     const state = this.#make(name, args);
     if (state) this.setState(state);
     return state !== undefined;
   }
 
-  // The tables pair each name with its arguments, which a lookup by a general name cannot show the compiler.
+  // The casts are safe: `go` has checked the arguments against the name, but the compiler can't follow that to here.
   #make(name: keyof States, args: unknown[]): SoundState | undefined {
     if (name in STATES) return Reflect.construct(STATES[name as keyof typeof STATES], args);
     return (this.#later[name as keyof LaterStates] as ((...args: unknown[]) => SoundState) | undefined)?.(
@@ -85,7 +85,7 @@ export class Machina {
     );
   }
 
-  /** A state may move on while it is being entered or left; whoever asked last has its way. */
+  /** States may enter another one while they are entered or left. One entered by a state that is being left is left again. */
   setState(next: SoundState): void {
     for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
     this.#current = next;
@@ -93,7 +93,7 @@ export class Machina {
     this.parts.handNotice.tellSoon();
   }
 
-  /** Without a gate, every event reaches the current state. */
+  /** Replaces the gate; without an argument, removes it. */
   setGate(gate?: Gate): void {
     this.#gate?.leave();
     this.#gate = gate;
@@ -116,17 +116,17 @@ export class Machina {
     return this.#gate?.isStrict ?? false;
   }
 
-  /** True when the current state has answered. */
+  /** Passes an event to the gate and the current state. Returns whether that state has handled it. */
   process<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     if (this.#gate) {
       if (this.#gate.isStrict) args.block = true;
       this.#offer(this.#gate, name, args);
     }
-    // Read only now: the gate may have moved the machine on.
+    // The gate may have changed the current state, so `handOn` reads it only now.
     return !args.block && this.handOn(name, args);
   }
 
-  /** Gives an event that the gate has let through to the state that is current now. */
+  /** Passes an event to the current state, without asking the gate. */
   handOn<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     return this.#current !== undefined && this.#offer(this.#current, name, args);
   }
@@ -135,7 +135,7 @@ export class Machina {
     return this.process(name, new CommandArgs(text));
   }
 
-  /** What was typed for an item. A host that sends no text has given up the input. */
+  /** Takes the text that was typed for an item; undefined when the host has cancelled the input. */
   submitText(text: string | undefined): void {
     if (text === undefined) {
       if (this.isIt('UserInputMenuState')) this.quit();
@@ -148,18 +148,18 @@ export class Machina {
     return this.invoke('quit', 'quit');
   }
 
-  /** Whether the user works on an item, or moves anything, so that others have to wait. */
+  /** Whether other users' changes to this item have to wait, as the user is working on it. Without an item: whether all have. */
   holds(item?: IMapItem): boolean {
     return this.#current?.holds(item) || (this.#isSelectionInPanel && isActedOn(item));
   }
 
-  /** A panel that changes what is selected has opened or closed. The map goes on answering meanwhile. */
+  /** Set while a panel is open that changes the selected items. The map itself isn't blocked meanwhile. */
   set isSelectionInPanel(isOpen: boolean) {
     this.#isSelectionInPanel = isOpen;
     if (!isOpen) this.parts.handNotice.tellSoon();
   }
 
-  /** With which text somebody has begun to write on an item, and may have missed what others wrote since. */
+  /** The text that an item had when the user began to edit it: other users may have changed it since. */
   seenText(item: IMapItem): string | undefined {
     return this.#current?.seenText(item);
   }
@@ -171,11 +171,11 @@ export class Machina {
     this.#current?.onPressLost();
   }
 
-  /** Answers nothing until `unblock` was called as often. */
+  /** Ignores all input on the map until `unblock` has been called as often as `block`. */
   block(): void {
     if (this.#blocks === 0) {
       this.quit();
-      // Else a presentation that is being panned would go on, and the next drag would lead back to it.
+      // Panning returns to a running presentation, which `BlockedState` then ends. Else the next drag would return to it.
       this.#current?.onPressLost();
       this.go('BlockedState');
       this.#blocking = {};
@@ -183,7 +183,7 @@ export class Machina {
     this.#blocks += 1;
   }
 
-  /** A new object each time that the map is blocked: by it, one open panel is told from the next. */
+  /** A new object each time that the map is blocked, which tells one open panel from the next. */
   get blocking(): object | undefined {
     return this.#blocks > 0 ? this.#blocking : undefined;
   }
@@ -191,7 +191,7 @@ export class Machina {
   unblock(): void {
     if (this.#blocks === 0) return;
     this.#blocks -= 1;
-    // A click with Ctrl closes the panel for which the map was blocked, and adds to the selection all the same.
+    // Not just the idle state: a Ctrl+click that closes the panel also adds to the selection.
     if (this.#blocks === 0) this.goHome();
   }
 

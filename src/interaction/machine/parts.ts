@@ -1,4 +1,4 @@
-/** What the states reach beyond themselves. */
+/** What the interaction states use of the rest of the program. */
 import type { Notice } from '../../foundation/notice.ts';
 import type { PagePoint } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
@@ -17,56 +17,56 @@ export interface HeldKeys {
 }
 
 /**
- * What the user is to do now: choose the other end of a relationship, or the size of a picture, or say what becomes of a
- * topic that lies on another one.
+ * What the page asks the user to do next: choose the other end of a relationship (`anotherEnd`: not the item where it starts),
+ * set the size of a picture, or say whether a topic that was dropped on another becomes its child.
  */
 export type NextStep = 'otherEnd' | 'anotherEnd' | 'pictureSize' | 'hangOrLay';
 
 export interface MachinaParts {
   mapVC: IMindMapViewCommands;
   keys: HeldKeys;
-  /** The machine keeps `actionDown` and `actionWasFinger` in it. */
+  /** The machine and its states write `actionDown` and `actionWasFinger` here. */
   settings: Settings;
-  /** The hand has begun something, or let go of something that others wait for. */
+  /** Notified when the user begins or ends an action. Other code waits here until no action is under way. */
   handNotice: Notice;
   page: {
     /** A press on the map: the page closes its text box and panels. Answers whether one was open. */
     touchDown(wasFinger: boolean): boolean;
-    /** Enter, for the page's own field that waits for it. */
+    /** Enter was pressed on the map; a field of the page may be waiting for it. */
     kbEnter(): void;
     /** Opens the notes of what is selected. */
     triggerStartNotes(): void;
     /** Lists the links of what is selected. */
     triggerStartLinks(): void;
-    /** Where new topics are named at once, opens text input on the one that is selected now. */
+    /** Opens text input on the selected topic, if the settings want that for new topics. */
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
-    /** Opens the text box over the middle of the text; the matrix is the view's, from there. */
+    /** Opens the text box with its middle at (x, y). `matrix` is the view's transform around that point. */
     triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
-    /** Whether the browser writes into the text box the letter by which it opens; else the box is told. */
+    /** Whether the browser itself types the letter that opens the text box. Otherwise the box gets it as its text. */
     writesLetters(): boolean;
-    /** The text has come to stand elsewhere while the box is open. */
+    /** Moves the open text box, because the item has moved. */
     moveTextBox(middle: PagePoint): void;
-    /** Something has been begun, and the user is to go on with it; nothing once that is done or given up. */
+    /** Tells the user how to go on with what was begun; null once that is done or cancelled. */
     tellNextStep(step: NextStep | null): void;
     triggerStartCustomProperties(properties: readonly object[]): void;
   };
   /** A native app around the page. */
   host: {
-    /** In a page, a new window. */
+    /** Without a native app, opens a new window. */
     openLink(address: string): void;
     onTapOnMap(): void;
     doShowUserInputMenu(x: number, y: number, text: string, selectAll: boolean): void;
     /** Text input has ended without a text. */
     onInputTextDismissed(): void;
   };
-  /** Searches the web for the selected topic. `done` is for programs that go on when everything has found its place. */
+  /** Searches the web for the selected topic. `done` is called when all results have their place on the map. */
   webCloud: {
-    /** 1 to 3: how much to bring. */
+    /** `detail` says how many results to add, from 1 (few) to 3 (all). */
     explore(detail: number, done?: () => void): void;
     lookup(done?: () => void): void;
-    /** A topic has got its first text of its own. */
+    /** Called when a topic gets its first text from the user. */
     tryAutomaticLookUp(topic: PTopic): void;
   };
-  /** Makes the state that every interaction returns to, for editing or for reading; it may act on `item`. */
+  /** Creates the idle state, for editing or for reading. A command that follows may act on `item`. */
   idle(item?: unknown): AState;
 }

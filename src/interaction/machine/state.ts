@@ -8,8 +8,8 @@ import type { HeldKeys } from './parts.ts';
 import type { States } from './statesByName.ts';
 
 /**
- * One way the map answers the hand. A state is made anew for each entry, takes what it needs in its constructor,
- * and has a method for every event that it answers, named like the event (see `Handlers`):
+ * One way in which the map responds to input. A new object is created for each entry. It takes what it needs in its
+ * constructor, and has a method for every event that it handles, named like the event (see `Handlers`):
  *
  *   export class CollapseTopicInteractionState extends AState {
  *     constructor(private readonly topic: PTopic) { super(); }
@@ -17,8 +17,8 @@ import type { States } from './statesByName.ts';
  *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
  *   }
  *
- * After it has been left, a state moves nobody on and its timers are gone. Late answers may still record what
- * they finished; where they should not, they test `signal.aborted`.
+ * Once it has been left, a state can't change the current state any more, and its timers are cancelled. Callbacks that run
+ * later may still record their result; where they should not, they test `signal.aborted`.
  */
 export abstract class AState {
   #machina: Machina | undefined;
@@ -29,7 +29,7 @@ export abstract class AState {
     return this.#machina;
   }
 
-  /** What has to do with the view and with places on it; for the rest, states call the functions of the live map. */
+  /** Commands that need the view or a place on it. For all others, states call the functions of `model/live`. */
   get mapVC(): IMindMapViewCommands {
     return this.machina.parts.mapVC;
   }
@@ -54,15 +54,15 @@ export abstract class AState {
 
   onEntry(): void {}
 
-  /** Also runs when others end the state, so what a gesture has changed is recorded here at the latest. */
+  /** Also runs when other code ends the state, so what a gesture has changed must be recorded here at the latest. */
   onExit(): void {}
 
-  /** The press was taken away (another window, a system gesture): states that outlive a press stay. */
+  /** The press was cancelled (another window, a system gesture). States that outlast a press override this. */
   onPressLost(): void {
     this.goIdle();
   }
 
-  /** Moves on to another state; its constructor's arguments follow the name. */
+  /** Enters another state; its constructor's arguments follow the name. */
   protected go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): void {
     if (!this.signal.aborted) this.machina.go(name, ...args);
   }
@@ -71,12 +71,12 @@ export abstract class AState {
     if (!this.signal.aborted) this.machina.setStateIdle(item);
   }
 
-  /** To where presses begin: a presentation that goes on, or else the map at rest. */
+  /** Returns to the running presentation, or else to the idle state. */
   protected goHome(): void {
     if (!this.signal.aborted && !this.mapVC.resumeMode()) this.machina.goHome();
   }
 
-  /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */
+  /** Runs `work` after a delay unless the state has been left by then. Returns a function that cancels it. */
   protected later(milliseconds: number, work: () => void): () => void {
     const timer = setTimeout(work, milliseconds);
     const cancel = () => clearTimeout(timer);
@@ -84,12 +84,12 @@ export abstract class AState {
     return cancel;
   }
 
-  /** Calls back after every change on the map, also by others, until the state has been left. */
+  /** Calls back after every change on the map, also by other users, until the state has been left. */
   protected whenChanged(listener: () => void): void {
     this.signal.addEventListener('abort', this.map.journal.onChange(listener), { once: true });
   }
 
-  /** Calls back after the item has been deleted, also by others. */
+  /** Calls back after the item has been deleted, also by other users. */
   protected whenGone(item: MapItem, listener: () => void): void {
     this.whenChanged(() => {
       if (!isAlive(item)) listener();
@@ -101,12 +101,12 @@ export abstract class AState {
     if (Math.abs(args.deltaX) <= 0.001) this.mapVC.zoomMap(args.deltaY, args.center);
   }
 
-  /** For states in which the table of keys holds. */
+  /** Runs the command of a shortcut, for states in which `KEY_TABLE` applies. */
   protected obey(args: ShortcutArgs): void {
     const { does, when } = args.shortcut;
-    // Not taken from the browser, it brings its clipboard events.
+    // Left to the browser, these keys cause its clipboard events, which do the work.
     if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
-    // A letter goes on into the page's own text box, and so does what an input method begins. Hosts are handed it.
+    // The browser types a letter, or what an input method composes, into the page's text box. Hosts get it as an argument.
     const isForBox =
       does === 'write' &&
       !this.settings.isInWebView &&
@@ -116,8 +116,8 @@ export abstract class AState {
   }
 
   /**
-   * For states that the user is to go on with: letters would write over what is selected, also after the space between two
-   * words. Other keys end them and do their work.
+   * Handles keys in states that wait for the user's next step. Letters and Space do nothing, as typing would replace the text
+   * of the selected item. Other keys end the state and do their usual work.
    */
   protected giveUpFor(args: ShortcutArgs): void {
     if (['write', 'fold'].includes(args.shortcut.does)) args.original_PreventAndStop();
@@ -145,14 +145,12 @@ export abstract class AState {
 
   quit(): void {}
 
-  /**
-   * Whether an item must stay as it is while this state lasts, or any item at all: what others do to the map then waits.
-   */
+  /** Whether other users' changes to this item have to wait while this state lasts. Without an item: whether all have to. */
   holds(_item?: IMapItem): boolean {
     return false;
   }
 
-  /** The text of an item as it was when somebody began to write it anew; nothing when nobody does. */
+  /** The text that an item had when the user began to edit it; undefined while it isn't being edited. */
   seenText(_item: IMapItem): string | undefined {
     return undefined;
   }

@@ -1,4 +1,4 @@
-/** The interaction states by name. States move on by name, so none has to import another (see `AState.go`). */
+/** The interaction states by name. States enter each other by name, so none has to import another (see `AState.go`). */
 import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
 import { AlternateMenuInteractionState } from '../states/alternateMenuInteractionState.ts';
 import { CollapseTopicInteractionState } from '../states/collapseTopicInteractionState.ts';
@@ -73,7 +73,7 @@ export const STATES = {
 
 type OwnStates = typeof STATES;
 
-/** What makes each state, those of later folders among them. */
+/** A function type for each state, with its constructor's arguments; includes the states of later folders. */
 export type States = {
   [N in keyof OwnStates]: (...args: ConstructorParameters<OwnStates[N]>) => SoundState;
 } & LaterStates;

@@ -11,7 +11,7 @@ export class Travel {
     this.#last = press;
   }
 
-  /** Adds the way to here; true once it is longer than `limit` altogether. */
+  /** Adds the distance to `here`. Returns whether the total is longer than `limit`. */
   exceeds(limit: number, here: SurfacePoint): boolean {
     this.#length += here.distanceTo(this.#last);
     this.#last = here;
@@ -22,7 +22,7 @@ export class Travel {
 /** Longer presses are no flicks, however fast they end. In milliseconds. */
 const LONGEST_FLICK = 250;
 
-/** Where something let go in a swipe flies, and for how long; the shorter the swipe, the longer it flies. In surface pixels. */
+/** Where something released in a swipe flies to, and for how long: the shorter the swipe, the longer. In surface pixels. */
 export function flickOf(
   { center, gesture }: GestureArgs,
   distance: number,

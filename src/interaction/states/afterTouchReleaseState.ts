@@ -2,7 +2,7 @@ import type { MapItem } from '../../model/live/item.ts';
 import type { FollowUpName, GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
-/** Waits for the end of a press; then a command follows that works where the press has ended, and on this item. */
+/** Waits for the end of a press. Then the idle state runs the `followUp` command, at the place of the release or on `item`. */
 export class AfterTouchReleaseState extends AState {
   constructor(
     private readonly followUp?: FollowUpName,

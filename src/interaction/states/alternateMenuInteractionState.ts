@@ -4,7 +4,7 @@ import { AState } from '../machine/state.ts';
 
 const { none, lookUp } = PAlternateMenuActionEnum;
 
-/** A button of the menu that searches the web is pressed: the one under the release counts. */
+/** A button of the web search menu is pressed. What counts is the button under the pointer at the release. */
 export class AlternateMenuInteractionState extends AState {
   constructor(private readonly action: PAlternateMenuActionEnum) {
     super();

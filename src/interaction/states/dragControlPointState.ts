@@ -13,13 +13,13 @@ import { isAlive } from '../../model/live/item.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
-/** How far a swipe throws it, in page pixels. It swings about the target until it rests. */
+/** How far a swipe throws the control point, in page pixels. It swings about the target until it rests. */
 const FLIGHT = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
   #before: readonly (readonly [RelationshipHandle, Bend])[] = [];
-  /** The control point has gone back to where the editor puts it. */
+  /** A double tap has returned the control point to its automatic place. */
   #isAuto = false;
 
   constructor(private readonly handle: RelationshipHandle) {
@@ -64,7 +64,7 @@ export class DragControlPointState extends MovingState {
     this.finish();
   }
 
-  /** All but throws ends here: drags, taps, and presses that only rested. */
+  /** Ends drags, taps and long presses. After a swipe, the state has been left already. */
   override release(args: GestureArgs): void {
     super.release(args);
     this.finish();

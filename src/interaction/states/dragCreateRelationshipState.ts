@@ -8,8 +8,8 @@ import { DrawOutState } from './drawOutState.ts';
 import { itemAt } from './itemAt.ts';
 
 /**
- * Ends at what lies under the pointer, or at a new floating topic. With Shift, a second one leads back. What is new is
- * selected, so that its text can be typed: the topic, or else the relationship.
+ * Creates a relationship to the item under the pointer, or else to a new floating topic. With Shift, also creates one in the
+ * other direction. Selects the new topic, or else the relationship, so that its text can be typed.
  */
 export class DragCreateRelationshipState extends DrawOutState {
   protected preview(end: SurfacePoint | null): void {

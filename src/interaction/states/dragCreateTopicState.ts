@@ -4,6 +4,7 @@ import { selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { DrawOutState } from './drawOutState.ts';
 
+/** Creates a subtopic where the pointer is released; with Shift, a callout. */
 export class DragCreateTopicState extends DrawOutState {
   protected preview(end: SurfacePoint | null): void {
     this.mapVC.setLineMover(this.start, end);

@@ -1,6 +1,6 @@
 import { AState } from '../machine/state.ts';
 
-/** The options of the quick menu are no thing to draw out: whoever lets go has only closed the menu. */
+/** A drag that began on the options button of the quick menu. It creates nothing: its end only closes the menu. */
 export class DragMenuOptionsState extends AState {
   dragend(): void {
     this.goIdle();

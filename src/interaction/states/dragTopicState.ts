@@ -9,22 +9,22 @@ import type { HeldKeys } from '../machine/parts.ts';
 import { Formation } from './formation.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
-/** A topic that is pressed longer, in milliseconds, moves without its branch. */
+/** After a longer press, in milliseconds, a topic moves without its branch. */
 const LONG_PRESS = 1250;
-/** How far a swipe throws it, in page pixels. It flies a tenth too far and swings back. */
+/** How far a swipe throws the topic, in page pixels. It flies a tenth too far and swings back. */
 const FLIGHT = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
 export class DragTopicState extends TopicMoveState {
   protected values: DragTopicValues | undefined;
   #formation: Formation | undefined;
-  /** From the hand to the topic's middle. */
+  /** The offset from the pointer to the topic's middle. */
   #grip: Point | undefined;
   readonly #moveType: PMoveTypeEnum;
-  /** Dropped on another topic it hangs there at once, without a question. */
+  /** A topic dropped on another one becomes its child at once; otherwise a menu asks first. */
   readonly #reParents: boolean;
 
-  /** The keys count as they are held now, not later. */
+  /** The keys that are held now decide what moves, even if they are released during the drag. */
   constructor(
     private readonly topic: PTopic,
     private readonly press: SurfacePoint,
@@ -45,7 +45,7 @@ export class DragTopicState extends TopicMoveState {
 
   protected begin(): void {
     const { topic } = this;
-    // After an undo from elsewhere the hand still holds it there.
+    // Set only once: an undo during the drag makes `begin` run again, but the pointer holds the topic at the same point.
     this.#grip ??= topic.box.center.minus(this.mapVC.inverseTransform(this.press));
     const moving = movingWith(topic, this.#moveType);
     this.#formation = new Formation(topic.box.center.minus(this.#grip), moving);
@@ -64,7 +64,7 @@ export class DragTopicState extends TopicMoveState {
     this.map.overlays.dropTarget = this.#targetAt(center);
   }
 
-  /** The topic under the pointer, if the dragged one can hang there. */
+  /** The topic under the pointer, if the dragged one can become its child. */
   #targetAt(pointer: SurfacePoint): PTopic | null {
     const target = this.mapVC.getTopicBeneath(this.topic, pointer);
     return target && canHangOn(this.topic, target) ? target : null;
@@ -73,7 +73,7 @@ export class DragTopicState extends TopicMoveState {
   swipe(args: GestureArgs): void {
     this.fly(args, FLIGHT, backEaseOut, (point) => {
       this.#formation?.moveTo(point);
-      // A finger is soon too quick, and on a phone the topic would seem to be deleted.
+      // A quick finger easily throws a topic out of view. On a phone, it would seem to be deleted.
       if (args.isFinger()) this.#formation?.moveTo(point.plus(this.mapVC.wayIntoSight(this.topic.box.rect)));
     });
   }

@@ -4,7 +4,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
-/** Something new is drawn out of an item by its quick menu: it is made where the pointer lets go. */
+/** The user drags a new topic or relationship out of an item's quick menu. It is created where the pointer is released. */
 export abstract class DrawOutState extends AState {
   #topic: PTopic | null = null;
 
@@ -16,10 +16,10 @@ export abstract class DrawOutState extends AState {
     this.whenGone(this.start, () => this.goIdle());
   }
 
-  /** Shows the line to the pointer, or none any more. */
+  /** Shows a line to the pointer; null hides it. */
   protected abstract preview(end: SurfacePoint | null): void;
 
-  /** Gives the new topic, if there is one. */
+  /** Returns the new topic, if there is one. */
   protected abstract create(place: SurfacePoint): PTopic | null;
 
   drag({ center }: GestureArgs): void {

@@ -68,7 +68,7 @@ describe('a relationship that is drawn out of a topic', () => {
     drawTo(hands, typeof end === 'string' ? topic(end).box.center : end);
     expect(links(hands)).toEqual(expected);
     expect(steps).toEqual([step]);
-    // What is typed next is the text of what is new.
+    // The new item is selected, so that its text can be typed.
     expect(map.lastSelected).toBe(typeof end === 'string' ? map.relationships[0] : map.floats.at(-1));
     stack.undo();
     comeToRest();

@@ -1,6 +1,6 @@
 import { PanMapState } from './panMapState.ts';
 
-/** Pans between two selections; it ends with Ctrl or the command key, as selecting does. */
+/** Pans the map while items are being selected with Ctrl or the command key. Ends when that key is released. */
 export class ForMultiPanMapState extends PanMapState {
   kb_ctrl(): void {
     this.goIdle();

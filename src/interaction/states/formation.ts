@@ -1,13 +1,13 @@
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
-/** Topics that keep their distances to the hand that moves them. */
+/** Moves several topics together: each keeps its offset from the pointer. */
 export class Formation {
   readonly #members: readonly { topic: PTopic; from: MapPoint; offset: Point }[];
-  /** One object for all topics, since this runs at each move of the pointer. */
+  /** Reused for all topics, since `moveTo` runs at each move of the pointer. */
   readonly #place = new Point();
 
-  /** `hand` is where they are held now. */
+  /** `hand` is the place on the map where the pointer holds them. */
   constructor(hand: MapPoint, topics: readonly PTopic[]) {
     this.#members = topics.map((topic) => {
       const from = topic.box.center;

@@ -138,7 +138,7 @@ describe('a control point of a relationship', () => {
     const ways = () => {
       relationship.reCalc();
       const [a, b] = places();
-      // As after a drag, they may stand half a unit beside it.
+      // As after a drag, the control points may be off by half a unit.
       const rounded = (way: number) => 10 * Math.round(way / 10) + 0;
       return [a.minus(first), b.minus(second)].map(({ x, y }) => [rounded(x), rounded(y)]);
     };
@@ -205,7 +205,7 @@ describe('the frame around an image', () => {
     ResizeImageState.keepAspect = false;
     pull([50, -20], [50, -45]);
     ResizeImageState.keepAspect = true;
-    // The second way would have left less than a picture needs.
+    // The second pull has no effect: the picture would be too small.
     expect(topic('C').imageSize.getNullableValue()).toBe('150,30');
   });
 

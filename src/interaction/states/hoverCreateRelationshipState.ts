@@ -26,7 +26,7 @@ export class HoverCreateRelationshipState extends AState {
     this.mapVC.setRelationMover(null, null);
   }
 
-  /** Any number of presses may come before the one that picks. */
+  /** A lost press doesn't end this state: the user may press again. */
   override onPressLost(): void {}
 
   hovermove({ center }: HoverArgs | GestureArgs): void {
@@ -42,7 +42,7 @@ export class HoverCreateRelationshipState extends AState {
     this.#take(itemAt(this.mapVC, center));
   }
 
-  /** Without a pointer, arrows lead to the other end and Enter takes it; any other key gives up, and does its work. */
+  /** By keyboard, arrows move to the other end and Enter picks it. Any other key cancels, and does its usual work. */
   shortcut(args: ShortcutArgs): void {
     const { does } = args.shortcut;
     const { lastSelectedTopic: end } = this.map;

@@ -13,9 +13,9 @@ export interface Press {
   readonly start: SurfacePoint;
   /** On the page's clock. */
   readonly time: number;
-  /** It has rested for a while. */
+  /** The press has lasted long enough for a hold. */
   isHeld: boolean;
-  /** It has acted: of a tap and its release only the first one does. */
+  /** The press has been handled. Each tap is followed by a release, which must not act again. */
   isOver: boolean;
 }
 
@@ -26,33 +26,33 @@ function addressIn({ url, mail }: YUrl): string[] {
   return address && isAddress(address) ? [address] : [];
 }
 
-/** The map rests. Every press begins here, whether the map may be edited or only be read. */
+/** The base of the idle states, for editing and for reading. Every press begins here. */
 export abstract class IdleBaseState extends AState {
   /** The last press that began in this very state. */
   protected press: Press | undefined;
   #wasTapped = false;
-  /** The first of two taps has closed a text or a panel, which may be all that both were meant for. */
+  /** The first tap has closed the text box or a panel. A second tap may be meant for that too, so it must not create a topic. */
   protected hasClosed = false;
 
-  /** Moves on when something is pressed that has a state of its own. */
+  /** Enters another state if the press is on something that has its own, such as a collapse sign. */
   protected pressOn(args: GestureArgs): void {
     const folded = this.mapVC.getCollapseTopic(args.center);
-    // The sign for folding comes up beside a topic with the first of two taps, which mean the topic.
+    // The first tap on a topic may show its collapse sign under the finger. The second one is still meant for the topic.
     const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
     if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
   }
 
   protected abstract dragTopic(topic: PTopic, press: Press, here: SurfacePoint): void;
 
-  /** A finger has rested before it moved. */
+  /** Handles a drag by a finger that was held still before it moved. */
   protected abstract dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void;
 
-  /** Gives what a click selects, null for the empty map, and nothing where it has done something else already. */
+  /** Returns the item that a click selects, null for the empty map, or undefined if the click has already done something else. */
   protected abstract click(args: GestureArgs): MapItem | null | undefined;
 
   protected abstract doubleClick(place: SurfacePoint): void;
 
-  /** Runs when a press has acted. */
+  /** Runs after a press has been handled. */
   protected afterClick(_args: GestureArgs): void {}
 
   protected hideMenus(_withQuickMenu: boolean): void {
@@ -72,7 +72,7 @@ export abstract class IdleBaseState extends AState {
     this.hideMenus(true);
   }
 
-  /** The next press begins anew anyway. */
+  /** Stays in this state, ready for the next press. */
   override onPressLost(): void {
     this.press = undefined;
   }
@@ -84,7 +84,7 @@ export abstract class IdleBaseState extends AState {
     this.mapVC.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);
-    // A finger may have come down on its menu, which therefore stays until the finger is lifted.
+    // After a touch, the quick menu stays until the finger is lifted: the finger may be on it.
     if (!this.signal.aborted) this.hideMenus(!(wasFinger && args.isFinger()));
   }
 
@@ -95,7 +95,7 @@ export abstract class IdleBaseState extends AState {
   drag(args: GestureArgs): void {
     const { press, mapVC } = this;
     if (!press) return;
-    // A finger that has chosen a topic takes it along also when it misses it by a little. Beside others it moves the map.
+    // A selected topic is dragged even if the press has just missed it. A press beside any other topic pans the map.
     const meant = mapVC.getMeantTopic(press.start);
     const topic = meant?.isSelected ? meant : mapVC.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
@@ -114,7 +114,7 @@ export abstract class IdleBaseState extends AState {
   }
 
   doubletap(args: GestureArgs): void {
-    // The first tap has ended another state, so this one stands alone.
+    // Ignored unless this state had the first tap too: that one may only have ended another state.
     if (this.#wasTapped) this.doubleClick(args.center);
     else if (this.press) this.press.isOver = true;
   }
@@ -135,7 +135,7 @@ export abstract class IdleBaseState extends AState {
     else selectOnly(this.map, item);
   }
 
-  /** Opens what an indicator of the topic stands for; false where there is none. */
+  /** Opens the link, note or properties whose indicator is at this place. Returns false if there is none. */
   protected openIndicator(topic: PTopic, place: SurfacePoint): boolean {
     const part = this.mapVC.tryTapInsideTopicE(topic, place);
     const { page } = this.machina.parts;
@@ -153,7 +153,7 @@ export abstract class IdleBaseState extends AState {
     this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
   }
 
-  /** Opens the first link that it can, and answers how many there are. */
+  /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */
   protected openLink(topic: PTopic): number {
     const addresses = YUrl.parseUrls(topic.link.getValue()).flatMap(addressIn);
     if (addresses[0]) this.machina.parts.host.openLink(addresses[0]);
@@ -176,7 +176,7 @@ export abstract class IdleBaseState extends AState {
     this.zoomByWheel(args);
   }
 
-  /** The table of keys says which of them readers have. */
+  /** In read-only maps, only the shortcuts marked "always" work. */
   shortcut(args: ShortcutArgs): void {
     if (args.shortcut.when === 'always') this.obey(args);
   }

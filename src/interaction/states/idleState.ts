@@ -13,24 +13,24 @@ import {
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
-/** Milliseconds that people need to see the quick menu and go for one of its buttons. */
+/** Milliseconds that people need to notice the quick menu and press one of its buttons. */
 const NOTICING = 250;
 
-/** The map rests and may be edited. */
+/** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
-  /** Carries the quick menu that is shown. */
+  /** The item whose quick menu is shown. */
   #menuItem: IBalloonable | null = null;
-  /** Where that stood when a finger has brought up the menu. */
+  /** Where that item was when a touch opened the menu. */
   #menuCenter = Point.empty;
-  /** When the pointer has brought it up. */
+  /** When hovering opened the menu. */
   #menuTime = 0;
-  /** Its tie carries the dot that is shown. */
+  /** The topic whose tie shows its dot. */
   #tieTopic: PTopic | null = null;
-  /** The buttons that were pressed last: their menus stay for the states that take over. */
+  /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
   #quickAction = PQuickMenuActionEnum.none;
   #isTiePressed = false;
 
-  /** A command may follow that acts on `item`. */
+  /** `item` is for a command that may follow, such as `needsToEditTextOnTopic`. */
   constructor(private readonly item?: unknown) {
     super();
   }
@@ -42,13 +42,13 @@ export class IdleState extends IdleBaseState {
     this.whenChanged(() => this.#followItems());
   }
 
-  /** Others may delete what carries a menu, or take it elsewhere: it must not look as if the menu were another one's. */
+  /** Other users may delete or move the item whose menu is open. The menu must not seem to belong to another item. */
   #followItems(): void {
-    // Whatever clears the selection has hidden the menu, too.
+    // The overlay is checked too, because clearing the selection hides the menu without a call to this state.
     const item = this.map.overlays.quickMenu && this.#menuItem;
     const { actionWasFinger, actionDown } = this.settings;
     if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
-    // The mouse is on its menu already.
+    // Only after a touch: the mouse is already on the menu that it has opened.
     else if (item && actionWasFinger && !actionDown && !item.getRefCenter().equals(this.#menuCenter))
       this.#showMenuOf(item);
     if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
@@ -86,7 +86,7 @@ export class IdleState extends IdleBaseState {
     this.go('MultiSelectionState');
   }
 
-  /** Ctrl may have been pressed before the map came to rest. */
+  /** Ctrl may have been pressed before this state was entered. */
   override shortcut(args: ShortcutArgs): void {
     if (this.keys.ctrl || this.keys.super) {
       this.go('MultiSelectionState');
@@ -98,14 +98,14 @@ export class IdleState extends IdleBaseState {
     const { mapVC } = this;
     const { center: place, gesture } = args;
     const searchAction = mapVC.hitTestAlternateMenu(place);
-    // The menu has just come up under a finger that taps its topic twice.
+    // A double tap on a topic: the first tap may have opened the menu under the finger.
     const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getMeantTopic(place) === this.#menuItem;
-    // Or it has just come up beside a line that is clicked. Only that of the selected topic is expected there.
+    // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
     const isOnLine =
       this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && mapVC.isOnLine(place);
     this.#quickAction =
       isOnTopic || isOnLine ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
-    // The dot has just come up under a double click beside the tie. To a finger, it may cover topics.
+    // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
     const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
     this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
     const handle = mapVC.getIntersectedRelationshipCP(place);
@@ -143,7 +143,7 @@ export class IdleState extends IdleBaseState {
     return mapVC.getRelationship(center) ?? this.#clickOnMap(args);
   }
 
-  /** Ties show their dot, and the empty map marks the place for a new topic. */
+  /** A click on a tie shows its dot; one on the empty map marks the place for a new topic. */
   #clickOnMap(args: GestureArgs): MapItem | null | undefined {
     const { mapVC } = this;
     if (!this.settings.hideTieMenu) {
@@ -223,7 +223,7 @@ export class IdleState extends IdleBaseState {
     this.go('ResizeImageState', this.item);
   }
 
-  /** Signs that show only under the pointer come and go, and so does the quick menu at the corner of a topic. */
+  /** Shows and hides what appears only under the pointer: collapse signs, and the quick menu at a topic's corner. */
   override hovermove(args: HoverArgs): void {
     const { mapVC } = this;
     mapVC.hitTestAlternateMenu(args.center);
@@ -250,8 +250,8 @@ export class IdleState extends IdleBaseState {
   }
 
   /**
-   * On its way to a topic, a label or a sign for folding, the pointer has crossed a place where the menu comes up: a click
-   * is meant for what is seen there. Labels and signs may themselves lie in such a place.
+   * Whether a menu that has just opened covers a topic, a label or a collapse sign at this place. The pointer was probably on
+   * its way there, so a click is meant for that.
    */
   #isCovering(place: SurfacePoint): boolean {
     const { mapVC } = this;

@@ -2,6 +2,6 @@ import type { SurfacePoint } from '../../foundation/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 
-/** What a pointer means there: topics lie over relationships, and these over boundaries. */
+/** The item under the pointer: topics are above relationships, and relationships above boundaries. */
 export const itemAt = (mapVC: IMindMapViewCommands, point: SurfacePoint): MapItem | null =>
   mapVC.getMeantTopic(point) ?? mapVC.getRelationship(point) ?? mapVC.getBoundary(point);

@@ -7,20 +7,20 @@ import { AState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';
 
 /**
- * Moves something on the map with the pointer. What has moved is recorded once, when the hand lets go of it or
- * others end the state before.
+ * The base of all states in which the pointer moves something on the map. The move is recorded once: when the pointer is
+ * released, or when other code ends the state before.
  */
 export abstract class MovingState extends AState {
-  /** Something stands where the history does not know it yet. */
+  /** Something has moved, and the history doesn't know it yet. */
   #isMoved = false;
 
-  /** The map that the moved things belong to, whatever is shown by now. */
+  /** The map of the moved items, even if another map is shown by now. */
   protected abstract override get map(): PMapDocument;
 
-  /** Notes where everything stands that is going to move. */
+  /** Saves the places of everything that is going to move. */
   protected abstract begin(): void;
 
-  /** Makes one undo step of the way from there to here. */
+  /** Records the move since `begin` as one undo step. */
   protected abstract record(): void;
 
   override holds(): boolean {
@@ -41,7 +41,7 @@ export abstract class MovingState extends AState {
     this.record();
   }
 
-  /** Another step or state will tell of the move. */
+  /** Called when another undo step or state records the move. */
   protected handMoveOver(): void {
     this.#isMoved = false;
     this.map.settleHand = undefined;
@@ -53,7 +53,7 @@ export abstract class MovingState extends AState {
     this.goHome();
   }
 
-  /** What was let go in a swipe flies on by so many page pixels; the map has it where it lands at once. */
+  /** After a swipe, what was moved flies on by `distance` page pixels. The map records at once where it will land. */
   protected fly(args: GestureArgs, distance: number, ease: Easing, moveTo: (place: MapPoint) => void): void {
     const flick = this.mapVC.isStill() ? undefined : flickOf(args, distance * this.mapVC.ratio);
     if (!flick) return;
@@ -65,7 +65,7 @@ export abstract class MovingState extends AState {
     this.goHome();
   }
 
-  /** Others want to change the map, by an undo perhaps. They find the move recorded; a drag goes on from there. */
+  /** Called before other code changes the map, by an undo for example. Records the move; a drag can go on from there. */
   override quit(): void {
     this.recordMove();
   }

@@ -12,7 +12,7 @@ import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { Formation } from './formation.ts';
 import { MovingState } from './movingState.ts';
 
-/** The selected topics move together with the pressed one. What hangs on them stays. */
+/** The selected topics move together with the pressed one. Their children and callouts stay, unless selected too. */
 export class MultiDragTopicsState extends MovingState {
   #formation: Formation | undefined;
 
@@ -31,14 +31,14 @@ export class MultiDragTopicsState extends MovingState {
 
   override onEntry(): void {
     if (!this.topic.isSelected) selectionAdd(this.map, this.topic);
-    // A single one takes its branch along.
+    // A single topic moves together with its branch.
     if (this.map.selectedTopics.length === 1) this.go('DragTopicState', this.topic, this.press, 0, this.keys);
   }
 
   protected begin(): void {
     const { center } = this.topic.box;
     this.#grip ??= center.minus(this.mapVC.inverseTransform(this.press));
-    // The pressed one comes first: where it is let go the others gather.
+    // The pressed topic comes first: `joinColumn` gathers the others around it.
     const moving = new Set([this.topic, ...this.map.selectedTopics]);
     this.#formation = new Formation(center.minus(this.#grip), [...moving]);
     this.map.overlays.inHand = moving;
@@ -69,7 +69,7 @@ export class MultiDragTopicsState extends MovingState {
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
       bringCallouts(step, this.map, before);
       followHeights([...before.keys()]);
-      // What hangs on others has stayed behind, and would take up all the room between.
+      // Only topics without a branch. A branch that has stayed behind would claim all the space up to its moved topic.
       const leaves = [...before.keys()].filter(
         ({ children, callouts }) => children.length + callouts.length === 0,
       );

@@ -95,7 +95,7 @@ describe('with Ctrl held', () => {
     click('B');
     shortcut('Ctrl+Shift+R');
     expect(map.relationships[0]).toMatchObject({ ref1: topic('A'), ref2: topic('B') });
-    // Its label can be typed at once.
+    // It is selected, so that its label can be typed at once.
     expect(map.lastSelected).toBe(map.relationships[0]);
     map.selectedItems.length = 0;
     click('A');

@@ -3,8 +3,8 @@ import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../machine/e
 import { MultiBaseState } from './multiBaseState.ts';
 
 /**
- * Ctrl or the command key is held: taps select several items, and letters are commands. The browser keeps its own
- * shortcuts, but for those that are answered here.
+ * Ctrl or the command key is held: taps select several items, and letters are commands. The browser's own shortcuts still
+ * work, except those that are handled here.
  */
 export class MultiSelectionState extends MultiBaseState {
   hold(): void {
@@ -23,7 +23,7 @@ export class MultiSelectionState extends MultiBaseState {
     selectionClear(this.map);
   }
 
-  /** As without Ctrl: else the browser would enlarge its controls with the map. */
+  /** Zooms the map as without Ctrl. The browser's own zoom with Ctrl would enlarge the whole page. */
   wheel(args: WheelArgs): void {
     this.zoomByWheel(args);
   }

@@ -1,6 +1,6 @@
 import { PanMapState } from './panMapState.ts';
 
-/** Pans between two selections by touch. */
+/** Pans the map while items are being selected by touch. */
 export class MultiSimplePanMapState extends PanMapState {
   protected override goHome(): void {
     this.go('MultiSimpleSelectState');

@@ -7,7 +7,7 @@ import { flickOf } from '../machine/travel.ts';
 /** How far, in page pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
 const FLIGHT = { distance: 200, duration: 200 };
 
-/** The place that was pressed stays under the pointer. */
+/** Pans the map, so that the place that was pressed stays under the pointer. */
 export class PanMapState extends AState {
   #held: MapPoint | undefined;
   #isFlying = false;
@@ -44,7 +44,7 @@ export class PanMapState extends AState {
       duration,
       movesView: true,
       frame: (elapsed) => this.#panTo(args.center.plus(way.times(backEaseOut(elapsed, 0, 1, duration)))),
-      // A hand that catches the map finds it where it is.
+      // If a press has stopped the flight, the map stays where it is.
       end: (isCaught) => {
         if (!isCaught) this.#panTo(flick.to);
         this.#isFlying = false;
@@ -57,7 +57,7 @@ export class PanMapState extends AState {
     if (!this.#isFlying) this.goHome();
   }
 
-  /** Whatever comes next finds the map at rest. */
+  /** Stops the flight, so that the map is still when the next state begins. */
   override onExit(): void {
     if (this.#isFlying) this.map.ports.frames.animation.stop();
   }

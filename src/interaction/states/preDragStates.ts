@@ -1,4 +1,4 @@
-/** Something is pressed and the pointer moves: it takes some way until a drag begins, so that a shaky hand moves nothing. */
+/** States between a press and a drag: the pointer has to move some distance first, so that a shaky hand moves nothing. */
 import type { SurfacePoint } from '../../foundation/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -10,7 +10,7 @@ import { Travel } from '../machine/travel.ts';
 /** In page pixels. */
 const THRESHOLD = 5;
 
-/** When the pointer has gone far enough on entry, the drag begins at once. */
+/** Enters the drag state once the pointer has moved far enough, which may be at once. */
 abstract class PreDragState extends AState {
   readonly #travel: Travel;
 

@@ -14,14 +14,14 @@ import { AState } from '../machine/state.ts';
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
 
 /**
- * How far from the press a new topic stands that a relationship needs for its end. In pixels of the surface: a phone's are
- * small, as its window is.
+ * How far from the press a topic is created as the other end of a new relationship. In surface pixels: on a phone these are
+ * smaller, like its window.
  */
 const ASIDE = 400;
 
-/** A button of an item's quick menu is pressed: it acts at the release, or lets something be drawn out of the item. */
+/** A button of an item's quick menu is pressed. It acts at the release; a drag creates something where it ends. */
 export class QuickMenuInteractionState extends AState {
-  /** What a new relationship comes from. */
+  /** The item that was selected before: a new relationship starts there. */
   #previous: MapItem | null = null;
 
   constructor(
@@ -42,7 +42,7 @@ export class QuickMenuInteractionState extends AState {
     if (isMapItem(this.item)) this.whenGone(this.item, () => this.onPressLost());
   }
 
-  /** The menu would stay, and its buttons would do nothing. */
+  /** Hides the menu, which would else stay with buttons that do nothing. */
   override onPressLost(): void {
     this.mapVC.setQuickMenuPos(null);
     this.goIdle();
@@ -77,7 +77,7 @@ export class QuickMenuInteractionState extends AState {
     return topic;
   }
 
-  /** From the item that was selected before. Without another one, a floating topic is made for its end, and given. */
+  /** Connects the item selected before with this one. If there is no other, connects and returns a new floating topic. */
   #createRelationship(item: MapItem): PTopic | null {
     const start = this.#previous ?? item;
     if (!isTopic(start) && !isTopic(item)) return null;
@@ -96,7 +96,7 @@ export class QuickMenuInteractionState extends AState {
     return null;
   }
 
-  /** Native hosts offer the text of a topic, pages its notes. */
+  /** In a native app, the options button edits the topic's text; in a page, it opens the notes. */
   #showOptions(item: MapItem, args: GestureArgs): void {
     const { page } = this.machina.parts;
     if (!this.settings.isInWebView) {

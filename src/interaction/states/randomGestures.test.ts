@@ -12,7 +12,7 @@ import { IdleState } from './idleState.ts';
 const [first = 0, last = 20] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
-/** Topics, what stands at them, or anywhere. */
+/** A place on a topic, on one of the open menus or handles, or anywhere. */
 function anyPlace({ map, viewport }: Hands, draw: Draw): SurfacePoint {
   const { quickMenu, reParentMenu, resizeImageMenu, tieMenu } = map.overlays;
   const topic = draw.oneOf(map.topics);
@@ -42,7 +42,7 @@ function press(hands: Hands, draw: Draw) {
   return { x, y, finger };
 }
 
-/** Some presses are taken away, and sometimes somebody undoes in their midst. */
+/** Some drags are cancelled, and some are interrupted by an undo. */
 function drag(hands: Hands, draw: Draw, isFlick = false): void {
   const { x, y, finger } = press(hands, draw);
   const to = anyPlace(hands, draw);

@@ -7,7 +7,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
-/** A topic lies on another one: a tap on the inner ring hangs it there, any other puts it beside. */
+/** A topic was dropped on another one. A tap on the menu's inner ring makes it a child, any other tap puts it beside. */
 export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 
@@ -23,7 +23,7 @@ export class ReParentMenuState extends TopicMoveState {
     return this.target.map;
   }
 
-  /** The drag has noted it. */
+  /** `DragTopicState` has already saved the places. */
   protected begin(): void {}
 
   override onEntry(): void {
@@ -44,27 +44,27 @@ export class ReParentMenuState extends TopicMoveState {
     this.mapVC.updateToolTipPosition(null);
   }
 
-  /** Others go on while the question stands: only what it is about has to stay. */
+  /** Other users can go on while the menu is open, except with the topics that it is about. */
   override holds(item?: IMapItem): boolean {
     return item === this.target || this.#moving.has(item);
   }
 
-  /** Each ring says what it does. */
+  /** Shows the tip of the ring under the pointer. */
   hovermove({ center }: HoverArgs): void {
     this.mapVC.updateToolTipPosition(center);
   }
 
-  /** The rings wait for a whole tap. */
+  /** The menu stays open until a complete tap. */
   override onPressLost(): void {}
 
   tap({ center }: GestureArgs): void {
     const isWanted = this.mapVC.hitTestReParentMenu(center);
-    // Somebody else may have hung the one on the other meanwhile.
+    // Another user may have moved the target below the dropped topic meanwhile.
     if (isWanted && canHangOn(this.values.lastSelected, this.target)) this.reParent(this.values, this.target);
     else this.finish();
   }
 
-  /** Both topics have to be read, so the one goes to the nearest free place beside what it lies on. */
+  /** First moves the topic to the nearest free place, so that it doesn't cover the other one. */
   protected override record(): void {
     const { lastSelected: topic, moveType, deltas } = this.values;
     if (isAlive(topic)) {
@@ -74,7 +74,7 @@ export class ReParentMenuState extends TopicMoveState {
     super.record();
   }
 
-  /** Slow hands, and those on a busy machine, press for longer than a tap. */
+  /** A long press counts as a tap: hands may be slow, and so may the machine. */
   hold(args: GestureArgs): void {
     this.tap(args);
   }
@@ -83,7 +83,7 @@ export class ReParentMenuState extends TopicMoveState {
     this.finish();
   }
 
-  /** Takes the drop back. */
+  /** Moves the topic back to where the drag began. */
   kb_esc_down(): void {
     const { lastSelected, oldPoint, moveType, deltas } = this.values;
     move(lastSelected, oldPoint, moveType, deltas);
@@ -91,7 +91,7 @@ export class ReParentMenuState extends TopicMoveState {
     this.goHome();
   }
 
-  /** Other keys answer the question first, as if the topic had been left where it is. */
+  /** Most other keys close the menu first, which puts the topic beside the other one. */
   shortcut(args: ShortcutArgs): void {
     this.giveUpFor(args);
   }

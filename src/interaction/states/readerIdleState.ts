@@ -6,7 +6,7 @@ import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, KeyArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
 
-/** The map rests and may only be read. */
+/** The idle state of maps that may only be read. */
 export class ReaderIdleState extends IdleBaseState {
   protected dragTopic(): void {
     this.go('AfterTouchReleaseState');
@@ -24,7 +24,7 @@ export class ReaderIdleState extends IdleBaseState {
     return undefined;
   }
 
-  /** Opens the topic's note, which the page does, or else its link; with Shift always the link. */
+  /** Opens the topic's note (by way of the page), or without one its link. With Shift, always opens the link. */
   override kb_enter(args: KeyArgs): void {
     const topic = this.map.lastSelectedTopic;
     const hasNote = topic?.box.measures.indicatorKinds.includes(PIndicatorTypeEnum.note);
@@ -32,7 +32,7 @@ export class ReaderIdleState extends IdleBaseState {
     else super.kb_enter(args);
   }
 
-  /** Readers have no tool for links: where there are several, the page lists them. */
+  /** Readers have no tool for links, so if there are several, the page lists them. */
   protected override openLink(topic: PTopic): number {
     const count = super.openLink(topic);
     if (count > 1) {

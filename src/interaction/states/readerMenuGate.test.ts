@@ -43,11 +43,11 @@ test.each([
   gesture('drag', to.x, to.y);
   gesture('dragend', to.x, to.y);
   gesture('release', to.x, to.y);
-  // The buttons let the map glide.
+  // The buttons move the map by an animation.
   comeToRest();
   expect(timesOpened()).toBe(0);
   expect(viewport.transform(new Point()).distanceTo(before) > 1).toBe(movesMap);
-  // The map rests again: the next press is an ordinary one.
+  // The map is idle again: the next press is an ordinary one.
   expect(machina.holds()).toBe(false);
   hands.click(ON_MAP);
   expect(map.selectedItems).toEqual([]);

@@ -6,7 +6,7 @@ import { AState } from '../machine/state.ts';
 
 const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
 
-/** While the map moves under the pointer, no tip stands in the way. In milliseconds, a little longer than each motion. */
+/** How long tips are hidden while a button moves the map: a little longer than the animation, in milliseconds. */
 const ZOOM_MS = 251;
 const TRAVEL_MS = 1001;
 
@@ -35,7 +35,7 @@ export class ReaderMenuGate extends AState implements Gate {
     this.#pressed = none;
     if (pressed === none) return;
     const isSame = this.mapVC.hitTestReaderMenu(args.center) === pressed;
-    // A finger that is gone points at nothing.
+    // After a touch, no button stays highlighted.
     if (args.isFinger()) this.mapVC.hitTestReaderMenu(NOWHERE);
     // Many people tap twice, which would end the replay that has just begun.
     const isTooMuch = pressed === presentCreation && args.gesture.isSecondTap;
@@ -54,7 +54,7 @@ export class ReaderMenuGate extends AState implements Gate {
   readonly pinchin = this.drag;
   readonly pinchout = this.drag;
 
-  // These are for the map alone.
+  // Does nothing: the current state handles Enter, and the inherited method would handle it a second time.
   override kb_enter(): void {}
 
   #keep(args: GestureArgs): void {

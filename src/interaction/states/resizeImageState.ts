@@ -8,10 +8,10 @@ import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
-/** Pictures stay larger than this on both sides, in map units. */
+/** Width and height of a picture stay larger than this, in map units. */
 const LEAST_SIDE = 10;
 
-/** What each arrow does to the size, as the right and bottom edges follow it. */
+/** The factor by which each arrow key changes the size. The arrows move the right and bottom edges. */
 const GROWTH: Partial<Record<KeyCommand, number>> = {
   goRight: 1.1,
   goDown: 1.1,
@@ -20,20 +20,20 @@ const GROWTH: Partial<Record<KeyCommand, number>> = {
 };
 
 /**
- * A frame stands around a topic's image: its right and bottom edges can be dragged, a tap beside them ends it. Without
- * a pointer, arrows change the size and Enter takes it.
+ * Resizes a topic's image by a frame around it: its right and bottom edges can be dragged, a tap beside them ends it. By
+ * keyboard, arrows change the size and Enter applies it.
  */
 export class ResizeImageState extends AState {
-  /** Hosts may let go of it: then both sides follow the pointer. */
+  /** Hosts may turn this off: width and height then follow the pointer independently. */
   static keepAspect = true;
 
   /** The image itself, without the room around it. */
   readonly #image: RectF | undefined;
   readonly #startSize: Size;
   #size: Size;
-  /** Of the size at the start. */
+  /** Relative to `#startSize`. */
   #scale = 1;
-  /** Where an edge is held, and the scale by then; nothing while none is. */
+  /** Where an edge was pressed, and the scale and size at that time; undefined while none is held. */
   #held: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
 
   constructor(private readonly topic: PTopic) {
@@ -60,14 +60,14 @@ export class ResizeImageState extends AState {
     return item === this.topic;
   }
 
-  /** What has been dragged counts; the frame alone waits for the next press. */
+  /** Applies the size if an edge was being dragged. Otherwise the frame stays for the next press. */
   override onPressLost(): void {
     this.dragend();
   }
 
   override touch(args: GestureArgs): void {
     super.touch(args);
-    // The view may still be gliding: it stays where the press has met it.
+    // Stops the view if it is still moving.
     this.mapVC.panMap(Point.empty);
     const isOnEdge = this.mapVC.hitTestResizeImageMenu(args.center);
     this.#held = isOnEdge
@@ -115,7 +115,7 @@ export class ResizeImageState extends AState {
     this.goHome();
   }
 
-  /** As while a relationship is drawn, any other key gives up, and does its work. */
+  /** Any key but the arrows and Enter cancels, and does its usual work. */
   shortcut(args: ShortcutArgs): void {
     const { does } = args.shortcut;
     const growth = GROWTH[does];

@@ -95,14 +95,14 @@ describe('text input', () => {
     machina.submitText('Final');
     expect([texts(), machina.isIt('IdleState')]).toEqual([['Alpha', 'B', 'Final'], true]);
 
-    // A host that hands nothing in afterwards means the input that it shows.
+    // If a host hasn't sent the text of the previous input in time, its next text is for the open input.
     machina.go('UserInputMenuState', a);
     machina.go('UserInputMenuState', b);
     vi.advanceTimersByTime(500);
     machina.submitText('Beta');
     expect(texts()).toEqual(['Alpha', 'Beta', 'Final']);
 
-    // What a letter has made waits for its text.
+    // A topic that was created by typing a letter waits for its text.
     stack.clear_IAmSure();
     selectOnly(map, null);
     type('Character');

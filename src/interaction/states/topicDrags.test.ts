@@ -26,7 +26,7 @@ function open(outline = OUTLINE) {
   const { topic, gesture, machina, map, comeToRest, stack } = hands;
   const centerOf = (name: string): Point => topic(name).box.center;
   const places = map.topics.map(({ box }) => box.center);
-  /** The topics that stand elsewhere than in the beginning. */
+  /** The topics that aren't where they were in the beginning. */
   const moved = () =>
     map.topics
       .filter(({ box }, index) => box.center.distanceTo(places[index] ?? FREE) > 0.001)
@@ -47,7 +47,7 @@ function open(outline = OUTLINE) {
     gesture('tap', x, y);
     gesture('release', x, y);
   };
-  /** What still stands elsewhere after one undo. */
+  /** The topics that still aren't back after one undo. */
   const movedAfterUndo = () => {
     comeToRest();
     stack.undo();
@@ -105,7 +105,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   const isFree = () => !machina.holds() && !machina.holds(topic('B')) && !settings.actionDown;
   const isFreeAfter = async (work: () => void) => {
     const heard = handNotice.until(isFree, 1000);
-    // All that was told before has been heard.
+    // Lets earlier notices arrive first.
     await TimeStuff.delay(5);
     expect(isFree()).toBe(false);
     work();
@@ -324,7 +324,7 @@ describe('a topic that is dropped on another one', () => {
       tap(target.plus(new Point(distance, 0)));
       comeToRest();
       expect(steps).toEqual([[kind]]);
-      // Wherever it goes, both can be read.
+      // Wherever the topic goes, it doesn't cover the other one.
       expect(topic('F').box.rect.isIntersecting(topic('B').box.rect)).toBe(false);
       expect(map.overlays.reParentMenu).toBeNull();
       expect(machina.isIt('ReParentMenuState')).toBe(false);
@@ -390,7 +390,7 @@ describe('a topic that is dropped on another one', () => {
     expect([moved(), steps]).toEqual([[], []]);
     press('F');
     drop(centerOf('B'));
-    // Words have spaces between them.
+    // Typing a text, with the space between two words, doesn't close the menu.
     for (const keys of ['Character', 'Space'] as const) type(keys);
     expect(machina.isIt('ReParentMenuState')).toBe(true);
     type('Tab');
@@ -404,7 +404,7 @@ describe('a topic that is dropped on another one', () => {
     drop(centerOf('B'));
     const items = [undefined, topic('A1'), topic('B'), topic('F')];
     expect(items.map((item) => machina.holds(item))).toEqual([false, true, true, false]);
-    // Somebody else hangs the target on the topic that was dropped there.
+    // Another user makes the target a child of the topic that was dropped there.
     setParent(topic('B'), topic('A1'));
     tap(centerOf('B').plus(new Point(30, 0)));
     expect(topic('A').parent).toBe(topic('C'));
@@ -494,7 +494,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   const { machina, map, topic, centerOf, drop, moved, steps, movedAfterUndo } = open();
   selectOnly(map, topic('A'));
   const offset = centerOf('A').minus(centerOf('B'));
-  // The pressed one belongs to them from now on.
+  // The pressed topic joins the selection.
   machina.go('MultiDragTopicsState', topic('B'), centerOf('B'));
   drop(FREE);
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);

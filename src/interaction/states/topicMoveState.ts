@@ -14,9 +14,9 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { MovingState } from './movingState.ts';
 
-/** One topic is on its way, with what moves along: it ends where it is dropped, or under another topic. */
+/** Moves one topic, with everything that moves along, to a new place or to a new parent. */
 export abstract class TopicMoveState extends MovingState {
-  /** Known from the first move on. */
+  /** Undefined before the first move. */
   protected abstract readonly values: DragTopicValues | undefined;
 
   protected record(): void {
@@ -30,16 +30,16 @@ export abstract class TopicMoveState extends MovingState {
       const before = centersBefore(values);
       bringCallouts(step, this.map, before);
       followHeights([topic]);
-      // What has stayed behind would take up all the room between, and be moved with it.
+      // Only if the whole branch has moved. Children left behind would claim all the space up to the topic, and be moved too.
       if (movingWith(topic, moveType).length === deltas.size) joinColumn(step, [topic], before);
     });
   }
 
-  /** The step of the new parent tells of the move too. */
+  /** Makes `target` the parent. The undo step for this includes the move. */
   protected reParent(values: DragTopicValues, target: PTopic): void {
     this.handMoveOver();
     switch_Topic_Parent(values, target);
-    // Its new place is not the one that was pointed at.
+    // The new parent gives it another place than the one where it was dropped.
     this.mapVC.bringIntoSight(values.lastSelected);
     this.finish();
   }

@@ -15,23 +15,23 @@ import { AState } from '../machine/state.ts';
 
 const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
 
-/** Text boxes know one sign for the end of a line only. */
+/** Text boxes turn every line break into "\n". */
 const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
 
-/** The item was made for this text: undo takes back both, and without the text it goes. */
+/** Set if the item was created by typing this text: one undo removes both, and cancelling the text removes the item. */
 interface Made {
   readonly step: object | undefined;
-  /** What was selected instead. */
+  /** What was selected before the item was created. */
   readonly before: IMapItem | null;
 }
 
 interface Typing {
-  /** All of the old text is selected, so that the first letter replaces it, unless it is only to be corrected. */
+  /** By default the old text is selected, so that the first letter replaces it. `atEnd` is for correcting it. */
   readonly caret?: 'atEnd';
-  /** These have replaced the old text: a host's text box gets them from here, the page's own one from the browser. */
+  /** Typed letters that replace the old text. For a host's text box only: the browser types them into the page's own one. */
   readonly letters?: string | undefined;
   readonly made?: Made | undefined;
-  /** The text before somebody began to write, who now goes on with it. */
+  /** The text before the user began to edit it on the previous page, and now continues here. */
   readonly seen?: string | undefined;
 }
 
@@ -72,7 +72,7 @@ export class UserInputMenuState extends AState {
     }
   }
 
-  /** Others may take the item elsewhere while somebody writes on it. */
+  /** Moves the text box along when another user moves the item. */
   #stayWithItem(start: MapPoint): void {
     const { item, mapVC, settings } = this;
     let seen = start;
@@ -87,7 +87,7 @@ export class UserInputMenuState extends AState {
   override onExit(): void {
     if (this.#text === undefined) this.#dismiss();
     else this.#handIn(this.#text);
-    // What is being pressed must not glide away, nor what this press has selected.
+    // The view must not move during a press, nor before a possible second tap, and not away from a newly selected item.
     const afterPress = () => {
       const { item, settings, machina } = this;
       const isElsewhere = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
@@ -98,7 +98,7 @@ export class UserInputMenuState extends AState {
   }
 
   #handIn(text: string): void {
-    // Nobody has typed here, but others may have changed the text meanwhile.
+    // Nothing was changed here, but another user may have changed the text meanwhile.
     if (isSameText(text, this.#before)) return;
     const change = () => changeTopicText(this.item, text, this.machina.parts);
     const { made } = this.typing;
@@ -106,7 +106,7 @@ export class UserInputMenuState extends AState {
     else change();
   }
 
-  /** Native hosts answer with what stands in their field, and so do text boxes of pages that a press has left. */
+  /** Ends the input without a text. Native hosts still send theirs, and so does a host page's text box that lost the focus. */
   #dismiss(): void {
     const { lateTexts, parts } = this.machina;
     const isToCome = this.settings.isInWebView || lateTexts.isBoxLeft;
@@ -133,7 +133,7 @@ export class UserInputMenuState extends AState {
   #showWritten(): void {
     const { item, mapVC } = this;
     mapVC.panMapBack(item.getRefCenter());
-    // With another text it may have grown.
+    // With its new text, the item may have become larger.
     if (textOf(item).getValue() === this.#before) return;
     if (isTopic(item)) mapVC.bringIntoSight(item);
     else mapVC.bringAreaIntoSight(RectF.around(...item.label.area()));
@@ -152,7 +152,7 @@ export class UserInputMenuState extends AState {
 
   doChangeTopicText({ text }: CommandArgs): void {
     this.#text = text;
-    // It may answer the input before, and somebody is still typing in this one.
+    // An unchanged text may be the late answer to the previous input, while the user is still typing in this one.
     const { lateTexts } = this.machina;
     if (lateTexts.isHostBehind && isSameText(text, this.#before)) {
       lateTexts.expect((late) => this.#takeLate(late));
@@ -160,7 +160,7 @@ export class UserInputMenuState extends AState {
     this.goIdle();
   }
 
-  /** A press on the map closes the page's text box, which hands its text in; then it means what it hits. */
+  /** A press on the map closes the page's text box, which submits its text. Then the next state gets the press too. */
   override touch(args: GestureArgs): void {
     this.#isPressed = true;
     super.touch(args);
@@ -181,7 +181,7 @@ export function changeTopicText(
   text: string,
   { webCloud }: Pick<MachinaParts, 'webCloud'>,
 ): void {
-  // Automatic texts stay so, and no undo seems to do nothing.
+  // An unchanged text must not make an undo step without effect, nor turn an automatic text into a typed one.
   if (!isAlive(item) || isSameText(text, textOf(item).getValue())) return;
   if (isTopic(item)) {
     const isFirst = item.text.isAutomatic();

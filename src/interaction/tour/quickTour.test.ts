@@ -78,7 +78,7 @@ function begin(steps: readonly QTOneStateModel[]) {
     tour,
     elements,
     pageLog: log,
-    /** What the balloon says, when the next step has begun. */
+    /** Lets the next step begin, and returns what its balloon says. */
     step() {
       vi.advanceTimersByTime(2);
       for (const work of [...frames]) work();
@@ -136,7 +136,7 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
   expect([step(), map.lastSelected]).toEqual(['end', line]);
 });
 
-/** What the map hears of a key that stands in the table as `keys`. */
+/** The `shortcut` event of a key that `KEY_TABLE` lists as `keys`. */
 function pressed(key: string, keys: string): ShortcutArgs {
   const event = Object.assign(new Event('keydown'), { key, code: '', ctrlKey: keys.startsWith('Ctrl') });
   return new ShortcutArgs(KEY_TABLE.find((row) => row.keys === keys) as Shortcut, event);

@@ -5,26 +5,26 @@ import { type Guide, QTDynamicState } from './stepGate.ts';
 import type { TourParts } from './surroundings.ts';
 import { holeOf } from './zones.ts';
 
-/** Before the tour begins, and before the question when it was left; in milliseconds. */
+/** Milliseconds before the tour begins, and before the question that follows when the user leaves it. */
 const PAUSE = 100;
 
-/** Leads a new user through a first map, one step after the other, by a gate of the state machine. */
+/** The guided tour: leads a new user step by step through a first map. Each step is a gate of the state machine. */
 export class QuickTour {
-  /** Every event is kept from the map, but for what the step asks for. */
+  /** While the tour is on, the map only gets the events that the current step asks for. */
   isON = false;
   #steps: readonly QTOneStateModel[] = [];
   #current = -1;
-  /** Steps that had nothing to frame, and are being prepared once more. */
+  /** Indices of the steps whose target was missing once; the next time, they are skipped. */
   readonly #retraced = new Set<number>();
 
   constructor(private readonly parts: TourParts) {}
 
-  /** For a map that was made just now: the page before it may have asked for the tour. */
+  /** Called for a new map: starts the tour if the previous page has asked for it. */
   maybeBeginQuickTour(): void {
     if (this.parts.memory.asksForTour()) TimeStuff.later(PAUSE, () => this.startOrStopQuickTour(true));
   }
 
-  /** It is not offered again. */
+  /** Remembers that the tour shall not be offered again. */
   userEndedQuickTour(): void {
     this.parts.memory.rememberEnd();
   }
@@ -57,10 +57,10 @@ export class QuickTour {
     const { machina, page, veil } = this.parts;
     this.isON = false;
     veil.lift(false);
-    // First, so that a text that was being typed reaches its topic.
+    // Before the panels close: the gate would block the text that the text box submits then.
     machina.setGate();
     page.closePanels();
-    // Whoever leaves while drawing something out does not want it.
+    // A drag that was about to create something is cancelled.
     machina.losePress();
     page.tell(null);
   }
@@ -73,14 +73,14 @@ export class QuickTour {
     });
   }
 
-  /** Enters a step, or the next one that is for the hand in use. */
+  /** Enters the step at this index, or the next one that is meant for the pointer in use: mouse or finger. */
   #goTo(index: number): void {
     const next = this.#steps.findIndex((step, at) => at >= index && this.#isForHand(step));
     const step = this.#steps[next];
     if (step) {
       this.#current = next;
       this.parts.machina.setGate(new QTDynamicState(step, this.#guide()));
-      // It would have moved on already if there were nothing to frame.
+      // If the step's target were missing, the new gate would have called `retrace` already, and changed `#current`.
       if (this.#current === next) this.#retraced.delete(next);
       return;
     }
@@ -102,8 +102,8 @@ export class QuickTour {
   }
 
   /**
-   * The panel, the menu or the item of this step is not there: the last step that can be done leads to it once more. When
-   * that does not help, the step is left out.
+   * Called when the target of the current step is missing: a panel, a menu or an item. Goes back to the last step whose target
+   * is there, so that the user opens it again. If it is missing a second time, skips the step.
    */
   #retrace(): void {
     // The quick menu may have lost the item that it belonged to.

@@ -19,23 +19,23 @@ import type { TourParts } from './surroundings.ts';
 import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
 const FONT_SIZE = 14;
-/** The next step begins when the map has dealt with the event that has done this one. In milliseconds. */
+/** Milliseconds before the next step begins, so that the map first handles the event that has completed this one. */
 const HOP = 1;
 
-/** What the steps call the events of elements. */
+/** The DOM events for steps on the page's controls, by the steps' names for them. */
 const ELEMENT_EVENTS: Readonly<Record<string, string>> = { tap: 'click', doubletap: 'click' };
-/** Steps that are done by a tap, but have their own effect. */
+/** Commands that are completed by a tap, though they aren't named after it. */
 const TAPS: Readonly<Record<string, string>> = { activate: 'tap', pickcolor: 'tap' };
 
 const namesIn = (list = ''): string[] => list.split(',').filter((name) => name !== '');
 
-/** Other keys are known by what they do: see `shortcut`. */
+/** The events to add handlers for. Most keys aren't among them: they arrive as `shortcut` events. */
 const heard = (list?: string) => namesIn(list).filter((name) => !isKeyStep(name) || isHeardAlone(name));
 
 export interface Guide extends TourParts {
   /** Goes on to the next step. */
   nextNow(): void;
-  /** What the step is about is not there. */
+  /** The target of the step is missing: goes back to a step that leads to it. */
   retrace(): void;
   stopNow(withQuestion: boolean): void;
 }
@@ -43,17 +43,17 @@ export interface Guide extends TourParts {
 type Placed = GestureArgs | HoverArgs;
 
 /**
- * One step of the guided tour. It keeps every event from the map but those that the step asks for, which have methods here
- * for as long as the step lasts.
+ * The gate for one step of the guided tour. It blocks every event except those that the step asks for; their handlers are
+ * added to this object when the step begins.
  */
 export class QTDynamicState extends AState implements Gate {
   readonly isStrict = true;
   #isDone = false;
   /** The press has rested for too long to be a tap, and has not moved since. */
   #isHeld = false;
-  /** The press of Escape that has done the step before is not over. */
+  /** The Escape key that completed the previous step is still held. */
   #isEscapeHeld = false;
-  /** For which window the step was brought into sight. */
+  /** The window size for which the step's target was last scrolled into view. */
   #window: Size | undefined;
 
   constructor(
@@ -69,7 +69,7 @@ export class QTDynamicState extends AState implements Gate {
     this.#isEscapeHeld = this.keys.isHeld('esc');
     guide.veil.qT_SetText(description, direction, FONT_SIZE);
     guide.page.tell(description?.replaceAll(';', ' ') ?? '');
-    // They would cover what the step frames.
+    // Open panels would cover what the step frames.
     if (!step.onMenu) guide.page.closePanels();
     if (isTextStep(step)) guide.page.userInputOnTop(true);
     if (isTimer(step)) {
@@ -92,12 +92,12 @@ export class QTDynamicState extends AState implements Gate {
     if (isTextStep(this.step)) this.guide.page.userInputOnTop(false);
   }
 
-  /** The map has methods by the names of its events, and so have its gates. */
+  /** Adds a handler: like states, gates have a method for each event, named after it. */
   #answer(name: string, handler: (args: ArgsOfEvent) => void): void {
     Object.assign(this, { [name]: handler });
   }
 
-  /** Scrolls and moves until what the step is about can be seen. */
+  /** Scrolls the page, or moves the map, until the target of the step is in view. */
   #show(): void {
     const { step, guide, mapVC } = this;
     if (step.onMenu) {
@@ -109,7 +109,7 @@ export class QTDynamicState extends AState implements Gate {
     if (area) mapVC.bringAreaIntoSight(area);
   }
 
-  /** Panels slide in, topics move and windows change: the hole goes with what it shows. */
+  /** Runs in every frame: the hole in the veil follows its target, which may move or disappear. */
   #follow(): void {
     if (this.#isDone) return;
     const { windowSize } = this.map.screen;
@@ -127,7 +127,7 @@ export class QTDynamicState extends AState implements Gate {
   }
 
   override touch(args: GestureArgs): void {
-    // The page would close the panel that the step is about.
+    // `super.touch` would make the page close the panel that the step is about.
     if (this.step.onMenu) this.settings.actionWasFinger = args.isFinger();
     else super.touch(args);
   }
@@ -144,7 +144,7 @@ export class QTDynamicState extends AState implements Gate {
     this.#isHeld = false;
   }
 
-  /** The press that has done the step ends on the map too. Many people press long: that counts as a tap here. */
+  /** The release of the press that has completed the step also reaches the map. Here a long press counts as a tap. */
   override release(args: GestureArgs): void {
     super.release(args);
     if (this.#isHeld) this.tap(args);
@@ -166,7 +166,7 @@ export class QTDynamicState extends AState implements Gate {
     this.#isEscapeHeld = false;
   }
 
-  /** The map must not go on as if they were held: a step may have begun with them. */
+  /** The release of Ctrl and the command key always reaches the map, which would else act as if they were still held. */
   kb_ctrl(args: KeyArgs): void {
     args.block = false;
   }
@@ -175,7 +175,7 @@ export class QTDynamicState extends AState implements Gate {
     args.block = false;
   }
 
-  /** Escape in the text box gives the text up. */
+  /** Escape in the text box cancels the text. */
   override quit(args?: CommandArgs): void {
     if (args && isTextStep(this.step)) args.block = false;
   }
@@ -209,7 +209,7 @@ export class QTDynamicState extends AState implements Gate {
     return isWanted(step, itemAt(mapVC, placed.center)) || (isInHole && itemOf(step, mapVC.p) !== null);
   }
 
-  /** These may reach the map, and do not do the step. */
+  /** Lets an event reach the map without completing the step. */
   #pass(args: ArgsOfEvent): void {
     if (this.#isMeant(args)) args.block = this.step.onMenu === true;
   }
@@ -221,7 +221,7 @@ export class QTDynamicState extends AState implements Gate {
     else if (step.onMenu) this.#press(args);
     else {
       const item = step.commandSelector === 'only' ? itemOf(step, this.map) : null;
-      // A line is thin: the map would select what lies beside it.
+      // Selected here, since the map would often miss a thin line and select what is beside it.
       if (item) {
         this.machina.losePress();
         selectOnly(this.map, item);
@@ -235,11 +235,11 @@ export class QTDynamicState extends AState implements Gate {
     const { step, guide } = this;
     const { commandName, commandSelector = '' } = step;
     if (isTextStep(step)) {
-      // The text box hands its text in as it closes, which does the step.
+      // The text box submits its text when it closes, which completes the step.
       guide.page.closePanels();
       return;
     }
-    // A key points at nothing, so it counts for what the step frames.
+    // A key event has no position: the middle of the frame is used.
     const framed = holeOf(step, guide)?.rect?.getCenter() ?? Point.empty;
     const at = 'center' in args ? this.#onPage(args as Placed) : framed;
     const event = commandName === 'pickcolor' ? 'click' : (ELEMENT_EVENTS[commandName] ?? commandName);

@@ -1,4 +1,4 @@
-/** What the guided tour reaches beyond the map: the page that it leads through. Places are in page pixels. */
+/** What the guided tour uses of the rest of the program, above all the page. Places are in page pixels. */
 import type { PagePoint } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
@@ -8,20 +8,20 @@ import type { QTOneStateModel } from './step.ts';
 
 export interface TourPage {
   getStates(): readonly QTOneStateModel[];
-  /** The first element that a selector picks; nothing while it is not shown. */
+  /** The place of the first element that matches the selector; null while it isn't shown. */
   placeOf(selector: string): RectF | null;
-  /** Scrolls whatever holds it. */
+  /** Scrolls the element into view. */
   bringIntoSight(selector: string): void;
-  /** Sends an event to elements of the page; false when there was none to send it to. */
+  /** Sends an event to the matching elements. Returns false if there are none. */
   dispatchEvent(selector: string, type: string, at: PagePoint): boolean;
   closePanels(): void;
   /** Lifts the page's text box above the veil. */
   userInputOnTop(up: boolean): void;
-  /** What the balloon says, for those who do not see it; null when the tour is over. */
+  /** Tells screen readers what the balloon says; null when the tour is over. */
   tell(text: string | null): void;
   /** Asks whether the tour shall not be offered again. */
   askWhetherToEnd(): Promise<boolean>;
-  /** Calls back at every frame, until the result is called. */
+  /** Calls `work` in every frame until the returned function is called. */
   onFrames(work: () => void): () => void;
 }
 
@@ -37,6 +37,6 @@ export interface TourParts {
   readonly veil: TourVeil;
   readonly page: TourPage;
   readonly memory: TourMemory;
-  /** Makes the veil ready to be pressed. */
+  /** Hands the veil to the view, which keeps it as large as the window. */
   prepareQuickTour(): void;
 }

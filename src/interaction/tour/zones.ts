@@ -13,18 +13,18 @@ import type { TourParts } from './surroundings.ts';
 
 type Guide = Pick<TourParts, 'machina' | 'mapVC' | 'page'>;
 
-/** The radius that goes with holes that are no circles. */
+/** The `radius` of holes without a circle, where it has no effect. */
 const NO_CIRCLE = 10;
-/** Between the central topic and the area beside it. */
+/** The distance between the first topic and the area beside it. */
 const ASIDE = 50;
 /** The width of the tools at the left edge. */
 const TOOLS = 76;
-/** What can still be seen, and what a finger can still hit. */
+/** The shortest side of a frame: what can still be seen, and what a finger can still hit. */
 const LEAST = { mouse: 16, finger: 44 };
 
 const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
 
-/** The items that zones are named after. */
+/** The zones that are an item of the map, by name. */
 const ITEMS: Readonly<Record<string, (map: PMapDocument, text?: string) => MapItem | null | undefined>> = {
   item: (map) => map.lastSelectedBalloonable,
   central: firstTopic,
@@ -40,7 +40,7 @@ const BUTTONS: Readonly<Record<string, PQuickMenuActionEnum>> = {
   qmoptions: PQuickMenuActionEnum.menuOptions,
 };
 
-/** Where something is to be dropped that is being drawn out of the first topic; on which side of it. */
+/** Zones for the drop of something that is dragged out of the first topic: 1 is on its right, -1 on its left. */
 const AREAS: Readonly<Record<string, 1 | -1>> = { right_screen: 1, left_screen: -1 };
 
 export const itemOf = ({ zoneType = '', zoneSelector }: QTOneStateModel, map: PMapDocument) =>
@@ -48,7 +48,7 @@ export const itemOf = ({ zoneType = '', zoneSelector }: QTOneStateModel, map: PM
 
 const pageArea = ({ screen }: PMapDocument): RectF => RectF.at(Point.empty, screen.windowSize);
 
-/** Nothing while what the step is about is not there. */
+/** The hole that the veil gets for a step. Returns null while the step's target is missing. */
 export function holeOf(step: QTOneStateModel, guide: Guide): Hole | null {
   const { onMenu, zoneType, zoneSelector, zonePadding } = step;
   const { mapVC, page } = guide;
@@ -89,7 +89,7 @@ function buttonHole(button: PQuickMenuActionEnum, { mapVC }: Guide): Hole | null
   return { rect: null, center, radius: center.distanceTo(edge) };
 }
 
-/** Lights up the button that the step is about. */
+/** Highlights the button of the quick menu that the step is about. */
 export function lightButton({ zoneType = '' }: QTOneStateModel, map: PMapDocument): void {
   const button = BUTTONS[zoneType];
   if (button) map.overlays.quickMenuAction = button;
@@ -99,7 +99,7 @@ export function lightButton({ zoneType = '' }: QTOneStateModel, map: PMapDocumen
 function dropArea(side: 1 | -1, { machina, mapVC }: Guide): RectF | null {
   const topic = firstTopic(mapVC.p);
   const frame = topic && itemOnPage(mapVC, topic);
-  // Nothing is being drawn out any more: the press was lost.
+  // In the idle state nothing is being dragged any more: the press was lost.
   if (!frame || machina.isIt('IdleState')) return null;
   const page = pageArea(mapVC.p);
   const area = new RectF(0, 0, page.width / 4, page.height / 4);
@@ -112,7 +112,7 @@ function dropArea(side: 1 | -1, { machina, mapVC }: Guide): RectF | null {
   return area;
 }
 
-/** A tap may have hit a menu that lies over what it was meant for: then the step is not done. */
+/** Whether the step has had its effect. A tap may have hit a menu that covers the target instead. */
 export function isReached(step: QTOneStateModel, { machina, mapVC }: Guide): boolean {
   const { zoneType = '', commandName, commandSelector } = step;
   const map = mapVC.p;
@@ -123,7 +123,7 @@ export function isReached(step: QTOneStateModel, { machina, mapVC }: Guide): boo
   return commandSelector !== 'only' || !map.lastSelectedBalloonable;
 }
 
-/** What steps with "only" want under the pointer: nothing, where the zone is no item. */
+/** Whether a step with "only" accepts a press on this item: the kind of line that the zone names, else only the empty map. */
 export const isWanted = ({ zoneType }: QTOneStateModel, item: MapItem | null): boolean => {
   if (zoneType === 'relation') return isRelationship(item);
   return zoneType === 'boundary' ? isBoundary(item) : item === null;

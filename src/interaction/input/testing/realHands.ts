@@ -14,7 +14,7 @@ export class RealMouse {
   #time = Date.now();
   #held: keyof typeof BUTTONS | undefined;
 
-  /** With a pace, in milliseconds from event to event, the hand is as fast on a busy machine as on any other. */
+  /** `pace` sets the milliseconds between the events' time stamps, so that a busy machine doesn't slow the gesture down. */
   constructor(
     private readonly pace?: number,
     private readonly pointerType: 'mouse' | 'pen' = 'mouse',
@@ -54,7 +54,7 @@ export class RealMouse {
     await this.#send('mouseReleased', { button, clickCount: 1 });
   }
 
-  /** Both at once: on a busy machine, a press that waited for an answer before it ended would be a held one. */
+  /** Sends the release without waiting for the press: on a busy machine, the click would else become a long press. */
   async click(x: number, y: number, button?: keyof typeof BUTTONS): Promise<void> {
     await Promise.all([this.press(x, y, button), this.release()]);
   }
@@ -66,8 +66,8 @@ export class RealMouse {
 }
 
 /**
- * Puts the fingers there: those that were down move, new ones press, missing ones lift. What has to follow before the first
- * ones count as held does not wait for them.
+ * Puts fingers at these places: those already down move, new ones press, missing ones lift. To be quick enough for a tap or a
+ * drag, a test starts the next call without waiting for this one.
  */
 export async function fingers(...at: [number, number][]): Promise<void> {
   const touchPoints = at.map(([x, y], id) => ({ ...inWindow(x, y), id }));
@@ -87,7 +87,7 @@ export class RealKeys {
     await cdp().send('Input.dispatchKeyEvent', { type, key, code, modifiers, ...more });
   }
 
-  /** `key` as the event names it; the place on the keyboard is only needed where it says more. */
+  /** `key` and `code` are those of the event; `code` is only needed where the name of the key depends on it. */
   async down(key: string, code = '', more: object = {}): Promise<void> {
     this.#held.add(key);
     await this.#send('keyDown', key, code, more);

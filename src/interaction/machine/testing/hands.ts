@@ -25,7 +25,7 @@ import { Machina } from '../machina.ts';
 import type { MachinaParts } from '../parts.ts';
 import { AState } from '../state.ts';
 
-/** A resting state that answers nothing but what every state does. */
+/** An idle state that handles only what every state handles. */
 export class RestingState extends AState {
   readonly item: unknown;
 
@@ -38,9 +38,9 @@ export class RestingState extends AState {
 const nothing = () => {};
 
 /**
- * A machine in a test, with hands that press and type: `hands.gesture('tap', 10, 20)`, `hands.type('Ctrl+Z')`. They
- * work on an open map with its history and commands; its points are those of the surface, as long as nothing moves the
- * view. `log` tells what the machine asked of the view and the page.
+ * A state machine for tests, with functions that press and type: `hands.gesture('tap', 10, 20)`, `hands.type('Ctrl+Z')`. It
+ * works on an open map with history and commands. Map points equal surface points until something moves the view. `log`
+ * lists what the machine has called of the view, the page and the host.
  */
 export function createHands(
   parts: Partial<MachinaParts> = {},
@@ -54,7 +54,7 @@ export function createHands(
     isHeld: (name: KeyName) => held.has(name),
   };
   const pane = { width: 1000, height: 700, ratio: 1 };
-  /** The kinds of what was recorded; each entry is one undo. */
+  /** The kinds of the recorded edits; each entry is one undo step. */
   const steps: number[][] = [];
   let made: { stack: UndoRedoStack; screen: Viewport } | undefined;
   const opened = openTestMap(stored, {
@@ -140,7 +140,7 @@ export function createHands(
     machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
   };
   const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
-  /** Presses keys that stand in the table, now or at another time; true when the browser is kept from acting on them. */
+  /** Presses keys of `KEY_TABLE`, now or at `timeStamp`. Returns whether the browser's own action was prevented. */
   const type = (keys: (typeof KEY_TABLE)[number]['keys'], timeStamp?: number): boolean => {
     const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
     const event = cancelable('keydown');
@@ -148,7 +148,7 @@ export function createHands(
     machina.process('shortcut', new ShortcutArgs(shortcut, event));
     return event.defaultPrevented;
   };
-  /** Lets everything that glides come to its end. */
+  /** Runs all animations to their end. */
   const comeToRest = () => frames.run(1000, 100);
 
   return {
@@ -170,7 +170,7 @@ export function createHands(
 
 export type Hands = ReturnType<typeof createHands>;
 
-/** The browser's part of an event, as far as handlers use it. */
+/** A browser event, as far as handlers use it. */
 const cancelable = (type: string) => new Event(type, { cancelable: true });
 
 export function gestureArgs(

@@ -5,10 +5,10 @@ import type { MachinaParts } from '../../machine/parts.ts';
 import { createHands } from '../../machine/testing/hands.ts';
 import { IdleState } from '../idleState.ts';
 
-/** Nothing lies there. */
+/** A place on the empty map. */
 export const NOWHERE = new Point(700, 650);
 
-/** Hands on an idle editor that press topics by name, or places. */
+/** An idle editor with functions that press topics, by name, or places. */
 export function openIdle(outline: string, idle: MachinaParts['idle'] = (item) => new IdleState(item)) {
   const hands = createHands({ idle }, outline);
   const { gesture, map, topic, viewport } = hands;
