@@ -17,9 +17,9 @@ interface Ground {
   pen: CanvasPen;
   picture: Picture;
   pane: Pane;
-  /** The view, upright if the picture shall not turn with the map. */
+  /** The view's matrix, without rotation and skew if the picture shall not follow these. */
   matrix: MatrixF;
-  /** Where the untouched view has the map's origin. */
+  /** The place of the map's origin on the page as long as the view hasn't been moved. */
   rest: PagePoint;
 }
 
@@ -115,7 +115,7 @@ interface Layer {
   turns: boolean;
 }
 
-/** All of it as it is now. */
+/** Everything needed to draw the background, as it is now. */
 export interface Background {
   readonly color: string;
   readonly strength: Alpha | undefined;
@@ -148,7 +148,7 @@ function layersOf(map: PMapDocument): Layer[] {
   ];
 }
 
-/** Covers the whole surface, so that nothing needs to be wiped off before. */
+/** Covers the whole surface, so it needn't be cleared before. */
 export function drawBackground(pen: CanvasPen, background: Background, view: View): void {
   const { matrix, pane, rest = new Point(pane.width / 2, pane.height / 2) } = view;
   pen.inPage();

@@ -2,7 +2,7 @@ import { heightOf, withStandIn } from './fontStack.ts';
 
 const known = new Map<string, number>();
 
-/** How far below the top of its row the line lies on which the letters of a font stand. */
+/** The distance from the top of a line of text to its baseline. */
 export function baselineOf(font: string): number {
   const measured = known.get(font) ?? measure(font);
   known.set(font, measured);
@@ -22,8 +22,8 @@ function measure(font: string): number {
 type FontBox = Pick<TextMetrics, 'fontBoundingBoxAscent' | 'fontBoundingBoxDescent'>;
 
 /**
- * `top` is how far above the letters' line the browser itself sees the top of a text. For Safari that is the top of the
- * font's tallest letters, which are higher than the font's size: there texts would stand too low.
+ * `top` is the distance from the baseline to what the browser takes for the top of a text. For Safari that is the top of the
+ * font's tallest letters, which exceed the font size, so texts would be too low: there, the distance is calculated instead.
  */
 export function baselineIn(size: number, top: number, box: FontBox): number {
   const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = box;

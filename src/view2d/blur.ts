@@ -1,6 +1,6 @@
 /**
- * Blurs what is on a canvas, about as much as a Gaussian blur of that radius in surface pixels. Smaller and smaller
- * copies, enlarged again step by step, are much faster than counting pixels, and no picture on the canvas forbids them.
+ * Blurs a canvas, about as much as a Gaussian blur with this radius in surface pixels. Scales it down and up again in several
+ * steps, which is much faster than working on pixels, and allowed whatever pictures the canvas shows.
  */
 export function blur(context: CanvasRenderingContext2D, radius: number): void {
   const { canvas } = context;

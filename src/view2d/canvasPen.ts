@@ -12,7 +12,7 @@ import { type Pen, PenShorthands } from './pen.ts';
 import { isReadable } from './pictureStore.ts';
 import type { Area } from './surface.ts';
 
-/** What everything that casts a shadow casts; in surface pixels, since a canvas knows no others for it. */
+/** The shadow of everything that casts one. In surface pixels, since canvases don't scale shadows. */
 export interface Shadow {
   readonly color: string;
   readonly blur: number;
@@ -25,13 +25,13 @@ export interface PenView {
   readonly matrix: MatrixF;
   /** Surface pixels for each page pixel. */
   readonly ratio: number;
-  /** None while nothing casts a shadow. */
+  /** Undefined while shadows are off. */
   readonly shadow?: Shadow | undefined;
   /** Leaves out pictures that would make the surface unreadable. */
   readonly isForPng?: boolean;
 }
 
-/** The gap shows the frame also on a border of its colour. In map units. */
+/** The frame around a marked topic, in map units. The gap keeps it visible beside a border of the same colour. */
 const FRAME = { width: 2.5, gap: 2.5, corner: 6 };
 /** The width of a mark that can be seen at a glance, in page pixels. */
 const LEAST_MARK = 3;
@@ -58,11 +58,11 @@ export class CanvasPen extends PenShorthands implements Pen {
   #strength = 1;
   #dash = SOLID;
   #cap: CanvasLineCap = 'butt';
-  /** What the canvas has: it is told only when a line needs another. */
+  /** The cap that is set on the canvas. It is changed only when a line is drawn. */
   #usedCap: CanvasLineCap = 'butt';
   /** Surface pixels for each map unit. */
   #scale = 1;
-  /** About the same, in so few steps that a zoomed view rarely needs other pieces of its figures. */
+  /** `#scale` rounded up to a power of 4. Paths are drawn in pieces that suit it, and are thus rarely cut again while zooming. */
   detail = 1;
   readonly #patterns = new WeakMap<HTMLImageElement, CanvasPattern>();
 
@@ -70,7 +70,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     super();
   }
 
-  /** Starts a picture: whatever the canvas was set to before counts no more. */
+  /** Starts a picture, and resets all settings of the canvas. */
   begin(view: PenView): void {
     const { context } = this;
     this.#view = view;
@@ -103,7 +103,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.context.setTransform(ratio, 0, 0, ratio, 0, 0);
   }
 
-  /** From here on coordinates are map units as another matrix shows them. */
+  /** From here on coordinates are map units, transformed by this matrix instead of the view's. */
   inMapBy(matrix: MatrixF): void {
     this.#place(matrix);
   }
@@ -132,7 +132,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#alpha = alpha;
   }
 
-  /** Below 1, all that follows lets what lies beneath be seen, on top of its own opacity. */
+  /** Sets an opacity by which that of everything drawn from now on is multiplied. */
   setStrength(strength: number): void {
     if (strength === this.#strength) return;
     this.#strength = strength;
@@ -203,7 +203,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     }
   }
 
-  /** As `drawPath`, for a figure that the browser keeps. */
+  /** As `drawPath`, for a path that the browser has already built. */
   drawFigure(figure: Path2D, fill: string | null, stroke: string | null, width: number): void {
     if (fill !== null) {
       this.#useFill(fill);
@@ -234,7 +234,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     context.stroke();
   }
 
-  /** Map units for a page pixel. */
+  /** The size of a page pixel in map units. */
   get #pixel(): number {
     return (this.#view?.ratio ?? 1) / this.#scale;
   }
@@ -273,11 +273,11 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 
   alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
-    // The canvas would turn these round for texts that run from the right.
+    // The canvas would swap "start" and "end" for right-to-left texts.
     const side = SIDES[align] ?? align;
     if (side !== this.#align) this.context.textAlign = this.#align = side;
     if (baseline === this.#baseline) return;
-    // Browsers see the top of a text in different places.
+    // Browsers differ in where the top of a text is, so `fillText` adds the distance to the baseline itself.
     this.context.textBaseline = baseline === 'top' ? 'alphabetic' : baseline;
     this.#baseline = baseline;
   }
@@ -309,7 +309,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     if (direction !== this.#direction) this.context.direction = this.#direction = direction;
   }
 
-  /** From so far away a line of text is a thin bar, which costs a fraction of its letters. */
+  /** Draws a line of text that is too small to read as a thin bar, which takes a fraction of the time. */
   #drawBar(letters: number, x: number, y: number, color: string, height: number): void {
     const width = 0.45 * height * letters;
     const top = this.#baseline === 'top' ? y + 0.4 * height : y - 0.6 * height;
@@ -327,7 +327,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     if (sheet) this.#drawPart(sheet, cell.left, cell.top, cell.width, cell.height, rect);
   }
 
-  /** Lays another surface of the same size over all that is drawn. A matrix moves and scales it, in page pixels. */
+  /** Draws another canvas of the same size on top. `matrix` moves and scales it, in page pixels. */
   layer(canvas: HTMLCanvasElement, matrix = MatrixF.identity): void {
     const { m11, m12, m21, m22, offsetX, offsetY } = matrix;
     const ratio = this.#view?.ratio ?? 1;
@@ -337,7 +337,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.inMap();
   }
 
-  /** Covers an area of the page with the picture, side by side in its natural size as the matrix shows it. */
+  /** Fills an area of the page with copies of the picture in its natural size, transformed by the matrix. */
   tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: MatrixF, { width, height }: Area): void {
     if (!this.canDraw(picture)) return;
     const pattern = this.#patterns.get(picture) ?? this.context.createPattern(picture, 'repeat');
@@ -358,13 +358,13 @@ export class CanvasPen extends PenShorthands implements Pen {
     else drawHalved(this.context, picture, new RectF(x, y, width, height), rect);
   }
 
-  /** Broken pictures would throw, and end the frame. */
+  /** Drawing a broken picture would throw, and end the frame. */
   canDraw(picture: Picture | undefined): picture is HTMLImageElement {
     if (!(picture instanceof HTMLImageElement) || picture.naturalWidth === 0) return false;
     return !this.#view?.isForPng || isReadable(picture);
   }
 }
 
-/** For programs that draw on the map themselves: what lies between two circles. */
+/** For programs that draw on the map themselves: fills the area between two circles. */
 export const fillRing = (pen: CanvasPen, { x, y }: Point, inner: number, outer: number, color: string) =>
   pen.strokeCircle(x, y, (inner + outer) / 2, color, outer - inner);

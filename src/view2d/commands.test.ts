@@ -13,7 +13,7 @@ import { Viewport } from './viewport.ts';
 
 const { child } = PUserWantedTopicType;
 
-/** At double density, and with the map's origin in the page's corner. */
+/** A map on a display of double density, with its origin in the page's corner. */
 function open(outline: string) {
   const log: string[] = [];
   const pane = { width: 1000, height: 700, ratio: 2 };

@@ -1,6 +1,6 @@
 /**
- * What the interaction states, hosts and other programs can do with the map that is shown. Points come from events, so they are
- * surface points; whatever shall stand beside the map in the page comes back as a page point.
+ * What the interaction states, hosts and other programs can do with the map that is shown. Points come from events, so they
+ * are surface points. Places where the page is to show something beside the map are returned as page points.
  */
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
@@ -43,7 +43,7 @@ import { hitTestResizeImageMenu } from './menus/resizeImageMenu.ts';
 import { hitTestTieMenu, maybeTieMenuByHover } from './menus/tieMenu.ts';
 import { createModes, type ModeParts } from './modes.ts';
 
-/** Given the map and the point on it. */
+/** Functions of the map and a point on it. They become commands that take a surface point only. */
 const AT_POINT = {
   getTopic: getIntersectedPTopic,
   getMeantTopic: getMeantPTopic,
@@ -65,7 +65,7 @@ type AtPoint<T> = {
     : never;
 };
 
-/** Half of the size in which the place of a new topic is marked. */
+/** Half the size of the mark for the place of a new topic. */
 const PLACE = { x: 61, y: 16 };
 
 export type IMindMapViewCommands = ReturnType<typeof createCommands>;
@@ -79,13 +79,13 @@ export function createCommands(view: ShownView, modes: ModeParts) {
   };
   const viewport = () => view.viewportOf(shownMap());
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
-  /** What the user has not pointed at may lie beyond the window. */
+  /** For topics that the user hasn't pointed at: they may be outside the window. */
   const inSight = <T extends PTopic | null>(topic: T): T => {
     if (topic) viewport().bringIntoSight(topic.box.rect, topic.pTarent?.box.rect);
     return topic;
   };
 
-  // The names of the table stand on both sides, which the compiler cannot follow.
+  // The result has the same names as the table, but the compiler can't see that.
   const hitTests = Object.fromEntries(
     Object.entries(AT_POINT).map(([name, test]) => [
       name,
@@ -106,13 +106,13 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       return view.ratio;
     },
 
-    /** Calls back at every change of the selection, until the result is called. */
+    /** Calls back at every change of the selection, until the returned function is called. */
     onSelectionChanged(listener: () => void): () => void {
       const { eventSelectionChanged } = shownMap();
       eventSelectionChanged.add(listener);
       return () => eventSelectionChanged.delete(listener);
     },
-    /** An arrow key goes to the nearest topic on that side. */
+    /** Selects the nearest topic in a direction, as the arrow keys do. */
     keyboardMove(direction: MoveDirection): void {
       keyboardMove(shownMap(), direction);
       inSight(shownMap().lastSelectedTopic);
@@ -121,7 +121,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       extendSelection(shownMap(), direction);
       inSight(shownMap().lastSelectedTopic);
     },
-    /** To the next relationship or boundary, or back to the one before. */
+    /** Selects the next or the previous relationship or boundary. */
     goToLine(step: 1 | -1): void {
       const line = selectLine(shownMap(), step);
       if (line) viewport().bringIntoSight(line.getRefRect());
@@ -132,12 +132,12 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     getLastSelectedBalloonable: (): IBalloonable | null => shownMap().lastSelectedBalloonable,
     setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
       void relationship.setCP(cp, onMap(point)),
-    /** What a topic is dropped on. */
+    /** The topic on which `topic` would be dropped at this point. */
     getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
     tryTapInsideTopicE: (topic: PTopic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
 
-    /** Where the next floating topic would go: there, or at the mark, or else in the middle of the map. */
+    /** Creates a floating topic at the point, or at the marked place, or else in the middle of the map. */
     createFloating(point?: SurfacePoint | null): PTopic {
       const map = shownMap();
       const place = point ? onMap(point) : getPlaceHolder(map)?.getCenter();
@@ -145,7 +145,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
     },
     createFloatingNear: (point: SurfacePoint): PTopic => createFloatingNear(shownMap(), onMap(point)),
-    /** In a map without topics: at the mark, or in the middle. */
+    /** Creates the first topic of an empty map, at the marked place or in the middle. */
     createCentral(): PTopic {
       const map = shownMap();
       const mark = getPlaceHolder(map);
@@ -156,7 +156,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       const topic = createTopicByUser(shownMap(), kind, point && onMap(point));
       return point ? topic : inSight(topic);
     },
-    /** The first topic at the mark becomes the central one. */
+    /** In a map without a central topic, creates that one if a place is marked. Otherwise the same as `createTopic`. */
     createCentralOrTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
       const map = shownMap();
       const mark = getPlaceHolder(map);
@@ -164,7 +164,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       if (!map.central && mark) return createCentralU(map, mark.getCenter());
       return this.createTopic(kind, point);
     },
-    /** Marks the place of a new topic around a point, or none. Answers like `getPlaceHolder`. */
+    /** Marks the place of a new topic around a point; null removes the mark. Returns the same as `getPlaceHolder`. */
     setPlaceHolder(point: SurfacePoint | null): PagePoint | null {
       const center = point && onMap(point);
       const mark = center && new RectF(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
@@ -181,7 +181,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setRelationMover: (start: IConnectable | null, end: SurfacePoint | null) =>
       setRelationMover(shownMap(), start, end && onMap(end)),
 
-    /** The button of the quick menu under a point; it lights up. */
+    /** Returns the button of the quick menu under a point, and highlights it. */
     hitTestQuickMenuWithSet(point: SurfacePoint) {
       const map = shownMap();
       map.overlays.quickMenuAction = hitTestQuickMenu(map, onMap(point));
@@ -192,9 +192,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     forceQuickMenuByTouch: <T extends IBalloonable>(item: T): T => forceQuickMenu(shownMap(), item),
     maybeTieMenuByHover: (point: SurfacePoint, isTouch = false) =>
       maybeTieMenuByHover(shownMap(), onMap(point), isTouch),
-    /** The viewer's toolbar stands in the page, not on the map. */
+    /** The viewer's toolbar has a fixed place on the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
-    /** Each menu stands where it is set, in map units, and hides without a place. */
+    /** The places of the menus, in map units; null hides a menu. */
     getQuickMenuPos: (): MapPoint | null => shownMap().overlays.quickMenu,
     setQuickMenuPos(place: MapPoint | null): void {
       shownMap().overlays.quickMenu = place;
@@ -221,7 +221,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
-    /** Does the work, and shows the first topic that came by it. What is selected stays in sight. */
+    /** Runs `work`, then brings the first topic that it has created into view, and the selected one. */
     showingNew<T>(work: () => T): T {
       const before = new Set(shownMap().topics);
       const result = work();
@@ -233,10 +233,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       this.showingNew(() => pasteSelected(shownMap()));
     },
     wayIntoSight: (area: RectF) => viewport().wayIntoSight(area),
-    /** Out from under something on the page. */
+    /** Moves the view until an area of the map isn't covered by something on the page (`cover`). */
     bringBeside: (area: RectF, cover: RectF) => viewport().bringBeside(area, cover),
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
-    /** Nothing may glide. */
+    /** Whether the user wants less motion: the view then jumps, and nothing flies. */
     isStill: () => viewport().isStill(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),

@@ -6,35 +6,35 @@ import { Touched } from './touched.ts';
 
 export interface Renewed {
   readonly picture: MapPicture;
-  /** Where it looks otherwise than in the last frame, in map units; nothing when that may be everywhere. */
+  /** The areas that look different from the last frame, in map units; undefined if everything may. */
   readonly areas: readonly RectF[] | undefined;
 }
 
-/** In page pixels: nobody sees a line that has moved by less. Only single pixels along it look a little otherwise. */
+/** In page pixels: a line that has moved by less isn't redrawn, since the difference can't be seen. */
 const UNSEEN = 0.06;
 
-/** The picture of the map that is shown. It follows what the map's journal tells, and is made anew where that can't tell. */
+/** Keeps the picture of the shown map: updates it by the map's journal, or rebuilds it if the journal can't tell the changes. */
 export class CurrentPicture {
   #picture: MapPicture | undefined;
   #map: PMapDocument | undefined;
   #hadShadows = false;
   #ground: object | undefined;
-  /** What the last frame showed otherwise than the map had it. */
+  /** What the last frame showed differently from the map's real state, during an animation. */
   #passed = new Touched();
 
-  /** Something may look otherwise that no journal tells of. */
+  /** Makes the next frame rebuild the picture, after a change that isn't in the journal. */
   forget(): void {
     this.#picture = undefined;
   }
 
-  /** `shown` is what this frame shows otherwise than the map has it. `scale` are page pixels for a map unit. */
+  /** `shown` is what this frame shows differently from the map's real state. `scale` is page pixels per map unit. */
   of(map: PMapDocument, shown: Touched, scale: number): Renewed {
     const hasShadows = !map.ports.frames.skipShadow;
-    // Texts take a colour that can be read on the picture behind the map.
+    // The background picture counts, since texts take a colour that can be read on it.
     const ground = map.backgroundImage.picture;
     const isSame = this.#map === map && this.#hadShadows === hasShadows && this.#ground === ground;
     const latest = map.journal.takeLatest();
-    // Nobody needs to know which of thousands have changed.
+    // With so many changes, a new picture is faster than an update.
     const isNearlyAll = latest?.some(({ boxes }) => boxes.size > mostRenewed(map));
     const picture = isSame && latest && !isNearlyAll ? this.#picture : undefined;
     const touched = new Touched(picture ? latest : []);
@@ -46,12 +46,12 @@ export class CurrentPicture {
     this.#map = map;
     this.#hadShadows = hasShadows;
     this.#ground = ground;
-    // Lines and outlines have been brought up to date meanwhile.
+    // Discards the changes that the update itself has made by recalculating lines and boundaries.
     map.journal.takeLatest();
     return { picture: this.#picture ?? pictureOf(map), areas };
   }
 
-  /** While only the view moves, nobody needs to look at the map. */
+  /** For frames in which only the view has moved: returns the picture without reading the map. */
   asItIs(map: PMapDocument, scale: number): Renewed | undefined {
     if (this.#map !== map || !this.#picture) return undefined;
     this.#picture.lookCloser(UNSEEN / scale);

@@ -1,4 +1,4 @@
-/** What has to be drawn anew with the items that have changed, since its place or look hangs on theirs. */
+/** Finds what has to be redrawn together with the changed items, because its place or look depends on theirs. */
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -9,18 +9,18 @@ import { ETieShape } from '../model/properties/enums.ts';
 export interface Following {
   /** Topics, relationships and boundaries themselves. */
   readonly items: ReadonlySet<MapItem>;
-  /** Topics whose tie to the parent runs or looks otherwise. */
+  /** Topics whose tie to the parent may look different. */
   readonly ties: ReadonlySet<PTopic>;
 }
 
-/** How things were when they were drawn last. */
+/** Compares items with how they were last drawn. */
 export interface Drawn {
-  /** Nothing when it has not been drawn. */
+  /** Undefined if the tie hasn't been drawn. */
   isSameTie(topic: PTopic): boolean | undefined;
   isSameOutline(boundary: PBoundary): boolean;
 }
 
-/** Brings up to date the boundaries and relationships that the changed items can have moved. Answers them with the items. */
+/** Recalculates the boundaries and relationships that the changed items may have moved. Returns them with the items. */
 export function linesAround(
   map: PMapDocument,
   changed: ReadonlySet<MapItem>,
@@ -32,7 +32,7 @@ export function linesAround(
     calcBoundaries(map, enclosing);
     for (const boundary of enclosing) if (!isSameOutline(boundary)) items.add(boundary);
   }
-  // The set goes on to what is added while it is gone through: lines end on other lines.
+  // The loop also visits the lines that it adds, since other lines may end on these.
   for (const item of items) for (const line of item.relationships) items.add(line);
   if ([...items].some(isRelationship)) {
     for (const line of map.relationships) if (items.has(line) && line.isVisible) line.reCalc();
@@ -44,7 +44,7 @@ export function whatFollows(map: PMapDocument, changed: ReadonlySet<MapItem>, dr
   const items = linesAround(map, changed, drawn.isSameOutline);
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
-    // The sign that folds subtopics away stands where their ties leave, or would leave.
+    // The place of a collapse sign depends on where the ties to the subtopics start.
     for (const each of [topic, topic.pTarent]) if (each?.box.getCollapseRect()) items.add(each);
   }
   return { items, ties };
@@ -64,12 +64,12 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
     const { pTarent } = item;
     if (!pTarent || passed.has(pTarent)) continue;
     passed.add(pTarent);
-    // The elbows of callouts turn with the ties of subtopics.
+    // The elbows in the ties of callouts depend on the ties of subtopics.
     addNewOnes(pTarent.callouts);
-    // Only these leave their parent in a place that hangs on all its subtopics.
+    // Only straight ties start at a place that depends on all subtopics of the parent.
     if (pTarent.tieShapeOfChildren === ETieShape.straightTieShape) addNewOnes(pTarent.children);
   }
-  // A topic that is entered from the other side sends its own ties to the other side, too.
+  // If a tie has changed the side on which it enters its topic, the ties to that topic's children may have changed theirs.
   for (const topic of ties) if (!drawn.isSameTie(topic)) addNewOnes(topic.children);
   return ties;
 }

@@ -1,15 +1,15 @@
-/** The kinds of font that every browser has; all others than these stand in as sans-serif. */
+/** Generic font families, and the names of fonts that belong to them. All other fonts count as sans-serif. */
 const KINDS: readonly [kind: string, names: RegExp][] = [
   ['monospace', /Courier|Consolas|Console|Mono\b/i],
   ['serif', /Georgia|Times|Palatino|Garamond|Cambria|(?<!Sans )Serif/i],
   ['cursive', /Comic/i],
 ];
 
-/** Takes the name of a font, or a font text. */
+/** The generic family of a font, which is given by its name or by a CSS font text such as "bold 16px Arial". */
 export const kindOfFont = (font: string): string =>
   KINDS.find(([, names]) => names.test(font))?.[0] ?? 'sans-serif';
 
-/** Fonts whose letters are equally wide: one of them is on almost every computer, so texts break alike everywhere. */
+/** Fallback fonts with equally wide letters. Almost every computer has one of each row, so texts wrap alike everywhere. */
 const STAND_INS: Readonly<Record<string, string>> = {
   'sans-serif': 'Arial, "Liberation Sans", Arimo, Helvetica, sans-serif',
   serif: '"Times New Roman", "Liberation Serif", Tinos, Times, serif',
@@ -19,13 +19,13 @@ const STAND_INS: Readonly<Record<string, string>> = {
 const stacks = new Map<string, string>();
 
 /**
- * Surfaces refuse a font whose name begins with a digit or holds other signs, and keep the one before: in quotes they take
- * any name.
+ * Canvases ignore a font whose name begins with a digit or contains special characters, and keep the previous one. In quotes,
+ * they accept any name.
  */
 const asTaken = (font: string): string =>
   CSS.supports('font', font) ? font : font.replace(/(?<=px ).*/s, (name) => JSON.stringify(name));
 
-/** A font text with a font of the same kind behind it, for computers that lack the map's font. */
+/** Adds fallback fonts of the same kind to a CSS font text, for computers that lack the map's font. */
 export function withStandIn(font: string): string {
   const known = stacks.get(font);
   if (known) return known;
@@ -37,7 +37,7 @@ export function withStandIn(font: string): string {
 
 const heights = new Map<string, number>();
 
-/** The size in a font text, in map units. */
+/** The font size in a CSS font text, in map units. */
 export function heightOf(font: string): number {
   const known = heights.get(font);
   if (known !== undefined) return known;

@@ -1,11 +1,11 @@
 import type { RectF } from '../foundation/rect.ts';
 
-/** Of each picture its copies, each half as large as the one before. */
+/** The smaller copies of each picture, each half as large as the one before. */
 const copies = new WeakMap<HTMLImageElement, HTMLCanvasElement[]>();
 
 /**
- * Draws a part of a picture, for browsers that have no setting for how smoothly they do so. Pictures that are drawn much
- * smaller than they are look jagged there, so it takes the smallest copy that is still as large as what is drawn.
+ * Draws a part of a picture in browsers without `imageSmoothingQuality`. Pictures that are scaled down a lot look jagged there,
+ * so this draws the smallest copy that is still large enough.
  */
 export function drawHalved(
   context: CanvasRenderingContext2D,
@@ -25,7 +25,7 @@ export function drawHalved(
   );
 }
 
-/** Nothing for a picture that is not to be halved at all. */
+/** Returns the picture halved this many times; undefined if it needn't be halved at all. */
 function halved(picture: HTMLImageElement, times: number): HTMLCanvasElement | undefined {
   const known = copies.get(picture) ?? [];
   copies.set(picture, known);

@@ -21,10 +21,10 @@ import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
 import { TextMeasurer } from './textMeasurer.ts';
 
-/** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
+/** How many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
 const TOLERATED = 4;
 
-/** After these other items look otherwise than those that were changed. */
+/** Edits that change the look of more items than those that are edited. */
 const WITH_FOLLOWERS = [
   ...['move', 'moveSeveral', 'tieShape', 'tieShape', 'fillColor', 'createRelation', 'createBoundary'],
   ...['createSharedBoundary', 'text', 'collapse', 'createTopic', 'delete', 'moveControlPoint', 'reparent'],
@@ -46,7 +46,7 @@ async function somePicture(): Promise<HTMLImageElement> {
   return picture;
 }
 
-/** As a hand does it, which no edit tells of before it lets go. */
+/** Moves a topic as a drag does: there is no edit before it ends. */
 function drag(topic: PTopic | undefined, way: Point): void {
   if (!topic) return;
   const { overlays } = topic.map;
@@ -55,13 +55,13 @@ function drag(topic: PTopic | undefined, way: Point): void {
   topic.box.setCenter(topic.box.center.plus(way));
 }
 
-/** Each look at the clock takes a millisecond, so that a frame has time for a few items only. */
+/** Each reading of the clock takes a millisecond, so that a frame has time for a few items only. */
 function slowDown({ ports: { surroundings } }: PMapDocument): void {
   let time = 0;
   Object.assign(surroundings, { clock: { now: () => ++time } });
 }
 
-/** A view in the window, and what it should look like. */
+/** A view in the window, and a function that compares it with a complete new drawing. */
 async function openView(ratio: number) {
   await browserPage.viewport(900, 700);
   vi.stubGlobal('devicePixelRatio', ratio);
@@ -84,7 +84,7 @@ test.each([0, 4, 5])(
   { timeout: 300_000 },
   async (seed) => {
     const picture = await somePicture();
-    // Texts stay inside their topics.
+    // With real widths, so that texts stay inside their topics.
     const measurer = new TextMeasurer();
     const { view, expectSound } = await openView([1, 1.25, 1.5, 2][seed % 4] ?? 1);
     await playRandomly({
@@ -105,7 +105,7 @@ test.each([0, 4, 5])(
           const draw = new Draw(turn.seed);
           takeTurn(opened, turn, draw);
           await new Promise((resolve) => setTimeout(resolve, 0));
-          // Half of the time the next turn interrupts what this one has set in motion.
+          // Half of the time, the next turn interrupts the animations of this one.
           const time = draw.below(2) ? 400 : draw.below(300);
           for (let t = 0; t < time; t += 80) {
             if (draw.below(2)) viewport.panMap(new Point(draw.below(80) - 40, draw.below(60) - 30));
@@ -300,7 +300,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
     for (const { fillColor } of map.topics) fillColor.setValue(color);
     frames.run(16);
   };
-  // Also right after another one.
+  // The second new look follows right after the first one.
   for (const color of ['0x00ff00ff', '0xffff00ff']) {
     const before = look();
     paint(color);
@@ -309,7 +309,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
     expect(look()).not.toBe(before);
     expectSound(map);
   }
-  // Single items may change meanwhile, come and go.
+  // Single items may be changed, hidden or shown before the new look is ready.
   paint('0x0000ffff');
   for (const change of [
     () => topic('T3').fillColor.setValue('0xff0000ff'),
@@ -323,7 +323,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   }
   while (loop.isUnfinished) frames.run(1);
   expectSound(map);
-  // So may what is drawn already, while the rest is not: ties come first.
+  // So may an item that is already drawn in an unfinished picture: ties are drawn first.
   paint('0x00ffffff');
   frames.run(5, 1);
   topic('T0').lineColor.setValue('0xff0000ff');
@@ -331,7 +331,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   expect(loop.isUnfinished).toBe(true);
   while (loop.isUnfinished) frames.run(1);
   expectSound(map);
-  // Until it is there, the old look moves and grows with the view, also with the colour behind it.
+  // Until the new look is ready, the old one moves and zooms with the view, and the old background colour stays.
   const viewport = view.viewportOf(map);
   const colorAt = (point: Point) => {
     const { x, y } = viewport.transform(point).times(view.ratio);
@@ -354,7 +354,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   while (loop.isUnfinished) frames.run(1);
   expect([colorAt(inside), colorAt(outside)]).toEqual(['255,255,0', '255,0,0']);
   expectSound(map);
-  // What changes again and again before it is there does not wait for ever, nor does what a hand holds.
+  // A map that keeps changing isn't delayed for ever, and dragged topics aren't delayed at all.
   const waits = ['0x00ffffff', '0xff00ffff', '0x00ffffff', '0xff00ffff', '0x0000ffff'].map((color) => {
     paint(color);
     return loop.isUnfinished;

@@ -13,64 +13,63 @@ interface Shown {
   readonly view: PenView;
 }
 
-/** What is being drawn on the spare surface, a slice in each frame. */
+/** A picture that is being drawn on the spare surface, one slice per frame. */
 interface Draft extends Shown {
-  /** The part of the picture to go on with. */
+  /** The index of the part to continue with. */
   next: number;
-  /** Among these, as they were when it was begun. */
+  /** The parts of the picture when the draft was begun. */
   readonly parts: MapPicture['parts'];
-  /** Where it has changed since then, in map units. */
+  /** The areas that have changed since then, in map units. */
   readonly changed: RectF[];
   /** How long it has taken so far, in milliseconds. */
   spent: number;
 }
 
 /**
- * How long a frame may draw on a sharper picture, in milliseconds. The browser takes several times as long to paint that.
- * Large maps go on in short slices, and in longer ones when the view rests or somebody waits for a new look.
+ * How long one frame may work on a draft, in milliseconds; the browser then takes several times as long to paint it. Large
+ * maps get short slices while the view moves, and longer ones when it rests or when a new look is awaited.
  */
 const SLICE = { ordinary: 12, moving: 2, resting: 5, awaited: 8 };
 /**
- * So many new looks in a row may each give way to the next one before anybody has seen them. Then one is drawn at once: else
- * a map that changes all the time would never be seen.
+ * How many drafts in a row may be replaced by a newer one before they are shown. Then one is drawn at once: a map that changes
+ * all the time would else never be updated on the screen.
  */
 const MOST_UNSEEN = 3;
-/** A map that took less, in milliseconds, is drawn in one go, and so is sharp in every frame. */
+/** A map that takes less time than this, in milliseconds, is drawn in one go, and so is sharp in every frame. */
 const ORDINARY_COST = 6;
 
 /**
- * Keeps the drawn items on a clear surface, and decides what of it must be drawn anew: all of it, or only the strips that
- * a moved view uncovers. A zoomed view shows what there is, scaled, until the sharp picture is ready. The drawing of the
- * items knows nothing of it.
+ * Keeps the drawn items on a transparent surface, and decides what of it must be redrawn: all, the changed areas, or only the
+ * strips that a moved view uncovers. A zoomed view shows the old picture, scaled, until the sharp one is ready.
  */
 export class ItemsLayer {
   /**
-   * The second one takes the moved picture, since moving a surface onto itself is several times as slow, and the sharper
-   * one while that is being drawn.
+   * The surface that is shown, and a spare one. A moved picture is copied to the spare one, since copying a surface onto itself
+   * is several times slower, and drafts are drawn there.
    */
   #surfaces: readonly [Surface, Surface] | undefined;
   #pane: Pane | undefined;
   #shown: Shown | undefined;
   #draft: Draft | undefined;
-  /** So many new looks have given way to another one since the last one was seen. */
+  /** How many drafts have been replaced since one was last shown. */
   #unseen = 0;
-  /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
+  /** How long the last two drafts of a zoomed view took, in milliseconds: the browser may have been busy during one. */
   #costs: readonly [number, number] = [0, 0];
-  /** That of the last frame. */
+  /** The view of the last frame. */
   #view: PenView | undefined;
-  /** What lies behind the items, for as long as they keep their look. */
+  /** The background that belongs to the look of the items on the surface. */
   background: Background | undefined;
-  /** Where a gliding view comes to rest. */
+  /** The view at which a running animation will end. */
   goal: PenView | undefined;
   #clock = pageClock;
   #frameStart = 0;
 
-  /** The last frame showed a scaled picture, and the next one goes on with the sharp one. */
+  /** Whether a draft is under way, so that the next frame must continue it. */
   get isUnfinished(): boolean {
     return this.#draft !== undefined;
   }
 
-  /** Whatever a frame does from now on takes some of its time, also before it draws the items. */
+  /** Called when a frame begins: what it does before it draws the items also takes some of its time. */
   startFrame(clock: Clock): void {
     this.#clock = clock;
     this.#frameStart = clock.now();
@@ -85,8 +84,8 @@ export class ItemsLayer {
   }
 
   /**
-   * A map that looks otherwise everywhere, and is too large for one frame, is drawn a slice in each, beside what is shown.
-   * Until that is ready there is no answer, and the old look has to stay: people never see half a map.
+   * If the whole map looks different, draws it as a draft, which may take several frames. Returns undefined until that is
+   * complete: the old look then has to stay, so that people never see half a map.
    */
   whenReady(renewed: Renewed, view: PenView, pane: Pane): Renewed | undefined {
     const { picture, areas } = renewed;
@@ -99,7 +98,7 @@ export class ItemsLayer {
     else if (begun && ++this.#unseen > MOST_UNSEEN) return renewed;
     const draft = goesOn ? begun : newDraft(picture, view);
     this.#draft = draft;
-    // To find out what is new, and to make a picture of it, may have taken the whole of the first frame.
+    // The first slice counts from the start of the frame, as finding the changes may already have taken all its time.
     const isReady = goesOn ? this.#drawOn(SLICE.awaited) : this.#drawOn(SLICE.ordinary, this.#frameStart);
     if (!isReady) return undefined;
     this.#drawSharp({ picture, areas: draft.changed }, draft.view);
@@ -111,8 +110,8 @@ export class ItemsLayer {
   }
 
   /**
-   * Lays the items over what the pen has drawn: as they are, or as they were when their new look is not ready. The view has
-   * to stand at whole surface pixels.
+   * Draws the items on top of what the pen has drawn: with their new look, or without `ready` with the old one. The view has to
+   * be at whole surface pixels (see `atWholePixels`).
    */
   draw(pen: CanvasPen, ready: Renewed | undefined, view: PenView, pane: Pane): void {
     const old = this.#shown;
@@ -122,7 +121,7 @@ export class ItemsLayer {
     else ready?.picture.draw(pen, visibleArea(view.matrix, pane));
   }
 
-  /** Answers how what there is has to be scaled, until it is sharp. */
+  /** Updates the surface. Returns the matrix by which it has to be scaled as long as it isn't sharp. */
   #renew({ picture, areas }: Renewed, view: PenView, pane: Pane): MatrixF | undefined {
     if (!this.#surfacesFor(pane)) return undefined;
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
@@ -134,9 +133,9 @@ export class ItemsLayer {
   }
 
   /**
-   * Draws on at the sharp picture of a zoomed or turned view. Until that is ready, it answers how the present one has to be
-   * scaled. A picture is finished also when the view has changed again meanwhile: else a long zoom would show nothing new before
-   * its end. A fast glide outwards is drawn as it will end, since any other picture would have cut edges.
+   * Continues the sharp picture of a zoomed or rotated view. Until that is ready, returns the matrix that scales the old one. A
+   * draft is finished even if the view has changed again meanwhile: a long zoom would else show nothing new before its end. If
+   * an animation zooms out, the draft shows its final view, since any other picture would soon be too small for the window.
    */
   #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
     const isResting = this.wereSeenFrom(view);
@@ -166,7 +165,7 @@ export class ItemsLayer {
     return isWider ? goal : undefined;
   }
 
-  /** Draws for so many milliseconds on the spare surface. Shows that, and says so, when all is there. */
+  /** Works on the draft until `slice` milliseconds after `since`. When it is complete, swaps the surfaces and returns true. */
   #drawOn(slice: number, since = this.#clock.now()): boolean {
     const draft = this.#draft;
     if (!this.#surfaces || !draft) return true;
@@ -212,7 +211,7 @@ export class ItemsLayer {
       this.#surfaces = surfaces;
       return surfaces;
     } catch {
-      // Without a surface of their own the items are simply drawn in every frame.
+      // Without a surface of their own, the items are drawn directly in every frame.
       return undefined;
     }
   }
@@ -223,7 +222,7 @@ export class ItemsLayer {
     context.resetTransform();
     context.globalAlpha = 1;
     context.globalCompositeOperation = 'copy';
-    // Some graphics processors mix neighbours even at whole pixels, and many moves would add up to a blur.
+    // Some graphics processors blend neighbouring pixels even here, and many moves would add up to a blur.
     context.imageSmoothingEnabled = false;
     context.drawImage(from.canvas, x, y);
     context.imageSmoothingEnabled = true;
@@ -249,20 +248,20 @@ const newDraft = (picture: MapPicture, view: PenView): Draft => ({
 function newSurface(pane: Pane): Surface {
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
-  // Browsers take their memory when they are first drawn on, for half a frame: not in the first one that moves the map.
+  // Browsers allocate a canvas when it is first drawn on, which takes half a frame: better now than when the map first moves.
   surface.pen.context.clearRect(0, 0, 1, 1);
   return surface;
 }
 
 const wholeOf = ({ canvas: { width, height } }: Surface) => new RectF(0, 0, width, height);
 
-/** In surface pixels. */
+/** An offset in surface pixels. */
 interface Way {
   readonly x: number;
   readonly y: number;
 }
 
-/** How far the picture has moved from one view to another; nothing when it looks different there. */
+/** How far the picture has moved from one view to another; undefined if more than its place is different. */
 function wayBetween(before: PenView, now: PenView): Way | undefined {
   const [a, b] = [before.matrix, now.matrix];
   const isSame = a.m11 === b.m11 && a.m12 === b.m12 && a.m21 === b.m21 && a.m22 === b.m22;
@@ -274,8 +273,8 @@ function wayBetween(before: PenView, now: PenView): Way | undefined {
 }
 
 /**
- * How the picture of one view has to be moved and scaled to show another. Nothing of a view that has jumped elsewhere: there
- * is nothing to show yet; nor of one that was flat in the middle of a turn.
+ * The matrix that moves and scales the picture of one view to fit another. Undefined if the two views show no common area of
+ * the map, or if the first one can't be inverted, which happens in the middle of a half turn.
  */
 function scaleBetween(before: PenView, now: PenView, pane: Pane): MatrixF | undefined {
   const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(now.matrix, pane));
@@ -283,15 +282,15 @@ function scaleBetween(before: PenView, now: PenView, pane: Pane): MatrixF | unde
   return before.matrix.getCopy().invert().append(now.matrix);
 }
 
-/** Beyond this share of the surface it is drawn as a whole. */
+/** If the changed parts cover more than this share of the surface, all of it is redrawn. */
 const MOST = 0.6;
-/** Two parts are drawn as one when that covers hardly more than both: by so much of the smaller one. */
+/** Two parts are merged if the box around both exceeds their total area by at most this share of the smaller one. */
 const HARDLY_MORE = 0.6;
 
-/** However small the map is shown, marks stay as wide, and reach so far beyond the area of their item: in page pixels. */
+/** How far selection marks may reach beyond the area of their item, in page pixels. Their width doesn't shrink with the map. */
 const MARK = 5;
 
-/** The parts of the surface that show these areas of the map, in whole surface pixels; nothing when they fill most of it. */
+/** The parts of the surface that show these areas of the map, in whole surface pixels; undefined if they cover most of it. */
 function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
   const parts: RectF[] = [];
   const margin = Math.ceil(MARK * ratio);
@@ -316,19 +315,19 @@ function addPart(parts: RectF[], added: RectF): void {
     const both = other.getCopy();
     both.union(part);
     const [size, otherSize] = [sizeOf(part), sizeOf(other)];
-    // By the larger one, the first pieces of a slanting line would take in all others, and with them the box around it.
+    // Compared with the larger part, the pieces along a slanting line would all merge, up to the box around the whole line.
     if (sizeOf(both) > size + otherSize + HARDLY_MORE * Math.min(size, otherSize)) continue;
     parts.splice(i, 1);
     part = both;
-    // It may have come near to those before.
+    // The merged part may now be close to earlier ones, so the loop starts again.
     i = -1;
   }
   parts.push(part);
 }
 
 /**
- * Draws what lies in a part of the surface, which is given in whole surface pixels. It may go on from where it had no more
- * time before, and answers where to go on next.
+ * Redraws a part of the surface, given in whole surface pixels. Starts at the part of the picture with index `from`, and
+ * returns the index to continue with if there was no more time.
  */
 function drawPart(
   { pen }: Surface,
@@ -357,7 +356,7 @@ function areaOf({ left, top, width, height }: RectF, { matrix, ratio }: PenView)
   return visibleArea(moved, { width: width / ratio + 2 * MARK, height: height / ratio + 2 * MARK });
 }
 
-/** The nearest view whose origin lies on a corner of surface pixels: one that is moved there stays sharp. */
+/** The nearest view whose origin is at whole surface pixels, so that its picture stays sharp when it is moved. */
 export function atWholePixels(matrix: MatrixF, ratio: number): MatrixF {
   const { offsetX, offsetY } = matrix;
   const [x, y] = [Math.round(offsetX * ratio) / ratio, Math.round(offsetY * ratio) / ratio];

@@ -3,10 +3,10 @@ import type { RectF } from '../foundation/rect.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { Part, Parts } from './pictureParts.ts';
 
-/** Parts that are drawn one after the other mostly lie near each other: so many are looked for as one. */
+/** Parts that are drawn one after the other are mostly close together, so they are searched in groups of this size. */
 const GROUP_SIZE = 20;
 
-/** Some parts in their order. The area around them all tells whether to ask each where it lies. */
+/** A few successive parts. They are searched one by one only if the area around them all is hit. */
 export class Group {
   #area: RectF | undefined;
 
@@ -14,7 +14,7 @@ export class Group {
     for (const part of parts) part.group = this;
   }
 
-  /** One of the parts lies there now. */
+  /** Called when one of the parts has a new area. */
   growTo(area: RectF): void {
     this.#area?.union(area);
   }
@@ -38,7 +38,7 @@ function inGroups(parts: readonly Part[]): Group[] {
   return groups;
 }
 
-/** The parts of items that are drawn one after the other. When some come or go, the others are not asked. */
+/** The parts of one layer of the picture, in drawing order. When some are added or removed, the other groups stay. */
 export class Layer<T extends MapItem> {
   #items: readonly T[] = [];
   readonly #groups: Group[] = [];
@@ -53,7 +53,7 @@ export class Layer<T extends MapItem> {
     return this.#groups.flatMap((group) => group.in(area));
   }
 
-  /** Takes the items in the order in which they are drawn from now on. Answers the parts that have come or gone. */
+  /** Sets the items in their new drawing order. Returns the parts that were added or removed. */
   arrange(items: readonly T[]): Part[] {
     const { start, ends } = differenceOf(this.#items, items);
     const come = items.slice(start, ends[1]).map((item) => this.kind.of(item));
@@ -63,7 +63,7 @@ export class Layer<T extends MapItem> {
     return [...come.filter(isNew), ...gone];
   }
 
-  /** Answers the parts that stood from the one place to the other. Only their groups are made anew. */
+  /** Replaces the parts from index `start` to `end` by others, and returns them. Only their groups are rebuilt. */
   #replace(start: number, end: number, by: readonly Part[]): readonly Part[] {
     const groups = this.#groups;
     const sizeOf = (index: number) => groups[index]?.parts.length ?? 0;

@@ -1,4 +1,4 @@
-/** Where each kind of item is seen in the map's picture, and what draws it. */
+/** For each kind of item: the area that it covers in the map's picture, and the function that draws it. */
 import { isPointInPolygon } from '../foundation/hull.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -16,16 +16,16 @@ import type { Look } from './pictureParts.ts';
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;
 
-/** How far waves and brackets reach beyond the outline that other boundaries keep their distance from. */
+/** How far the waves and brackets of some boundaries reach beyond their `outer` outline. */
 const SWING = 20;
 
-/** The tip of a sharp corner reaches so many times half the width of its line beyond it, as canvases draw them. */
+/** How far canvases draw a sharp corner of a line beyond its point, in halves of the line's width. */
 const TIP = 10;
 
-/** The name of whoever has changed a topic hangs below it. */
+/** Room below a topic for the name of the user who has changed it. */
 const NOTICE_MARGIN = 200;
 
-/** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
+/** How many small areas along a changed tie are redrawn, since the box around all of it may fill the window. */
 const AREAS_ALONG_TIE = 12;
 
 export const boundaryLook: Look<PBoundary> = {
@@ -47,7 +47,7 @@ export const boundaryLook: Look<PBoundary> = {
 export const areasAlong = (drawing: TieDrawing | null): RectF[] =>
   drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
 
-/** A tie runs between its two items, wherever it leaves the one and enters the other. */
+/** The area includes both items, since a tie may begin and end at any side of them. */
 export const tieLook: Look<PTopic> = {
   area(topic) {
     const area = topic.box.rect.grownBy(MARGIN);

@@ -17,7 +17,7 @@ import type { CanvasPen } from './canvasPen.ts';
 import { MapDisplay } from './mapDisplay.ts';
 import { pictureOf } from './painter.ts';
 
-/** Takes everything and draws nothing. */
+/** A pen that draws nothing. */
 const noPen = new Proxy({}, { get: () => () => {} }) as CanvasPen;
 // The page's own pictures are missing.
 vi.stubGlobal('document', { getElementById: () => null });
@@ -37,10 +37,10 @@ test.each([0, 1, 2])(
         for (const turn of turns) {
           const draw = new Draw(turn.seed);
           takeTurn(opened, turn, draw);
-          // Pictures arrive.
+          // Lets pictures load.
           await new Promise((resolve) => setTimeout(resolve, 0));
           const [state, saved] = [stateOf(map), getDB(map)];
-          // Half of the time the next turn interrupts what this one has set in motion.
+          // Half of the time, the next turn interrupts the animations of this one.
           const time = draw.below(2) ? 1000 : draw.below(300);
           for (let t = 0; t < time; t += 40) {
             frames.run(40, 40);

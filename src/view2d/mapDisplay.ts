@@ -13,11 +13,11 @@ import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
 import { Touched } from './touched.ts';
 
-/** More items than these don't move or fade: to draw them all takes longer than a frame has. */
+/** Changes of more items than this aren't animated: drawing them all takes longer than a frame. */
 const MOST_MOVING = 1000;
 
 interface Running {
-  /** None when something is shown that is no change of the map. */
+  /** Undefined if the animation isn't for a change of the map, but for a picture that has loaded late. */
   readonly changeNotes?: ChangeNotes;
   readonly stages: readonly Stage[];
   /** Milliseconds since the change. */
@@ -25,20 +25,20 @@ interface Running {
 }
 
 /**
- * Shows a map on its way: the map itself is always what it will be, and only while a frame is drawn it holds what that
- * frame shows. So nobody else ever meets a passing colour or place. When nothing moves, the frame is the map.
+ * Animates the changes of a map. The map itself always has its final values; it gets intermediate ones only while a frame is
+ * drawn, so no other code ever sees these.
  */
 export class MapDisplay implements DisplayLayer {
   readonly #map: PMapDocument;
   #running: Running | undefined;
   #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
-  /** The change that the last frame did not show yet. */
+  /** The change before which the map was shown in the last frame. */
   #before: ChangeNotes | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
-  /** Of what the last frame showed nothing. */
+  /** The items that were faded out completely in the last frame. */
   #unseen: ReadonlySet<object> = new Set();
 
-  /** People may have asked for less motion: then every change shows at once. */
+  /** `isStill` tells whether the user wants less motion: then no change is animated. */
   constructor(
     map: PMapDocument,
     private readonly isStill = () => false,
@@ -48,7 +48,7 @@ export class MapDisplay implements DisplayLayer {
     map.eventPictureCame.add((owner, layer) => this.#welcome(owner, layer));
   }
 
-  /** The next frame shows something else than the map as it is. */
+  /** Whether the next frame may show something other than the map's real state. */
   get isPassing(): boolean {
     return this.#running !== undefined || this.#fill !== null;
   }
@@ -58,7 +58,7 @@ export class MapDisplay implements DisplayLayer {
     this.#map.needsRender();
   }
 
-  /** From now on the map shows as it is. */
+  /** Ends all animations, so that the map's real state is shown. */
   rest(): void {
     if (this.#running) this.#map.ports.frames.animation.stop();
     this.#fill = null;
@@ -67,7 +67,7 @@ export class MapDisplay implements DisplayLayer {
   #follow(changes: NotedChanges): void {
     const { changeNotes, cause } = changes;
     const { animation } = this.#map.ports.frames;
-    // What others do never cuts short a replay, or a view on its way.
+    // Other users' changes must not interrupt a replay or a moving view.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
     const isTooMuch =
       changeNotes.boxes.size > MOST_MOVING || new Touched([changeNotes]).items.size > MOST_MOVING;
@@ -76,9 +76,9 @@ export class MapDisplay implements DisplayLayer {
     else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();
   }
 
-  /** Pictures that come late fade in, unless something else is moving: then they are just there. */
+  /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */
   #welcome(owner: IAlphaville, layer: number): void {
-    // Several topics may wait for the same one.
+    // Several topics may show the same picture: they fade in together.
     if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
       this.#arriving.owners.push(owner);
     } else if (!this.isStill() && !this.#map.ports.frames.animation.onGoingAnimation) {
@@ -103,8 +103,8 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /**
-   * Runs the work, which draws the map, while the map is as the frame shows it. The work is told which items this frame
-   * shows otherwise than the map has them, or than the last frame did.
+   * Calls `work`, which draws the map, while the map has the values for this frame. Passes it the items that this frame shows
+   * differently from the map's real state, or from the last frame.
    */
   draw(work: (shown: Touched) => void): void {
     const map = this.#map;
@@ -128,7 +128,7 @@ export class MapDisplay implements DisplayLayer {
         try {
           work(shown);
         } finally {
-          // Outlines that the frame was the first to bring up to date are taken back, too.
+          // Outlines that were first recalculated while drawing this frame are reset afterwards, so they count too.
           for (const owner of notes.owners) shown.add(owner);
           haveMoved ||= notes.haveMoved;
         }
@@ -144,14 +144,14 @@ export class MapDisplay implements DisplayLayer {
     }
   }
 
-  /** While a map is built again, thousands of items wait out of sight, and look the same in every frame. */
+  /** Adds the items that look different. Those that stay invisible are left out: during a replay, there are thousands. */
   #compare(shown: Touched, { shown: changed, unseen }: PassingValues): void {
     for (const item of changed) if (!unseen.has(item) || !this.#unseen.has(item)) shown.add(item);
     for (const item of this.#unseen) if (!unseen.has(item)) shown.add(item);
     this.#unseen = unseen;
   }
 
-  /** Everything that is under way, with what hides or comes back when the frames turn from before a change to after it. */
+  /** Starts with the items of the running change, and those that differ when frames switch from before a change to after it. */
   #startFrame(before: ChangeNotes | undefined): Touched {
     const shown = new Touched(this.#running?.changeNotes ? [this.#running.changeNotes] : []);
     if (this.#before === before) shown.isReordered = false;

@@ -17,14 +17,14 @@ import { addNewMarks, type Marks, marksOn } from './marks.ts';
 import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
-/** So many items are drawn alone when they have changed. */
+/** If more items than this have changed, the whole picture is rebuilt. */
 export const mostRenewed = ({ topics }: PMapDocument): number => 50 + topics.length / 4;
 
-/** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
+/** The opacity of a dragged topic over the one on which it would be dropped, whose text has to stay readable. */
 const OVER_TARGET = 0.3;
 
 export interface Excerpt {
-  /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
+  /** Draws the parts from index `first` on while there is time. Returns the index to continue with, undefined at the end. */
   drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined;
 }
 
@@ -51,7 +51,7 @@ export class MapPicture implements Excerpt {
   #parts: readonly Part[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
-  /** The ties that run elsewhere than they are drawn, by less than anybody sees, and by how much that was then. */
+  /** Ties that have moved too little to be redrawn, with the distance (in map units) that counted as too little then. */
   readonly #beside = new Map<PTopic, number>();
 
   /** Boundaries and relationships have to be up to date. */
@@ -63,16 +63,16 @@ export class MapPicture implements Excerpt {
     this.#markTarget();
   }
 
-  /** What is held over another topic lets that one be seen. */
+  /** Marks the topic on which the dragged ones would be dropped, and makes these transparent above it. */
   #markTarget(): void {
     const { inHand, dropTarget } = this.#marks;
     for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
-    // Somebody else may have deleted or hidden it meanwhile.
+    // Another user may have deleted or hidden it meanwhile.
     const isThere = dropTarget?.isVisible && isAlive(dropTarget);
     this.#target = isThere ? new Part(dropTarget, targetLook) : undefined;
   }
 
-  /** Puts the parts in order. Answers those that have come or gone. */
+  /** Puts the parts of all items into their layers and in order. Returns those that were added or removed. */
   #arrange(): Part[] {
     const map = this.#map;
     const { inHand } = map.overlays;
@@ -90,7 +90,7 @@ export class MapPicture implements Excerpt {
     ];
   }
 
-  /** The picture is about to be shown so large that less is `unseen`: a way in map units. */
+  /** Renews ties that had moved too little to be seen, if that is visible now. `unseen` is the limit at the new scale. */
   lookCloser(unseen: number): void {
     for (const [topic, before] of this.#beside) {
       if (before <= unseen) continue;
@@ -99,7 +99,7 @@ export class MapPicture implements Excerpt {
     }
   }
 
-  /** Takes the map as it is now. Answers the areas that look otherwise, in map units; nothing when it may be everywhere. */
+  /** Updates the picture to the map's current state. Returns the areas that look different; undefined if everything may. */
   renew(touched: Touched, unseen: number): readonly RectF[] | undefined {
     this.lookCloser(unseen);
     const map = this.#map;
@@ -123,9 +123,9 @@ export class MapPicture implements Excerpt {
       if (!part) return;
       const before = (part.madeFrom ?? null) as TieDrawing | null;
       const now = tieDrawing(topic);
-      // While a text is typed, its tie often stays as it is.
+      // While a text is typed, the tie of its topic often doesn't change.
       if (isSameDrawing(before, now)) return;
-      // A topic that grows is put back to its column in whole units, and its tie may cross thousands of others.
+      // A growing topic often moves its tie by less than a unit. Redrawing it would redraw all the ties that it crosses.
       if (isSameDrawing(before, now, unseen)) {
         this.#beside.set(topic, unseen);
         return;
@@ -156,7 +156,7 @@ export class MapPicture implements Excerpt {
     isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
   };
 
-  /** What can be seen in an area, for who draws small pieces of that. */
+  /** The parts that can be seen in an area, to draw small pieces of it. */
   excerpt(area: RectF): Excerpt {
     const parts = Object.values(this.#layers).flatMap((layer) => layer.in(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
@@ -171,7 +171,7 @@ export class MapPicture implements Excerpt {
     return this.#drawParts(this.parts, ...place);
   }
 
-  /** Those of all layers in their order: another list as soon as some come, go or change places. */
+  /** The parts of all layers in drawing order. The array is a new one after parts were added, removed or reordered. */
   get parts(): readonly Part[] {
     this.#parts ??= Object.values(this.#layers).flatMap(({ parts }) => parts);
     return this.#parts;
@@ -185,7 +185,7 @@ export class MapPicture implements Excerpt {
     hasTime: () => boolean,
   ): number | undefined {
     for (let i = first; i < parts.length; i++) {
-      // At least one: however slow the device, the picture gets ready.
+      // Draws at least one part each time, so that the picture gets finished on slow devices too.
       if (i > first && !hasTime()) return i;
       const part = parts[i];
       if (part?.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);

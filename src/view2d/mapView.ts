@@ -29,12 +29,12 @@ export interface MapViewParts {
   /** Veils the map during the guided tour. A page may do without it, and without the 3D scene. */
   tourCanvas?: HTMLCanvasElement | null;
   canvas3D?: HTMLCanvasElement | null;
-  /** Where the page keeps elements for the topics; inside native hosts it keeps none. */
+  /** The container for the topics' hidden elements (see `PageTwins`). Native hosts have none. */
   twins?: HTMLElement | null;
   page: {
-    /** The map has another size on the page, which closes its panels and puts everything else to its place. */
+    /** Called when the size of the map on the page has changed: the page closes its panels and rearranges everything else. */
     resized(): void;
-    /** What its tools leave free of a small window, in page pixels; nothing where they hardly cover the map. */
+    /** The part of a small window that the page's tools leave free, in page pixels; null where they hardly cover the map. */
     freeArea?(): RectF | null;
   };
 }
@@ -56,10 +56,10 @@ export class MindMapView {
   #pane: Pane;
   #map: PMapDocument | null = null;
   readonly #picture = new CurrentPicture();
-  /** Since the elements of the page have followed. */
+  /** The map looks different since the topics' elements on the page were updated. */
   #looksNew = false;
   #isBlurred = false;
-  /** While the page is printed. */
+  /** The canvas for printing, while the page is being printed. */
   #sheet: HTMLCanvasElement | null = null;
   #veil: TourVeil | undefined;
 
@@ -77,7 +77,7 @@ export class MindMapView {
     });
     window.addEventListener('beforeprint', () => {
       this.beforePrint();
-      // Not all browsers have told of the end of the last print.
+      // Not all browsers report the end of a print, so the last sheet may still be there.
       this.#sheet?.remove();
       this.#sheet = this.#map && drawSheet(this.#map);
       if (this.#sheet) parts.canvas.after(this.#sheet);
@@ -104,7 +104,7 @@ export class MindMapView {
     return this.#pane.ratio;
   }
 
-  /** For hosts and other programs: events on the map count from its corner too. */
+  /** The middle of the window, for hosts and other programs. In surface pixels, like the places of events. */
   get windowCenter(): SurfacePoint {
     const { width, height, ratio } = this.#pane;
     return new Point(width, height).times(ratio / 2);
@@ -134,7 +134,7 @@ export class MindMapView {
     return viewport;
   }
 
-  /** What of a map is on its way. */
+  /** The display layer of a map, which animates its changes. */
   displayOf(map: PMapDocument): MapDisplay {
     const display = this.#displays.get(map) ?? new MapDisplay(map, wantsLessMotion);
     this.#displays.set(map, display);
@@ -169,7 +169,7 @@ export class MindMapView {
     let isDrawn = false;
     display.draw((shown) => {
       const renewed = known ?? this.#picture.of(map, shown, scale);
-      // What a hand holds is never behind it.
+      // Dragged topics have to follow the pointer at once.
       const mayWait = !display.isPassing && map.overlays.inHand.size === 0;
       isDrawn = drawFrame(pen, map, view, renewed, this.#items, mayWait);
       if (isDrawn) drawOverlays(pen, map, view, this.toolTip);
@@ -201,7 +201,7 @@ export class MindMapView {
     return this.#parts.tourCanvas ?? null;
   }
 
-  /** The tour brings its veil along, which is as large as the window from now on. */
+  /** Keeps the veil of the guided tour as large as the window from now on. */
   prepareQuickTour(veil: TourVeil): void {
     this.#veil = veil;
     this.onResize();

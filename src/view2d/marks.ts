@@ -1,4 +1,4 @@
-/** What shows on items without being a change of the map: selected, under the pointer, in the hand. */
+/** Marks on items that aren't changes of the map: selected, under the pointer, being dragged, target of a drop. */
 import type { IMapItem } from '../model/live/item.ts';
 import { isRelationship } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -22,7 +22,7 @@ export const marksOn = ({
   dropTarget,
 });
 
-/** Adds the items that look otherwise because of a mark that has come or gone. */
+/** Adds the items that have got or lost a mark. */
 export function addNewMarks(touched: Touched, before: Marks, now: Marks): void {
   addNewlySelected(touched, before.selected, now.selected);
   if (before.hoveredTopic !== now.hoveredTopic) {
@@ -34,7 +34,7 @@ export function addNewMarks(touched: Touched, before: Marks, now: Marks): void {
     for (const topic of [...before.inHand, ...now.inHand, before.dropTarget, now.dropTarget])
       touched.add(topic);
   }
-  // What is held lies over all others.
+  // Dragged topics are drawn above all others.
   if (isOtherHand) touched.isReordered = true;
 }
 
@@ -44,7 +44,7 @@ function addNewlySelected(touched: Touched, before: readonly IMapItem[], now: re
   const come = now.filter((item) => !gone.delete(item));
   for (const item of [...gone, ...come]) {
     touched.add(item);
-    // Selected ones lie over the topics.
+    // Selected relationships are drawn above the topics.
     if (isRelationship(item)) touched.isReordered = true;
   }
 }

@@ -26,7 +26,7 @@ export interface ModeParts {
     setStateIdle(): void;
     /** The map is being moved by hand. */
     isPanning(): boolean;
-    /** False where the state is not there; the user is told so. */
+    /** Returns false if the state isn't available; the user is told so. */
     go<N extends keyof Modes>(state: N, ...args: Parameters<Modes[N]>): boolean;
   };
   readonly replays: Pick<Replays, 'stop' | 'creation'>;
@@ -34,7 +34,7 @@ export interface ModeParts {
 
 /** Begins and ends the ways of presenting a map. */
 export function createModes(shownMap: () => PMapDocument, { machine, replays }: ModeParts) {
-  /** Outlive the states, so that a pan inside a mode finds the way back. */
+  /** They outlive the states, so that panning during a presentation can return to it. */
   const flags = {
     isOscillateShown: false,
     isAnimateCreation: false,
@@ -52,22 +52,22 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
   };
   const leave = () => {
     end();
-    // A replay may come to its end during a pan, which then finds no way back and leaves the map at rest.
+    // If a replay ends during a pan, the pan itself will enter the idle state.
     if (!machine.isPanning()) machine.setStateIdle();
   };
-  /** Also gives up what the user has begun to do. */
+  /** As `leave`, but also cancels what the user has begun to do. */
   const reset = () => {
     machine.quit();
     leave();
   };
-  /** One way of presenting at a time. */
+  /** Ends the current presentation first, since there can be only one. */
   const enter: typeof machine.go = (...state) => {
     end();
     return machine.go(...state);
   };
   return {
     flags,
-    /** Goes back to the mode that is on; false where there is none. */
+    /** Returns to the running presentation; false if there is none. */
     resumeMode(): boolean {
       if (flags.isFocusLensShown) return machine.go('FocusLensState');
       if (flags.isAnimateCreation) return machine.go('AnimateCreationState');
@@ -82,7 +82,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
     focusLensLeave: leave,
     oscillateEnter: () => enter('OscillateState'),
     oscillateLeave: reset,
-    /** Readers have two buttons for it: either ends what the other one has begun, and the page hears of that. */
+    /** Starts or ends the replay. Readers have two buttons for it, and each of them ends what the other one has started. */
     creationEnter(): void {
       if (flags.isAnimateCreation) machine.setStateIdle();
       else enter('AnimateCreationState', shownMap());
@@ -108,7 +108,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
       if (isOn) machine.go('MultiSelectionState');
       else machine.setStateIdle();
     },
-    /** From the first selected item to the second; else the user shows its ends. */
+    /** Connects the two selected items. Unless there are exactly two, the user picks the other end. */
     startRelation(): void {
       const map = shownMap();
       const [start, end, ...others] = map.selectedItems.filter(isMapItem);

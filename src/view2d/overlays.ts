@@ -42,7 +42,7 @@ export function drawPlaceHolder(pen: CanvasPen, { overlays: { placeHolder } }: P
   pen.resetAlpha();
 }
 
-/** The rubber band, with the ring around all that it has caught. */
+/** The rubber band, and a line around all the topics that it has selected. */
 export function drawSelectionRectangle(pen: CanvasPen, map: PMapDocument): void {
   const { selectionRectangle } = map.overlays;
   if (!selectionRectangle) return;
@@ -54,7 +54,7 @@ export function drawSelectionRectangle(pen: CanvasPen, map: PMapDocument): void 
   pen.resetAlpha();
 }
 
-/** Light for dark: shadows, and the handle of the lens. */
+/** The inverse of the background colour, for shadows and for the handle of the lens. */
 export const contrastColor = (map: PMapDocument): string =>
   OVColor.convertOVColorToWebColor(HSLColor.fromOVColor(map.bgColor.getValue()).invert().toOVColor());
 
@@ -106,7 +106,7 @@ const TIP_HEIGHT = 25.6;
 /** Free room between the words and the edge of the window. */
 const TIP_MARGIN = 8;
 
-/** Beside the pointer, in the same size at every zoom, and whole also near the edges of the window. */
+/** Draws the tip beside the pointer, in the same size at every zoom, and completely inside the window. */
 export function drawToolTip(
   pen: CanvasPen,
   map: PMapDocument,

@@ -1,15 +1,15 @@
 /**
- * How wide letters are in the fonts that maps often have. Where a computer lacks one, this tells how much wider or narrower
- * the letters are that stand in for it.
+ * The width of a sample text in fonts that are common in maps. Where a computer lacks such a font, this tells how much wider or
+ * narrower its fallback font is.
  */
 import { heightOf } from './fontStack.ts';
 
-/** Has letters as often as most texts have them. */
+/** The sample text. Its letters are about as frequent as in most texts. */
 export const LINE = 'on Monday I make a list of all the things which are to be done before they come';
 
 /**
- * How wide that line is in each font, in heights of the font: in plain letters, and in bold ones. In other fonts texts wrap as if
- * nothing stood in for them.
+ * The width of the sample text in each font, relative to the font size: in plain letters, and in bold ones. For fonts that
+ * aren't listed, nothing is corrected.
  */
 const WIDTHS: Readonly<Record<string, readonly [plain: number, bold?: number]>> = {
   Arial: [35.1, 37.7],
@@ -21,7 +21,7 @@ const WIDTHS: Readonly<Record<string, readonly [plain: number, bold?: number]>> 
   Verdana: [40.4, 44.9],
 };
 
-/** The width of that line in the font of a font text. */
+/** The width that the sample text has in the original font of a CSS font text; undefined for fonts that aren't listed. */
 export function ownWidth(font: string): number | undefined {
   const [format = '', name = ''] = font.split('px ');
   const width = WIDTHS[name]?.[format.includes('bold') ? 1 : 0];

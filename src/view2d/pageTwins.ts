@@ -1,4 +1,4 @@
-/** Each topic of the map as an element of the page, out of sight: for scripts, and for programs that read pages aloud. */
+/** Keeps a hidden element in the page for each topic of the map, for screen readers and for scripts. */
 import { differenceOf } from '../foundation/difference.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import { PTopic } from '../model/live/items/topic.ts';
@@ -6,20 +6,20 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
 
-/** Between a change of the map and that of the page, in milliseconds: no frame waits for the elements. */
+/** Milliseconds from a change of the map to the update of the elements, so that no frame has to wait for it. */
 const PAUSE = 100;
 
-/** Letters of a topic that an element takes: the browser would need seconds to lay out a million words. */
+/** The most characters that an element shows: the browser would need seconds to lay out a million words. */
 const MOST_TEXT = 100_000;
 
-/** What such a topic is called for people who don't see it. */
+/** What screen readers say for a topic without text. */
 export const WITHOUT_TEXT = 'Topic without text';
 
 interface Twin {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
   place?: PlaceInTree;
-  /** What they show, in one text: to ask thousands of elements would take longer. */
+  /** All that the elements show, joined to one string. Comparing it is faster than reading thousands of elements. */
   shown: string;
 }
 
@@ -28,29 +28,29 @@ const tagOf = ({ isCentral, isFloat }: Kind) => (isCentral ? 'h1' : isFloat ? 'h
 const classOf = ({ isCentral, isFloat }: Kind) =>
   isCentral ? 'centraltopic' : isFloat ? 'floatingtopic' : 'topic';
 
-/** The elements follow each other as the topics of a tree do when it is read line by line. */
+/** The elements have the order of an outline: each topic is followed by its subtopics. */
 export class PageTwins {
   readonly #twins = new Map<PTopic, Twin>();
   #map: PMapDocument | undefined;
   #stopListening = () => {};
   #isWaiting = false;
-  /** Topics have come, gone or changed places. */
+  /** Topics were added, removed, or moved within the tree. */
   #isStale = false;
-  /** Topics that read otherwise now. */
+  /** Topics whose elements may have to change. */
   readonly #changed = new Set<PTopic>();
   #selected: readonly PTopic[] = [];
-  /** In the order of the elements. */
+  /** The topics in the order of their elements. */
   #order: readonly PTopic[] = [];
 
   constructor(private readonly container: HTMLElement) {
-    // Programs that read pages can press what they read.
+    // Screen readers can click an element, which selects its topic.
     container.addEventListener('click', ({ target }) => {
       for (const [topic, { frame }] of this.#twins)
         if (target instanceof Node && frame.contains(target)) selectOnly(topic.map, topic);
     });
   }
 
-  /** The map looks different, or is another one. */
+  /** Called when the map looks different, or is another one. Updates the elements a little later. */
   follow(map: PMapDocument): void {
     if (map !== this.#map) {
       this.#stopListening();
@@ -60,7 +60,7 @@ export class PageTwins {
       this.#stopListening = map.journal.onChange(({ changeNotes, cells }) => {
         this.#isStale ||= changeNotes.lists.size + changeNotes.parents.size > 0;
         for (const { owner } of cells.keys()) if (owner instanceof PTopic) this.#changed.add(owner);
-        // One that has got its first subtopic can be folded.
+        // The former and the new parent too: with its first subtopic, a topic can be folded.
         for (const [topic, before] of changeNotes.parents)
           for (const host of [before, topic.parent]) if (host instanceof PTopic) this.#changed.add(host);
       });
@@ -98,7 +98,7 @@ export class PageTwins {
     }
   }
 
-  /** Goes only to the elements between the first and the last one that stand elsewhere: pages take long for thousands. */
+  /** Puts the elements in order. Reads only those between the first and the last difference, as thousands would take long. */
   #arrange(topics: readonly PTopic[]): void {
     const before = this.#order.filter((topic) => this.#twins.has(topic));
     this.#order = topics;
@@ -112,7 +112,7 @@ export class PageTwins {
     }
   }
 
-  /** The kind of the inner element stays, whatever the topic becomes. */
+  /** Creates the elements of a topic. The inner one keeps its tag even if the topic later becomes another kind. */
   #make(topic: PTopic): Twin {
     const number = String(topic.int_UID);
     const frame = document.createElement('div');
@@ -134,7 +134,7 @@ export class PageTwins {
 const isSamePlace = (a: PlaceInTree, b?: PlaceInTree) =>
   a.level === b?.level && a.position === b.position && a.siblings === b.siblings;
 
-/** Its place is the same. */
+/** Updates the elements of a topic that has kept its place in the tree. */
 function showAgain(twin: Twin | undefined): void {
   if (twin?.place) show(twin, twin.place);
 }

@@ -21,7 +21,7 @@ function surfaceOf(pane: Pane): Surface {
   return surface;
 }
 
-/** Colours by place, in surface pixels. */
+/** Reads the colours of a surface by place, in surface pixels. */
 function pixelsOf({ canvas }: Surface) {
   const data = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data ?? [];
   const at = (x: number, y: number) => [...data.slice(4 * (y * canvas.width + x)).slice(0, 3)].join();
@@ -38,7 +38,7 @@ async function load(address: string): Promise<HTMLImageElement> {
 const [RED, GREEN, BLUE, YELLOW] = ['255,0,0', '0,255,0', '0,0,255', '255,255,0'];
 const WHITE = '255,255,255';
 
-/** Red and green above, blue and yellow below. */
+/** A picture with red and green above, blue and yellow below. */
 function quarters(width = 20, height = 20): Promise<HTMLImageElement> {
   const { canvas } = surfaceOf({ width, height, ratio: 1 });
   const context = canvas.getContext('2d');
@@ -63,7 +63,7 @@ describe('backgrounds', () => {
   const { fitBackground, fillBackground, stretchBackground, fixedOnScreen } = EBackgroundPlacement;
 
   it.each([
-    // Around the map's origin, and at the corner of the window.
+    // The expected colours around the map's origin, and at the corner of the window.
     ['centred', centerBackground, [RED, GREEN, BLUE, YELLOW], WHITE],
     ['tiled', normalBackground, [YELLOW, BLUE, GREEN, RED], BLUE],
     ['tiled and mirrored sideways', flipBackgroundHorizontally, [BLUE, YELLOW, RED, GREEN], YELLOW],
@@ -107,7 +107,7 @@ it('draws pictures much smaller without jags also where the browser has no setti
   const stripes = await load(canvas.toDataURL());
   const surface = surfaceOf(PANE);
   const { pen } = surface;
-  // Such a browser takes single pixels of the picture.
+  // Such a browser draws single pixels of the picture, without blending them.
   pen.context.imageSmoothingEnabled = false;
   const setting = Object.getOwnPropertyDescriptor(
     CanvasRenderingContext2D.prototype,
@@ -138,7 +138,7 @@ it('draws the same picture again without asking the items', () => {
     return pixelsOf(surface).data;
   };
   const first = draw();
-  // One array of a million numbers would make a long report.
+  // Compared here, since `expect` would print a million numbers if they differ.
   const isSame = () => draw().every((value, i) => value === first[i]);
   expect(isSame()).toBe(true);
   topic('A').lineColor.setValue('0xff0000ff');
@@ -154,7 +154,7 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   map.overlays.selectionRectangle = new RectF(-9000, -9000, 20_000, 20_000);
   const unselected = renderPng(map, { width: 300.7, height: 200 });
   selectionAdd(map, topic('A'));
-  // Its sign for folding shows then.
+  // The collapse sign of a hovered topic must not be in the PNG.
   map.overlays.hoveredTopic = topic('C');
   expect(renderPng(map, { width: 300.7, height: 200 })).toBe(unselected);
   expect(topic('A').isSelected).toBe(true);
@@ -174,7 +174,7 @@ it('shows the words beside the pointer whole, also in the corner of the window',
   const tip = { label: 'Words', position: new Point(298, 98), block: false };
   drawToolTip(surface.pen, map, tip, pane);
   const { at } = pixelsOf(surface);
-  // Its right edge, above the pointer.
+  // The right edge of the tip, above the pointer.
   const column = Array.from({ length: 100 }, (_, y) => at(292, y));
   expect(column.filter((color) => color !== WHITE).length).toBeGreaterThan(20);
 });

@@ -33,22 +33,22 @@ export interface View {
   /** From map units to page pixels. */
   readonly matrix: MatrixF;
   readonly pane: Pane;
-  /** The matrix to which a gliding view comes. */
+  /** The matrix at which a running animation of the view will end. */
   readonly goal?: MatrixF | undefined;
-  /** Where the untouched view has the map's origin; in the middle, unless the page's tools stand there. */
+  /** Where the map's origin is as long as the view hasn't been moved. By default the middle; the page's tools may shift it. */
   readonly rest?: PagePoint;
   /** Leaves out pictures that would make the surface unreadable. */
   readonly isForPng?: boolean;
 }
 
-/** Settles all that depends on where the topics stand, and takes the map as it is then. */
+/** Recalculates the boundaries and relationships, and creates a picture of the map. */
 export function pictureOf(map: PMapDocument): MapPicture {
   calcBoundaries(map);
   calcRelationships(map);
   return new MapPicture(map);
 }
 
-/** Draws the map, without anything that lies over it for a moment. */
+/** Draws the map without its menus and other overlays. */
 export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture = pictureOf(map)): void {
   pen.begin(penViewOf(map, view));
   drawBackground(pen, backgroundOf(map), view);
@@ -56,8 +56,8 @@ export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture =
 }
 
 /**
- * As `drawMap`, with items that are drawn on a surface of their own, and only where it is needed. When nothing is moving,
- * the old look may stay until a new one of the whole map is ready. It answers false when that is the last frame.
+ * As `drawMap`, but the items have a surface of their own, which is redrawn only where necessary. With `mayWait`, the old look
+ * stays until a new one of the whole map is ready. Returns false if the canvas can stay exactly as it is meanwhile.
  */
 export function drawFrame(
   pen: CanvasPen,
@@ -78,7 +78,7 @@ export function drawFrame(
   return true;
 }
 
-/** What the user is doing with the map just now; drawn after it. */
+/** Draws menus, tips and previews of what the user is doing. To be called after the map was drawn. */
 export function drawOverlays(pen: CanvasPen, map: PMapDocument, { matrix, pane }: View, tip: Tip): void {
   drawRelationMover(pen, map);
   drawTieMenu(pen, map);
@@ -101,7 +101,7 @@ const penViewOf = (map: PMapDocument, view: View): PenView => ({
   isForPng: view.isForPng ?? false,
 });
 
-/** As two hex digits: a shadow as dark as ink would weigh more than the topic that casts it. */
+/** The opacity of shadows, as two hex digits: opaque ones would be more conspicuous than the topics that cast them. */
 const SHADE = '50';
 
 /** Shadows grow with the map. */

@@ -1,22 +1,22 @@
-/** What a frame shows otherwise than the map has it. */
+/** How replays and other animations show something in a frame without changing the map. */
 import type { MapPoint, PolarPoint } from '../foundation/point.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
 
-/** Takes the values that this frame alone shows. */
+/** Sets values that are valid for this frame only. */
 export interface PassingFrame {
   /** Lines and boundaries follow the topic. */
   place(topic: PTopic, center: MapPoint): void;
   fade(item: MapItem, rest: Alpha, tie: Alpha): void;
   hide(item: MapItem): void;
   bend(relationship: PRelationship, point1: PolarPoint, point2: PolarPoint): void;
-  /** The line, or the tie of the topic, has grown only to here. */
+  /** Draws the relationship, or the tie of the topic, only up to this point. */
   reach(item: PRelationship | PTopic, end: MapPoint): void;
 }
 
 export interface DisplayLayer {
-  /** Asked right before each frame until it is replaced; nothing shows the map as it is. */
+  /** Calls `fill` right before each frame until it is replaced; null shows the map's real state again. */
   show(fill: ((frame: PassingFrame) => void) | null): void;
 }

@@ -3,7 +3,7 @@ import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
 
-/** Takes figures and lines: the drawing surface, or the 3D scene, which gives them depth. */
+/** Draws figures and lines. Implemented by all pens, and by the 3D scene, which gives them depth. */
 export interface FigureTarget {
   /** The figure is moved by (dx, dy). */
   fillPath(path: BBPath, color: string, dx?: number, dy?: number): void;
@@ -11,10 +11,10 @@ export interface FigureTarget {
 }
 
 /**
- * What items and menus draw with, in map units unless it was told otherwise. Colours are web colours: see `inkOf` for
- * those of the map.
+ * What items and menus draw with. Coordinates are map units by default. Colours are web colours: see `inkOf` for those of the
+ * map.
  *
- * Whoever changes opacity, dashes, joins, caps, shadow or rotation puts them back before the next item is drawn.
+ * Code that changes opacity, dashes, joins, caps, shadow or rotation has to reset them before the next item is drawn.
  */
 export interface Pen extends FigureTarget {
   /** Fills the figure, then draws its outline on top; either is left out without a colour. */
@@ -28,32 +28,32 @@ export interface Pen extends FigureTarget {
   ): void;
   fillRect(rect: RectF, color: string): void;
   strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void;
-  /** A line with a thin rim on both sides, which stays clear also when the map is seen from far away. */
+  /** A line with a thin rim on both sides, which stays clearly visible when the map is zoomed out. */
   mark(path: BBPath, color: string, rim: string, width: number): void;
   /** Such a line around a rectangle, with a gap. */
   frame(rect: RectF, color: string, rim: string): void;
   fillCircle(x: number, y: number, radius: number, color: string): void;
   strokeCircle(x: number, y: number, radius: number, color: string, width: number): void;
 
-  /** Where texts stand from their point, until told otherwise: every drawer of texts says it first. */
+  /** How the following texts are aligned to their point. There is no default: call it before drawing a text. */
   alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void;
   fillText(text: string, x: number, y: number, color: string, font: string): void;
 
   /**
-   * Draws the picture into the rectangle. With fractions below 1 only its top left part is taken, which then fills the
-   * whole rectangle. One that has not come yet draws nothing.
+   * Draws the picture into the rectangle. With `partX` or `partY` below 1, only its top left part is taken, which then fills the
+   * whole rectangle. Does nothing while the picture is undefined.
    */
   image(picture: Picture | undefined, rect: RectF, partX?: number, partY?: number): void;
   /** Draws one cell of a sheet of pictures. */
   sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void;
 
-  /** Opacity does not add up: each call sets it anew. */
+  /** Replaces the opacity that was set before. */
   setAlpha(alpha: number): void;
   resetAlpha(): void;
   /** The opacity of one layer of an item: its running fade, if any, on top of the colour's own. */
   fade(layer: Alpha | undefined, own?: number): void;
 
-  /** Lengths of dashes and gaps by turns; without any, lines are solid again. */
+  /** Takes alternating lengths of dashes and gaps. Without an argument, lines are solid again. */
   setDash(dash?: readonly number[]): void;
   setJoin(join?: CanvasLineJoin): void;
   setCap(cap?: CanvasLineCap): void;
@@ -62,7 +62,7 @@ export interface Pen extends FigureTarget {
   castShadow(): void;
   endShadow(): void;
 
-  /** What follows is turned about a point, clockwise; `inMap` turns back. */
+  /** Rotates everything that follows clockwise about a point, until `inMap` is called. */
   turnAt(x: number, y: number, angle: number): void;
   /** From here on coordinates are map units. */
   inMap(): void;
@@ -70,7 +70,7 @@ export interface Pen extends FigureTarget {
   inPage(): void;
 }
 
-/** An opacity so near to 1 counts as none. */
+/** From this opacity on, a colour counts as opaque. */
 const OPAQUE = 0.99;
 
 /** See `Pen.fade`. */
@@ -79,7 +79,7 @@ export function opacityOf(layer: Alpha | undefined, own = 1): number {
   return layer == null ? part : layer * part;
 }
 
-/** What every pen does by its other means. */
+/** The methods of a pen that only call other ones. */
 export abstract class PenShorthands implements Pick<Pen, 'fillPath' | 'strokePath' | 'resetAlpha' | 'fade'> {
   abstract drawPath(...args: Parameters<Pen['drawPath']>): void;
   abstract setAlpha(alpha: number): void;

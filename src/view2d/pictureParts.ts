@@ -8,10 +8,10 @@ import { Sketch } from './sketch.ts';
 
 /** Draws one item, or its tie. */
 export class Part<T extends MapItem = MapItem> {
-  /** Grows with the part. */
+  /** The group that contains this part; its area has to include the part's. */
   group: Group | undefined;
   strength = 1;
-  /** What the figure was made from when it was drawn; none before that. */
+  /** The data from which the item was last drawn, to tell whether it has changed; undefined before that. */
   madeFrom: unknown;
   readonly #item: T;
   readonly #look: Look<T>;
@@ -24,18 +24,18 @@ export class Part<T extends MapItem = MapItem> {
     this.#look = look;
   }
 
-  /** Thousands of parts may be made in a frame: where each lies is found out when it is asked for. */
+  /** The area that the item covers. Calculated when first needed, since thousands of parts may be created in one frame. */
   get area(): RectF {
     this.#area ??= this.#look.area(this.#item);
     return this.#area;
   }
 
-  /** Where something is to be seen of it: a line fills little of its area. */
+  /** The same in smaller pieces, as a line covers little of the box around it. */
   get areas(): readonly RectF[] {
     return this.#look.areas?.(this.#item, this.madeFrom) ?? [this.area];
   }
 
-  /** The item looks otherwise now. */
+  /** Called when the item looks different: forgets how it was drawn. */
   renew(): void {
     this.#area = undefined;
     this.group?.growTo(this.area);
@@ -44,7 +44,7 @@ export class Part<T extends MapItem = MapItem> {
     this.#isDrawn = false;
   }
 
-  /** The second time it remembers how, and from then on the item is not asked any more. */
+  /** Draws the item. The second time, records how, and from then on repeats that without reading the item. */
   draw(pen: CanvasPen, castsShadows: boolean, seen: RectF): void {
     if (!canBeSeen(this.#item)) return;
     pen.setStrength(this.strength);
@@ -69,18 +69,18 @@ export class Part<T extends MapItem = MapItem> {
   }
 }
 
-/** Where items of one kind are seen, and what draws them. */
+/** How items of one kind are drawn, and which area they cover. */
 export interface Look<T> {
   area(item: T): RectF;
-  /** The same in smaller pieces, of what it was made from when it was drawn. */
+  /** The same in smaller pieces, for an item that was drawn from `madeFrom`. */
   areas?(item: T, madeFrom: unknown): readonly RectF[];
   draw(pen: Pen, item: T): void;
-  /** Draws less, and says so, where all that is seen lies well inside the item. */
+  /** If the visible area lies completely inside the item, fills only that and returns true. */
   drawInside?(pen: Pen, item: T, seen: RectF): boolean;
   madeFrom?(item: T): unknown;
 }
 
-/** The parts of one kind, each made when it is first needed, and kept as long as somebody knows the item. */
+/** The parts for items of one kind. Each is created when first needed, and can be freed together with its item. */
 export class Parts<T extends MapItem> {
   readonly #parts = new WeakMap<T, Part>();
 
@@ -97,5 +97,5 @@ export class Parts<T extends MapItem> {
   }
 }
 
-/** While the map is built again, most of it waits for its turn. */
+/** During a replay, most items are still invisible, and needn't be drawn. */
 const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);

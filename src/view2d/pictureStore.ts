@@ -6,31 +6,31 @@ export interface PictureSources {
   settings: Pick<Settings, 'imageResolver' | 'imagesOffline64'>;
   /** Asks the native host for a picture; it answers by `resourceIsReady`, or never. */
   askHost(address: string, type: PictureType): void;
-  /** Tells a native host of what goes wrong and cannot be mended here. */
+  /** Reports errors to a native host. */
   debug(message: string): void;
   /** A picture on the map has changed without its item knowing. */
   needsRender(): void;
 }
 
-/** Pictures are looked at in this size, in pixels, for their colour. */
+/** Pictures are reduced to this size, in pixels, to calculate their average colour. */
 const SAMPLE = 16;
 
 export type PictureType = 'image' | 'icon';
 
-/** How long an item waits for its picture, in milliseconds. Nobody is held up meanwhile, and some networks are slow. */
+/** How long an item waits for its picture, in milliseconds. So long because it blocks nothing, and some networks are slow. */
 const PATIENCE = 300_000;
 
 /**
- * Loads the pictures on the map, each address once however many items show it. The items alone keep a loaded
- * picture: when the last one lets go of it, so does the browser.
+ * Loads the pictures on the map, each address once however many items show it. Only the items hold a reference to a loaded
+ * picture, so that the browser can free it when no item shows it any more.
  */
 export class PictureStore implements PictureLoader {
   readonly #loading = new Map<string, Promise<HTMLImageElement | undefined>>();
-  /** Nothing else keeps an element before its picture is there. */
+  /** Keeps elements from being garbage collected while their pictures load. */
   readonly #awaited = new Map<string, HTMLImageElement>();
   readonly #elements = new Map<string, WeakRef<HTMLImageElement>>();
   readonly #colors = new WeakMap<Picture, string>();
-  /** Addresses whose picture nobody shows any more. */
+  /** Removes the addresses of pictures that were garbage collected. */
   readonly #forgotten = new FinalizationRegistry<string>((address) => {
     if (!this.#elements.get(address)?.deref()) this.#elements.delete(address);
   });
@@ -54,7 +54,7 @@ export class PictureStore implements PictureLoader {
     return request;
   }
 
-  /** The native host's answer; false when no item waits for that picture or shows it. */
+  /** Takes the native host's answer. Returns false if no item waits for that picture or shows it. */
   resourceIsReady(address: string, data: string): boolean {
     const element = this.#elements.get(address)?.deref();
     if (!element) return false;
@@ -86,13 +86,13 @@ export class PictureStore implements PictureLoader {
     return color;
   }
 
-  /** Without a connection, the picture comes as soon as there is one. */
+  /** Loads a picture. If that fails because the browser is offline, tries again when the connection is back. */
   async #getThrough(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
     for (;;) {
       const wasOnline = navigator.onLine;
       const element = await this.#inTime(this.#request(address, type));
       if (element || (wasOnline && navigator.onLine) || isEmbedded(address)) return element;
-      // It may have come back just before the picture was given up.
+      // The connection may already be back.
       if (!navigator.onLine)
         await new Promise((resolve) => window.addEventListener('online', resolve, { once: true }));
     }
@@ -105,7 +105,7 @@ export class PictureStore implements PictureLoader {
     if (imagesOffline64) return undefined;
     if (!imageResolver) return this.#fetchFromHost(address, type);
     if (!isForeign(address)) return this.#fetch(address);
-    // Some sites show their pictures to everybody, but let nobody else read them.
+    // Some sites refuse requests for pictures whose pixels may be read. Without "anonymous", the picture can at least be shown.
     return (await this.#fetch(address, 'anonymous')) ?? this.#fetch(address);
   }
 
@@ -129,14 +129,14 @@ export class PictureStore implements PictureLoader {
     return new Promise((resolve) => {
       element.onload = () => resolve(element);
       element.onerror = () => resolve(undefined);
-      // The answer may come at once, so the element waits for it already.
+      // Called last, since the host may answer before this returns.
       this.sources.askHost(address, type);
     });
   }
 
   #newElement(address: string): HTMLImageElement {
     const element = new Image();
-    // The hundreds of small pictures in a panel of the page wait for those on the map.
+    // Pictures on the map load before the hundreds of small ones in a panel of the page.
     element.fetchPriority = 'high';
     this.#awaited.set(address, element);
     this.#elements.set(address, new WeakRef(element));
@@ -144,7 +144,7 @@ export class PictureStore implements PictureLoader {
     return element;
   }
 
-  /** A picture that comes later is there for the next who asks. */
+  /** Resolves to undefined if a request takes longer than `patience`. A picture that arrives later is there for the next call. */
   async #inTime<T>(request: Promise<T>): Promise<T | undefined> {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const tooLate = new Promise<undefined>((resolve) => {
@@ -162,7 +162,7 @@ export function dataUrlOf(store: PictureStore, elementId: string): string | unde
   return element instanceof HTMLImageElement ? store.dataUrl(element) : undefined;
 }
 
-/** Answers what `read` makes of the picture in a size; nothing when the browser lets nobody read it. */
+/** Draws the picture in this size, and returns the result of `read`; undefined if the browser doesn't allow reading it. */
 function readPixels<T>(
   picture: Picture,
   width: number,
@@ -185,7 +185,7 @@ function readPixels<T>(
   }
 }
 
-/** Clear pixels count for nothing but the opacity. */
+/** Returns the colour as maps store it. Transparent pixels count for the opacity only. */
 function averageColor(pixels: Uint8ClampedArray): string {
   const sums = [0, 0, 0, 0];
   for (let at = 0; at < pixels.length; at += 4) {
@@ -208,8 +208,8 @@ const isForeign = (address: string) =>
   URL.canParse(address, document.baseURI) && new URL(address, document.baseURI).origin !== location.origin;
 
 /**
- * Whether a surface that shows the picture can still be read. A single unreadable one makes every PNG of the map
- * fail, so it is left out of those.
+ * Whether a canvas can still be read after this picture was drawn on it. A single unreadable picture would make the PNG of the
+ * map fail, so it is left out there.
  */
 export function isReadable({ src, crossOrigin }: HTMLImageElement): boolean {
   return crossOrigin !== null || isEmbedded(src) || !isForeign(src);

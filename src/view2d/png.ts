@@ -5,9 +5,9 @@ import { matrixToFit } from './sight.ts';
 import { type Area, Surface, windowPane } from './surface.ts';
 
 /**
- * The whole map as a PNG of exactly this size in pixels, at any density of the display; a data address. Hosts that give no size get
- * what the window shows, with all marks. Answers at once, since it goes into stored maps. Empty when the browser has no room for it,
- * or lets nobody read it.
+ * Returns the whole map as a PNG of exactly this size in pixels, as a data URL. Without a size, which hosts may leave out, it
+ * shows what the window shows, with all marks. Synchronous, since it becomes part of stored maps. Returns an empty string if
+ * the browser lacks the memory for it or doesn't allow reading it.
  */
 export function renderPng(map: PMapDocument, size?: Area): string {
   if (!canReadCanvas()) return '';
@@ -27,7 +27,7 @@ export function renderPng(map: PMapDocument, size?: Area): string {
   return address.startsWith('data:image/') ? address : '';
 }
 
-/** Pictures and paper show the map, not what is selected or under the pointer on the screen just now. */
+/** Calls `draw` while no item is marked as selected or under the pointer, for PNGs and prints. */
 export function withoutMarks(map: PMapDocument, draw: () => void): void {
   const { hoveredTopic } = map.overlays;
   map.overlays.hoveredTopic = null;

@@ -4,12 +4,12 @@ import { withoutMarks } from './png.ts';
 import { matrixToFit } from './sight.ts';
 import { type Pane, Surface } from './surface.ts';
 
-/** Paper without its margins. Browsers print what is drawn on an empty canvas now as letters and lines, others its pixels. */
+/** The size of paper without its margins. Some browsers print a canvas as letters and lines, others as pixels. */
 const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };
 
 /**
- * The whole map, for paper. It has a canvas of its own, which the page shows nowhere else: the one in the window goes on
- * while the browser prepares the print.
+ * Draws the whole map for printing, on a canvas of its own: the one in the window keeps changing while the browser prepares
+ * the print.
  */
 export function drawSheet(map: PMapDocument): HTMLCanvasElement {
   const { width, height, ratio } = PAPER;

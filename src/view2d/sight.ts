@@ -1,4 +1,4 @@
-/** What an area shows of the map, and how that has to move or be scaled to show something else. */
+/** Calculates what an area of the page shows of the map, and how the view has to move or zoom to show something else. */
 import type { MatrixF } from '../foundation/matrix.ts';
 import { clamp } from '../foundation/numbers.ts';
 import { type PagePoint, Point } from '../foundation/point.ts';
@@ -8,9 +8,9 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { extract, resetedAt, scaledAt } from '../presentation/liveliness/viewMatrix.ts';
 import type { Area } from './surface.ts';
 
-/** The box around what an area shows of the map through a matrix. */
+/** The box, in map units, around what an area of this size shows of the map with this matrix. */
 export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {
-  // In the middle of a half turn the map is flat for a moment.
+  // In the middle of a half turn, the map is flat for a moment and the matrix can't be inverted.
   if (!matrix.hasInverse) return RectF.empty;
   const back = matrix.getCopy().invert();
   const corner = (x: number, y: number) => back.transform(new Point(x, y));
@@ -34,14 +34,14 @@ export function matrixToFit(
 
 /** Texts of the usual size can just be read at this scale. */
 const READABLE = 0.6;
-/** At this one they can still be made out. */
+/** At this scale, they can still be made out. */
 const SMALLEST = 0.5;
-/** Calculating puts what fits an area exactly at most so far beyond it, in page pixels. */
+/** How far rounding errors may put something beyond an area that it fits exactly, in page pixels. */
 const ROUNDING = 0.01;
 
 /**
- * How a map opens in an area: whole, and in its natural size if that has room. A large one stays readable, and as much as
- * possible of what is around its first topic shows.
+ * The view with which a map opens: the whole map, in its natural size if there is room. If it would be too small to read,
+ * shows as much as possible around its first topic instead.
  */
 export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
   const { rect } = getMapRect(map);
@@ -58,31 +58,31 @@ export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
   return resetedAt(area.getCenter(), rect.getCenter(), fitting);
 }
 
-/** Where a place on the map stands on the page. */
+/** The box on the page around an area of the map. */
 export const seenThrough = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
   RectF.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
 
 export const isWithin = ({ LT, RB }: RectF, area: RectF): boolean => area.contains(LT) && area.contains(RB);
 
-/** The nearest view that shows a part of the map in an area, if need be smaller: but not too small to make out texts. */
+/** The nearest view that shows a part of the map in an area. Zooms out if necessary, but not until texts are illegible. */
 export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
   const { width, height } = seenThrough(view, part);
   const least = SMALLEST / extract(view).scaleX;
   const fitting = Math.min(1, area.width / width, area.height / height);
-  // In a view from further away, nobody can make them out anyway.
+  // If the view is already zoomed out further, texts are illegible anyway.
   const smaller = scaledAt(view, part.getCenter(), least > 1 ? fitting : Math.max(least, fitting));
   const { x, y } = offsetInto(seenThrough(smaller, part), area);
   return smaller.translate(x, y);
 }
 
-/** The same for an item together with the one that it belongs to. None where texts could hardly be read by then. */
+/** The same for an item together with the one that it belongs to. Undefined if texts would be illegible. */
 export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: RectF): MatrixF | undefined {
   const both = RectF.around(item.LT, ...item.allPoints, ...owner.allPoints);
   const matrix = matrixInto(view, both, area);
   return isWithin(seenThrough(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
 }
 
-/** How far a stretch has to move to leave no end of another one empty while it goes on beyond the opposite end. */
+/** How far a map has to move on one axis so that no end of the area stays empty while the map extends beyond the other. */
 function wayToFill(start: number, end: number, first: number, last: number): number {
   if (start > first) return -clamp(end - last, 0, start - first);
   return clamp(first - start, 0, Math.max(last - end, 0));
@@ -92,20 +92,20 @@ function wayToFill(start: number, end: number, first: number, last: number): num
 export const offsetInto = ({ left, right, top, bottom }: RectF, area: RectF): Point =>
   new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));
 
-/** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
+/** The same on one axis. Something that is too long begins where the area begins. */
 function wayInto(start: number, end: number, first: number, last: number): number {
   if (end > last) return Math.max(last - end, first - start);
   return Math.max(first - start, 0);
 }
 
-/** Between something on the page and what must not cover it, in page pixels. */
+/** The distance between something on the page and what must not cover it, in page pixels. */
 const BESIDE = 16;
-/** People know a long text by as much of its beginning, in page pixels. */
+/** How much of its beginning is enough to recognise a long text, in page pixels. */
 const BEGINNING = 200;
 
 /**
- * The shortest way on which something in an area gets clear of what covers it there, be it by the edge of the free part of
- * the window. None where it has no room, nor when it is out of sight: then people have gone elsewhere.
+ * The shortest offset that moves an item within an area so that neither `cover` nor the edge of the free part of the window
+ * hides it. Zero if there is no room, or if the item is out of sight: then the user has moved elsewhere.
  */
 export function offsetBeside(
   item: RectF,
@@ -135,11 +135,11 @@ export function offsetBeside(
   return shortestWay(item.width) ?? shortestWay(Math.min(item.width, BEGINNING)) ?? new Point();
 }
 
-/** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */
+/** How close to an edge of the window a drag pans the map, in page pixels, and by how much each time, in map units. */
 const PAN_ZONE = 50;
 const PAN_STEP = 4;
 
-/** How far the map moves along on one axis while a drag is at that position of the window. */
+/** How far a drag at this position pans the map on one axis of a window of this length. */
 export function panStep(position: number, length: number): number {
   if (position < PAN_ZONE) return PAN_STEP;
   return position > length - PAN_ZONE ? -PAN_STEP : 0;

@@ -6,7 +6,7 @@ import { type Pen, PenShorthands } from './pen.ts';
 
 type Stroke = (pen: CanvasPen) => void;
 
-/** Remembers how an item was drawn, to draw it again without asking the item. */
+/** A pen that records how an item is drawn, to draw it again without reading the item. */
 export class Sketch extends PenShorthands implements Pen {
   readonly #strokes: Stroke[] = [];
   // Every item begins opaque, and ends so.

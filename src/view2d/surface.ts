@@ -18,7 +18,7 @@ export function windowPane({ useDevicePixelRatio }: Pick<Settings, 'useDevicePix
   return {
     width: Math.trunc(innerWidth),
     height: Math.trunc(innerHeight),
-    // A page that is zoomed out is no coarser than its pixels.
+    // `devicePixelRatio` is below 1 if the page is zoomed out: the surface still gets a pixel for each page pixel.
     ratio: useDevicePixelRatio ? Math.max(1, devicePixelRatio || 1) : 1,
   };
 }
@@ -29,7 +29,7 @@ export function watchWindow(changed: () => void): void {
   const watchDensity = () => {
     const density = devicePixelRatio;
     const change = () => {
-      // Paper has a density of its own while the window stays as it is.
+      // Printing triggers this too, since paper has a density of its own, but doesn't change the window.
       if (devicePixelRatio !== density) changed();
       watchDensity();
     };
@@ -48,7 +48,7 @@ export class Surface {
     this.pen = new CanvasPen(context);
   }
 
-  /** Fills the pane. The canvas forgets its picture and all its settings; the pen sets them at every picture. */
+  /** Makes the canvas as large as the pane. That clears it and resets its settings, which the pen sets for every picture. */
   resize(pane: Pane): void {
     resizeCanvas(this.canvas, pane);
   }

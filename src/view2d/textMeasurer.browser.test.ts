@@ -10,7 +10,7 @@ const TEXT =
   'caught, or noodles. On Sunday we clean up, take the path round the lake, and are home again for supper. Whoever wants to ' +
   'stay longer can do so, but has to bring back the keys on Monday.';
 
-// As counted with the letters of the font itself.
+// The numbers of lines are those with the original font.
 test.each([
   { name: 'Arial', bold: false, count: 11 },
   { name: 'Verdana', bold: false, count: 13 },

@@ -5,10 +5,10 @@ import { LINE, ownWidth } from './ownLetters.ts';
 /** Enough for the words of a very large map. */
 const MOST_WIDTHS = 50_000;
 
-/** The same font may differ so much from computer to computer. Texts there wrap as they always have. */
+/** The widths of the same font may differ this much between computers. Such differences aren't corrected. */
 const SAME = 0.02;
 
-/** Measures texts on a canvas of its own, each once: the same words are measured again with every change of a topic. */
+/** Measures texts on a canvas of its own. Caches the widths, since every change of a topic needs those of the same words. */
 export class TextMeasurer implements IMeasureText {
   readonly #context = document.createElement('canvas').getContext('2d');
   readonly #widths = new Map<string, Map<string, number>>();
@@ -17,7 +17,7 @@ export class TextMeasurer implements IMeasureText {
   #font = '';
 
   constructor() {
-    // A font that has arrived measures other than the one that stood in for it.
+    // A font that has just loaded has other widths than its fallback.
     document.fonts.addEventListener('loadingdone', () => this.#forget());
   }
 

@@ -61,6 +61,6 @@ function labelFor(map: PMapDocument, place: MapPoint): string {
   const { glassen, gettingStartedUrl } = ports.settings;
   if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
   if (glassen === 1) return 'back to UserSpace';
-  // The site may be told as seen from this page.
+  // The address may be relative to this page.
   return `Open ${new URL(gettingStartedUrl, document.baseURI).host}`;
 }

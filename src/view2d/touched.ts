@@ -5,15 +5,15 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import type { CellOwner } from '../model/properties/property.ts';
 
-/** Cells of the map that show behind the items only. */
+/** Names of the map's properties that don't change how its items look. */
 const BEHIND_ITEMS = /^fg|^bg(?!Color$|imageTransparency$)|^name$/;
 
-/** What may look otherwise than in the last frame. What follows these items is not among them. */
+/** The items that may look different from the last frame. Those that only depend on them are added by `following.ts`. */
 export class Touched {
   readonly items = new Set<MapItem>();
-  /** Items have come or gone, or lie over each other in another order. */
+  /** Items were added or removed, or are drawn in another order. */
   isReordered = false;
-  /** Nobody can tell what it is: everything counts as touched. */
+  /** Set if it can't be told what has changed: everything counts as touched. */
   isAll = false;
 
   constructor(notes: Iterable<ChangeNotes> = []) {
@@ -52,7 +52,7 @@ export class Touched {
       this.isReordered = true;
   }
 
-  /** Those around what a boundary has let go or taken in stand elsewhere now, too. */
+  /** Adds the topics that a boundary no longer or newly encloses, since other boundaries around these change too. */
   #addEnclosed(boundary: PBoundary, notes: ChangeNotes): void {
     this.isReordered = true;
     const { parents = [] } = notes.fieldsOf(boundary);
@@ -63,7 +63,7 @@ export class Touched {
   #addOwner(owner: CellOwner, name: string): void {
     if (owner instanceof IMapItem && isMapItem(owner)) {
       this.items.add(owner);
-      // The texts on it may have to take another colour.
+      // Texts on the boundary may need another colour to stay readable.
       if (isBoundary(owner) && name === 'fillColor') this.isAll = true;
     } else if (!isMap(owner) || !BEHIND_ITEMS.test(name)) this.isAll = true;
   }

@@ -106,7 +106,7 @@ describe('Viewport', () => {
     expect(view.tryAutoPanMap(new Point(970, 10))).toEqual(new Point(-4, 4));
     expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
     expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
-    // As near to the edge for the eye.
+    // The same distance from the edge, on a display of double density.
     expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
 
     const turned = open({ isStill: true }).view;
@@ -128,7 +128,7 @@ describe('Viewport', () => {
     rect.setSize(new Size(4000, 100));
     view.fitTo();
     frames.run(1100);
-    // Beside the tools at the edge.
+    // The map doesn't reach under the tools at the edge.
     expect(view.transform(rect.LT).x).toBeGreaterThan(80);
 
     const empty = open({ pane: { ratio: 2 } });
@@ -270,7 +270,7 @@ describe('Viewport', () => {
       const { map, view, topic } = open({ outline: 'C\n  A\n  B', isStill: true });
       const [C, A, B] = [topic('C').box, topic('A').box, topic('B').box];
       A.setPosition(new Point(300, 0));
-      // Nobody misses what was out of sight before.
+      // A topic that was out of sight before doesn't count.
       B.setPosition(new Point(-3000, 0));
       view.setMatrix(view.getCurrentMatrix().scaleAtPrepend(scale, scale, 0, 0));
       const start = view.getCurrentMatrix();
@@ -330,12 +330,12 @@ describe('Viewport', () => {
     expect(shownAt(100, 200, 500, 400)).toBe('616,350');
     // There is no room at all.
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
-    // It is wider than what the tools leave free, but has room below.
+    // The area is wider than what the tools leave free, but has room below.
     expect(bringBeside(new RectF(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
     // Only its beginning has room.
     expect(bringBeside(new RectF(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
     view.panMap(new Point(-532, 0));
-    // An edge covers as well; but what is out of sight stays there.
+    // An area that is cut off by an edge is moved too, but one that is out of sight stays there.
     view.panMap(new Point(-134, 0));
     expect(shownAt(100, 200, 500, 400)).toBe('84,164');
     view.panMap(new Point(-200, 0));

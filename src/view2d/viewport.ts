@@ -36,53 +36,53 @@ import type { Pane } from './surface.ts';
 const ZOOM_STEP = 1.1;
 /** How many steps the view can be zoomed from its natural size, in or out. */
 const MOST_STEPS = 10;
-/** Fingers reach not quite as far. */
+/** The limits for zooming with two fingers, which are a little narrower. */
 const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 
 /** Half of the page's text box, in page pixels. */
 const HALF_TEXT_BOX = new Point(130, 40);
-/** Free room around the middle of a text, for the page's text box to cover it; in page pixels. */
+/** The room that the page's text box needs around the middle of a text, in page pixels. */
 const TEXT_MARGIN = 48;
-/** Free room around a topic that is brought into sight: the page's tools stand there; in page pixels. */
+/** The edges of the window that a topic brought into view stays clear of, because of the page's tools. In page pixels. */
 const SIGHT_MARGIN = new Thickness(84, 72, 84, 72);
-/** The same in a small window, where only the part between the tools counts. */
+/** The same in a small window, measured from the part that the tools leave free. */
 const FREE_MARGIN = 12;
-/** How long the view glides, in milliseconds. */
+/** How long the animations of the view take, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
-/** How the view has made room for the sizes of a new style. */
+/** How the view was moved when a new map style changed the sizes of the topics. */
 interface TriedStyles {
   readonly from: MatrixF;
   readonly to: MatrixF;
-  /** What was in sight before, and where on the page that may be. */
+  /** The topics that were in view before, and the area of the page where they have to stay. */
   readonly topics: readonly PTopic[];
   readonly sight: RectF;
 }
 
-/** Where a map is shown: scrolled, zoomed, turned and skewed, at once or gliding. It lives as long as the map. */
+/** The view of one map. Pans, zooms, rotates and skews it, at once or by an animation. */
 export class Viewport implements MapScreen {
   readonly #map: PMapDocument;
   readonly #pane: () => Pane;
   /** From map units to page pixels. Replaced at every change, never changed itself. */
   #matrix: MatrixF;
   #values: MatrixValues;
-  /** The way back, made when it is first asked for after a change: pointers ask at every move. */
+  /** The inverse of the matrix, cached until the next change, since each move of the pointer needs it. */
   #inverse: MatrixF | undefined;
-  /** Where a gliding view will come to rest. */
+  /** The matrix at which a running animation will end. */
   #target: MatrixF | undefined;
-  /** The middle for which the view was last set right. */
+  /** The `startPoint` to which the view was last adapted. */
   #lastStart: PagePoint;
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
-  /** The view of a map that has been opened, which nobody has moved since. */
+  /** The matrix that was chosen when the map was opened. As long as it is the current one, the view hasn't been moved. */
   #opened: MatrixF | undefined;
-  /** Where the view was before it made room for a text or a panel, and where that glide leads. */
+  /** The views before and after making room for a text box or a panel. */
   #away: { from: MatrixF; to: MatrixF } | undefined;
-  /** There until something else is changed here. */
+  /** Undefined again as soon as this user changes something other than the style. */
   #tried: TriedStyles | undefined;
 
   /**
-   * The map's origin starts in the middle. For people who asked for less motion, the view jumps where it would glide.
-   * The page may say which part of a small window its tools leave free.
+   * The map's origin starts in the middle. `isStill` tells whether the user wants less motion: the view then jumps instead of
+   * gliding. `freeArea` is the part of a small window that the page's tools leave free.
    */
   constructor(
     map: PMapDocument,
@@ -110,7 +110,7 @@ export class Viewport implements MapScreen {
     return this.#matrix.getCopy();
   }
 
-  /** The matrix taken apart. */
+  /** The matrix split into translation, scale and rotation. */
   get values(): Readonly<MatrixValues> {
     return this.#values;
   }
@@ -129,12 +129,12 @@ export class Viewport implements MapScreen {
     return new Size(width, height);
   }
 
-  /** Where the origin of an untouched map stands: the middle of what is free of the window. */
+  /** Where the map's origin is as long as the view hasn't been moved: the middle of the free part of the window. */
   get startPoint(): PagePoint {
     return this.#free.getCenter();
   }
 
-  /** The same as the view last followed it. Frames ask for this one, which needs no look at the page. */
+  /** The `startPoint` to which the view was last adapted. Frames use this one, as it needn't measure the page. */
   get rest(): PagePoint {
     return this.#lastStart;
   }
@@ -143,14 +143,14 @@ export class Viewport implements MapScreen {
     return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
   }
 
-  /** Where something on the page is seen well: not under the page's tools, nor at the very edge. */
+  /** The area of the page where something is clearly visible: not under the page's tools, nor at the very edge. */
   get #sight(): RectF {
     return (
       this.freeArea()?.shrunkBy(FREE_MARGIN) ?? RectF.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
     );
   }
 
-  /** What of the map stands where the view is centred. */
+  /** The point of the map that is at `startPoint`. */
   get center(): MapPoint {
     return this.#onMap(this.startPoint);
   }
@@ -186,7 +186,7 @@ export class Viewport implements MapScreen {
     return new Point(within(left, width), within(top, height));
   }
 
-  /** For animations that lead the view themselves. */
+  /** Sets the view at once. For animations that control it themselves. */
   setMatrix(matrix: MatrixF): void {
     this.#matrix = matrix.getCopy();
     this.#inverse = undefined;
@@ -210,7 +210,7 @@ export class Viewport implements MapScreen {
     this.#glideTo((from) => zoomed(from, steps, at), GLIDE.short);
   }
 
-  /** Two fingers may begin to zoom from here. */
+  /** Called at each press: remembers the view, in case two fingers begin to zoom from here. */
   zoomMapRemember(center: MapPoint): void {
     this.#pinch = { matrix: this.#matrix, scale: this.scaleXY, center: center.getCopy() };
   }
@@ -223,26 +223,26 @@ export class Viewport implements MapScreen {
     this.setMatrix(scaledAt(matrix, center, wanted / scale));
   }
 
-  /** Shows more of the map beyond the edge that a drag has come near to; answers how far the map has moved. */
+  /** Pans the map if a drag is near an edge of the window. Returns how far the map has moved. */
   tryAutoPanMap(point: SurfacePoint): MapPoint {
     const { width, height, ratio } = this.#pane();
     const way = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
     if (way.length === 0) return way;
-    // A turned map has to move as its window sees it.
+    // Converts the direction in the window to that on the map, which may be rotated.
     const offset = this.#onMap(way.times(this.scaleXY)).minus(this.#onMap(new Point()));
     this.panMap(offset);
     return offset;
   }
 
-  /** Brings the place of a text to where native hosts expect it, and answers where its item's middle stands then. */
+  /** Moves a text to where native hosts expect it. Returns where the middle of its item will be on the page. */
   panMapAtText(textPoint: MapPoint, middle: MapPoint): PagePoint {
     this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
     return (this.#target ?? this.#matrix).transform(middle);
   }
 
   /**
-   * Moves the view just as far as the page's text box needs to open over a text, and answers where the text stands then.
-   * A keyboard on the screen covers the lower half.
+   * Moves the view just as far as the page's text box needs to open over a text. Returns where the text will be on the page. A
+   * keyboard on the screen covers the lower half.
    */
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
     const place = (this.#target ?? this.#matrix).transform(text);
@@ -257,7 +257,7 @@ export class Viewport implements MapScreen {
     this.#remembering(() => this.#glideTo((before) => this.#panned(before, text, place), GLIDE.short));
   }
 
-  /** Remembers the way back from a glide, and from what came before it for the same reason. */
+  /** Remembers the view before an animation for `panMapBack`; after several in a row, the view before the first one. */
   #remembering(glide: () => void): void {
     const before = this.#target ?? this.#matrix;
     const from = this.#away?.to.equals(before) ? this.#away.from : before;
@@ -266,8 +266,8 @@ export class Viewport implements MapScreen {
   }
 
   /**
-   * Takes back what made room for a text or a panel, unless the view has gone elsewhere since, or would lose sight of a
-   * point. Answers whether it has.
+   * Returns to the view before making room for a text box or a panel, unless the view was moved since, or `seen` would be
+   * outside the window then. Returns whether it does.
    */
   panMapBack(seen: MapPoint): boolean {
     const away = this.#away;
@@ -279,8 +279,8 @@ export class Viewport implements MapScreen {
   }
 
   /**
-   * Moves the view just as far as it takes to show a place on the map, with some room around it. In a small window it may
-   * also get smaller, so that what the place belongs to is not lost from sight.
+   * Moves the view just as far as necessary to show an area of the map, with some room around it. In a small window, may also
+   * zoom out, so that `owner` stays in view: the item to which the area belongs.
    */
   bringIntoSight(area: RectF, owner?: RectF): void {
     const offset = offsetInto(this.#seen(area), this.#sight);
@@ -292,8 +292,8 @@ export class Viewport implements MapScreen {
   }
 
   /**
-   * A new style of the map gives all topics another size. Those that were in sight stay there; when several styles are tried
-   * in a row, those from before the first one. So the view comes back with the old sizes.
+   * Called after changes of the map. A new style changes the sizes of all topics: those that were in view stay there. If the user
+   * tries several styles in a row, the view before the first one counts, so that it comes back with the old sizes.
    */
   keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
     const { mapStyles = this.#map.mapStyles } = changeNotes.fieldsOf<PMapDocument>(this.#map);
@@ -313,7 +313,7 @@ export class Viewport implements MapScreen {
     if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
   }
 
-  /** The topics that were in sight when these had other boxes. What stood at the very edge may do so again. */
+  /** The topics that were in view with these former boxes. `sight` includes them all, even if they were at the very edge. */
   #seenBefore(boxes: NotedChanges['boxes']): Pick<TriedStyles, 'topics' | 'sight'> {
     const [sight, free] = [this.#sight, this.#free];
     const topics = this.#map.topics.filter((topic) => {
@@ -325,22 +325,22 @@ export class Viewport implements MapScreen {
     return { topics, sight };
   }
 
-  /** How far something on the map would have to go to be in sight. */
+  /** How far something on the map would have to move to be in view. */
   wayIntoSight(area: RectF): MapPoint {
     const view = this.#target ?? this.#matrix;
     const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
     return this.#onMap(place, view).minus(area.LT);
   }
 
-  /** Moves the view until a place is seen beside what covers the page there. */
+  /** Moves the view until an area of the map isn't covered any more by something on the page. */
   bringBeside(area: RectF, cover: RectF): void {
-    // In a window that was turned, the room that was made before may lead out of it.
+    // After a phone was turned, an earlier move to make room may have put the area outside the window.
     if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
     const offset = offsetBeside(this.#seen(area), this.#sight, cover, this.#free);
     if (offset.length > 0) this.#remembering(() => this.#glideBy(area.LT, offset));
   }
 
-  /** Where a place on the map stands on the page when the view has come to rest. */
+  /** Where an area of the map will be on the page when a running animation has ended. */
   #seen(area: RectF): RectF {
     return seenThrough(this.#target ?? this.#matrix, area);
   }
@@ -353,18 +353,18 @@ export class Viewport implements MapScreen {
       );
   }
 
-  /** The view in which a point of the map stands at that place of the page. */
+  /** The view `from`, moved so that a point of the map is at this place of the page. */
   #panned(from: MatrixF, point: MapPoint, place: PagePoint): MatrixF {
     const offset = this.#onMap(place, from).minus(point);
     return from.getCopy().translatePrepend(offset.x, offset.y);
   }
 
   /**
-   * After the window or the page's tools had another size, as when a phone is turned: what stood in the middle stands
-   * there again.
+   * Called when the size of the window or of the page's tools has changed, for example because a phone was turned: keeps the
+   * same point of the map in the middle.
    */
   keepMiddle(): void {
-    // A glide ends where it leads.
+    // Stopping an animation moves the view to its end.
     if (this.#target) this.#map.ports.frames.animation.stop();
     const way = this.startPoint.minus(this.#lastStart);
     this.#lastStart = this.startPoint;
@@ -373,7 +373,7 @@ export class Viewport implements MapScreen {
     if (away) this.#away = { from: away.from.getCopy().translate(way.x, way.y), to: this.#matrix };
   }
 
-  /** In natural size, upright. */
+  /** Shows a point in the middle, in natural size and upright. */
   centerMapAt(point: MapPoint, onEnd?: () => void): void {
     this.#glideTo(() => resetedAt(this.startPoint, point), GLIDE.short, onEnd);
   }
@@ -387,14 +387,14 @@ export class Viewport implements MapScreen {
     this.#glideTo((from) => onlyScaleAndTrans(extract(from)), GLIDE.long);
   }
 
-  /** The view that shows the whole map; nothing where this one does. */
+  /** The view that shows the whole map; undefined if the current one does. */
   get matrixToAll(): MatrixF | undefined {
     const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
     return isInSight ? undefined : this.#whole;
   }
 
-  /** Shows the whole map, and no end of a large one under the page's tools. An empty one has its natural size. */
+  /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
   get #whole(): MatrixF {
     const { rect, count } = getMapRect(this.#map);
     if (count === 0) return resetedAt(this.startPoint, Point.empty);
@@ -404,7 +404,7 @@ export class Viewport implements MapScreen {
     return scaledAt(fitted, rect.getCenter(), scale);
   }
 
-  /** For a map that has just been opened. One that is seen as it stands stays there. */
+  /** Sets the view of a map that has just been opened, unless the whole map is visible already. */
   showOpened(): void {
     const { rect, count } = getMapRect(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
@@ -412,7 +412,7 @@ export class Viewport implements MapScreen {
     this.#opened = this.#matrix;
   }
 
-  /** Topics grow with their pictures, which come later. Under somebody's hands the view stays. */
+  /** Called when a picture has loaded late, which makes its topic grow. Adapts the view only if the user hasn't done anything. */
   followPicture(): void {
     const { stack, ports } = this.#map;
     const isUntouched = this.#opened === this.#matrix && !stack.lastStep && !ports.settings.actionDown;
@@ -438,8 +438,8 @@ export class Viewport implements MapScreen {
   }
 
   /**
-   * Glides from where the view is to a change of where it was going, so that two quick clicks go twice as far. Whatever
-   * is animated otherwise ends at once. What is being pressed does not glide away from under the finger.
+   * Animates the view. `target` gets the end of a running animation, so that two quick clicks move the view twice as far. Other
+   * animations end at once. The view doesn't move while the user is pressing something.
    */
   #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
@@ -458,11 +458,11 @@ export class Viewport implements MapScreen {
     const { frames, settings } = this.#map.ports;
     animateMatrix(frames, here, to, show, arrive, duration, () => settings.actionDown);
     this.#target = to;
-    // Until the next frame: an interrupted change has just jumped to its own target.
+    // Starting has ended the running animation, which has jumped to its own target.
     this.setMatrix(here);
   }
 
-  /** A change by hand ends a gliding one, and goes on from where that has got to. */
+  /** Called before the user moves the view: stops a running animation of it at its current place. */
   #takeOver(): void {
     if (!this.#target) return;
     const here = this.#matrix;
@@ -474,7 +474,7 @@ export class Viewport implements MapScreen {
 const meanScale = ({ scaleX, scaleY }: MatrixValues) => (scaleX + scaleY) / 2;
 const zoomStepOf = (values: MatrixValues) => Math.log(meanScale(values)) / Math.log(ZOOM_STEP);
 
-/** Keeps a value within limits, unless it came from beyond them: then it can only come nearer. */
+/** Keeps a value within limits. If the previous value was beyond one, the new one may be there too, but no further away. */
 const within = (value: number, least: number, most: number, before: number) =>
   Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
 

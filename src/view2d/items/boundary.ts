@@ -11,7 +11,7 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
   const { alphas, lineThick, figure: path } = boundary;
   if (!path) return;
   if (showsSelected(boundary)) markSelectedBoundary(pen, boundary);
-  // A boundary has no tie: that layer fades only when the whole boundary comes or goes, and the line casts the shadow then.
+  // A boundary has no tie, so that layer fades only together with the whole boundary. The line casts the shadow then.
   const lineCastsShadow = alphas[ITEM_LAYER.tie] != null;
 
   const line = inkOf(boundary.lineColor.getValue());
@@ -28,7 +28,7 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
   pen.resetAlpha();
 }
 
-/** All that is seen in an area within a boundary. The figure of a large one has thousands of corners. */
+/** Draws an area that lies inside a boundary. Faster than the whole figure, which may have thousands of corners. */
 export function drawInside(pen: Pen, boundary: PBoundary, area: RectF): void {
   fill(pen, boundary, (color) => pen.fillRect(area, color));
 }
@@ -41,7 +41,7 @@ function fill(pen: Pen, { alphas, fillColor }: PBoundary, paint: (color: string)
   pen.resetAlpha();
 }
 
-/** The figure alone, as the 3D scene gives it depth. */
+/** Fills the figure only, for the 3D scene, which gives it depth. */
 export function fillBoundary(target: FigureTarget, boundary: PBoundary, color: string): void {
   if (boundary.figure) target.fillPath(boundary.figure, color);
 }

@@ -8,7 +8,7 @@ import type { Pen } from '../pen.ts';
 
 const BOX = roundedRectPath(new RectF(0, 0, 10, 10), 1);
 
-/** A plus on a topic that hides its subtopics, a minus near one that could. */
+/** Draws the collapse sign of a topic: a plus if its subtopics are hidden, else a minus. */
 export function drawCollapseSign(pen: Pen, topic: PTopic): void {
   const { box, alphas } = topic;
   if (topic.children.length === 0) return;

@@ -36,7 +36,7 @@ function pixelsOf(draw: (pen: CanvasPen) => void): (x: number, y: number) => boo
   return (x, y) => (data[4 * ((y + SIZE / 2) * SIZE + x + SIZE / 2) + 3] ?? 0) > 127;
 }
 
-/** The places where a hit test and the picture differ, but for those at the very edge of what is drawn. */
+/** The places where a hit test and the picture differ, except at the very edge of what is drawn. */
 function differences(draw: (pen: CanvasPen) => void, isHit: (point: MapPoint) => boolean): string[] {
   const isDrawn = pixelsOf(draw);
   const nearby = [-TOLERANCE, 0, TOLERANCE];

@@ -1,4 +1,4 @@
-/** What stands at the ends of a relationship: dots, diamonds and arrows. */
+/** The figures at the ends of a relationship: dots, diamonds and arrows. */
 import { type BBPath, circlePath, polygonPath, polylinePath } from '../../foundation/outlinePath.ts';
 import { Point } from '../../foundation/point.ts';
 import { ERelationshipEndpointShape } from '../../model/properties/enums.ts';
@@ -59,7 +59,7 @@ const FIGURES: { readonly [S in ERelationshipEndpointShape]?: Figure } = {
   [ERelationshipEndpointShape.triangleRelationshipEndpoint]: openTriangle,
 };
 
-/** By shape and width: there are only a few of each. */
+/** The cached figures by shape and width, of which there are only a few. */
 const made = new Map<ERelationshipEndpointShape, Map<number, BBPath>>();
 
 function figureOf(shape: ERelationshipEndpointShape, width: number): BBPath | undefined {

@@ -8,7 +8,7 @@ import { showsSelected } from './selection.ts';
 const FONT = '10px Arial';
 const BLACK = '0x000000';
 
-/** Below the topic, and below its frame when it is selected. In map units. */
+/** The gap between a topic and its notice, and the one below the frame of a selected topic. In map units. */
 const GAP = 4;
 const GAP_SELECTED = 7;
 
@@ -17,7 +17,7 @@ export const isShared = () =>
   (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella
     ?.global_CollaborationOngoing === true;
 
-/** Who changed the topic last, and how: one line at the topic's lower edge, above all that stands below. */
+/** Writes who changed the topic last, and how: in one line at the topic's lower edge, above everything below it. */
 export function drawNotice(pen: Pen, topic: PTopic): void {
   if (!topic.showsNotice || !isShared()) return;
   const { rect, tie, pinInLeft } = topic.box;

@@ -11,7 +11,7 @@ import type { FigureTarget, Pen } from '../pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
 import { showsSelected } from './selection.ts';
 
-/** The one green of everything that can be dragged. */
+/** The colour of everything that can be dragged. */
 const HANDLES = '#009444';
 
 export function drawRelationship(pen: Pen, relationship: PRelationship): void {
@@ -28,14 +28,14 @@ export function drawRelationship(pen: Pen, relationship: PRelationship): void {
   pen.endShadow();
 }
 
-/** One that is being drawn out, in the look that it will have. */
+/** A relationship that is being dragged to its other end, in the look that it will have. */
 export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelationshipStyle): void {
   pen.castShadow();
   drawLine(pen, bezier, style, 1, 1);
   pen.endShadow();
 }
 
-/** The line alone, as the 3D scene gives it depth. */
+/** Draws the line only, for the 3D scene, which gives it depth. */
 export function strokeRelationship(
   target: FigureTarget,
   { bezier, ref1, ref2, relationshipShape, lineWidth: pen }: PRelationship,
@@ -50,7 +50,7 @@ type LineLook = Pick<
   'lineColor' | 'lineWidth' | 'linePattern' | 'relationshipShape' | 'ref1PointShape' | 'ref2PointShape'
 >;
 
-/** The slopes are those of the items at the ends, where a line in level and upright runs leaves them. */
+/** The slopes are height by width of the items at the ends. They decide on which side an angled line leaves the items. */
 function drawLine(pen: Pen, bezier: Bezier, look: LineLook, slope1: number, slope2: number): void {
   const color = inkOf(look.lineColor.getValue()).web;
   const width = lineWidth(look.lineWidth.getValue());
@@ -78,10 +78,10 @@ const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezie
 
 type EndShape = ReturnType<LineLook['ref1PointShape']['getValue']>;
 
-/** At the first of the points. */
+/** Draws the figure at the first of the points. */
 function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: string, width: number): void {
   const [end] = points;
-  // A handle may lie right on the end; then the line's direction shows further on.
+  // A control point may be exactly at the end. Then the next point gives the line's direction.
   const towards = end && points.find((point) => !point.equals(end));
   if (towards) drawLineEnd(pen, shape, end, towards, color, width);
 }
@@ -121,7 +121,7 @@ function drawLabel(pen: Pen, relationship: PRelationship): void {
 
 const HANDLE_SIZE = 5;
 
-/** By which a curve is bent; also for other programs that have curves of their own on the map. */
+/** Draws the handles that bend a curve. Also for other programs that draw curves on the map. */
 export function drawHandles(pen: Pen, bezier: Bezier, color: string): void {
   drawHandle(pen, bezier.startPoint, bezier.controlPoint1, color);
   drawHandle(pen, bezier.endPoint, bezier.controlPoint2, color);

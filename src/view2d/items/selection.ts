@@ -11,11 +11,11 @@ import type { Pen } from '../pen.ts';
 const SELECTED = '0x6a76ff';
 const TARGET = '0x009444';
 
-/** Marks that differ less than so from what is beside them are hard to see. */
+/** The contrast that a mark needs to what is beside it, to be clearly visible. */
 const VISIBLE = 3;
 const WHITE = '0xffffff';
 
-/** The line around the mark: it cannot be told from the map, unless that is too much like the mark itself. */
+/** The colour of the line around a mark: the map's background colour, or white if the mark would be hard to see on that. */
 function rimOf(color: string, map: PMapDocument): string {
   const behind = map.bgColor.getValue();
   return inkOf(contrast(rgbOf(color), rgbOf(behind)) >= VISIBLE ? behind : WHITE).web;
@@ -29,7 +29,7 @@ export function markSelected(pen: Pen, { map, box, alphas }: PTopic): void {
   pen.frame(box.rect, inkOf(SELECTED).web, rimOf(SELECTED, map));
 }
 
-/** Boundaries that are selected have a line a little wider than their own. */
+/** How much wider the mark of a selected boundary is than its own line. */
 const EXTRA_WIDTH = 3;
 
 export function markSelectedBoundary(pen: Pen, { map, outline, lineThick, alphas }: PBoundary): void {

@@ -17,10 +17,10 @@ interface Band {
   readonly path: BBPath | null;
 }
 
-/** While the map is only moved and zoomed, and while other topics are dragged, a tie keeps its figure. */
+/** The cached figures of ties. They stay valid while the map is moved and zoomed, and while other topics are dragged. */
 const bands = new WeakMap<PTopic, Band>();
 
-/** All that the drawing of a tie hangs on. */
+/** Everything on which the look of a tie depends. */
 export interface TieDrawing {
   readonly tie: TopicTie;
   readonly path: BBPath | null;
@@ -29,7 +29,7 @@ export interface TieDrawing {
   readonly strength: Alpha | undefined;
 }
 
-/** Fainter than this it changes no colour: a tie that begins to show may cross thousands of others. */
+/** Below this opacity, a tie changes no pixel. Not drawn, since each change of a tie redraws all the others that it crosses. */
 const FAINTEST = 1 / 512;
 
 const canBeSeen = ({ box, alphas }: PTopic) => box.tie !== null && (alphas[ITEM_LAYER.tie] ?? 1) > FAINTEST;
@@ -42,7 +42,7 @@ export function tieDrawing(topic: PTopic): TieDrawing | null {
   return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
 }
 
-/** Whether they look the same when nothing has moved further than that. */
+/** Whether two ties look the same, if moves by no more than `unseen` don't count. */
 export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null, unseen = 0): boolean =>
   a !== null &&
   b !== null &&
@@ -64,7 +64,7 @@ export function drawTie(pen: Pen, topic: PTopic): void {
   pen.endShadow();
 }
 
-/** The figure alone, as the 3D scene gives it depth. Thin ties, and those with round corners, are lines. */
+/** Draws the figure only, also for the 3D scene. Thin ties, and those with round corners, are lines, others filled bands. */
 export function fillTie(target: FigureTarget, topic: PTopic, color: string): void {
   const { tie } = topic.box;
   const width = lineWidth(topic.tieWidth.getValue());
@@ -97,7 +97,7 @@ const { curveTieShape, angleTieShape, straightTieShape, elbowTieShape, roundedEl
 const SLANTED: ReadonlySet<ETieShape> = new Set([curveTieShape, angleTieShape, straightTieShape]);
 const ELBOWS: ReadonlySet<ETieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
 
-/** Whether the parent covers what the tie would have inside it. */
+/** Whether the parent covers the part of the tie that lies inside it. */
 function comesFromBehind({ pTarent }: PTopic, { shape }: TopicTie): boolean {
   if (!pTarent || !SLANTED.has(shape) || pTarent.box.outline.shape.unlined) return false;
   return inkOf(pTarent.fillColor.getValue()).alpha === 1;
@@ -113,13 +113,13 @@ function further({ from, angle, side }: TopicTie, width: number, { parent }: PTo
   return new Point(from.x - way * Math.cos(angle), from.y - way * Math.sin(angle));
 }
 
-/** An elbow that comes from right above or below goes straight down or up: its bend would lie on the topic's edge. */
+/** Makes a tie with an elbow straight if it starts right above or below the topic: its bend would lie on the topic's edge. */
 function plumb({ box }: PTopic, tie: TopicTie): TopicTie | null {
   const { from, to, shape, vertical } = tie;
   const { left, right, top, bottom } = box.rect;
   if (!vertical || !ELBOWS.has(shape) || from.x <= left || from.x >= right) return null;
   const comesFromAbove = from.y < to.y;
-  // Not to the line under a text, through the text.
+  // Ends at the near side, so that it doesn't cross the text of a topic that is only underlined.
   const nearSide = comesFromAbove ? top : bottom;
   const edge = box.getClosestPoint(box.center.angle(new Point(from.x, nearSide)));
   const angle = comesFromAbove ? Math.PI / 2 : -Math.PI / 2;

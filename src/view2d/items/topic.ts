@@ -12,10 +12,10 @@ import { markSelected, showsSelected } from './selection.ts';
 import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
 import { drawText } from './topicText.ts';
 
-/** Fills that let more than half through cast no shadow: the line does it for them. */
+/** Fills with a lower opacity cast no shadow: the outline casts it instead. */
 const SOLID = 0.5;
 
-/** Everything but the tie, from the bottom up. The fill covers the inner half of the line. */
+/** Draws everything but the tie, from the bottom up. The fill covers the inner half of the line. */
 export function drawTopic(pen: Pen, topic: PTopic): void {
   const angle = Math2.degToRad(topic.rotation.getValue());
   const isTurned = Math.abs(angle) > 0.001;
@@ -72,7 +72,7 @@ function drawMarks(pen: Pen, topic: PTopic, castShadow: boolean): void {
   if (castShadow) pen.endShadow();
 }
 
-/** Those lines, bars and dots alone. */
+/** Draws these lines, bars and dots only, also for the 3D scene. */
 export function markTopic(target: FigureTarget, topic: PTopic, color: string): void {
   const { outline, center } = topic.box;
   const marks = outline.shape.overStroke ? marksOf(topic, outline) : null;
@@ -82,7 +82,7 @@ export function markTopic(target: FigureTarget, topic: PTopic, color: string): v
   target.strokePath(path, color, width, center.x, center.y);
 }
 
-/** As long as a topic keeps its size, so do its marks. */
+/** The cached marks of each outline. A topic keeps its outline as long as its size doesn't change. */
 const knownMarks = new WeakMap<TopicOutline, { tieWidth: number; marks: OverStroke | null }>();
 
 function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
@@ -94,7 +94,7 @@ function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
   return marks;
 }
 
-/** The figure alone, as the 3D scene gives it depth. */
+/** Fills the figure only, for the 3D scene, which gives it depth. */
 export function fillTopic(target: FigureTarget, { box }: PTopic, color: string): void {
   const { x, y } = box.center;
   target.fillPath(box.outline.path, color, x, y);

@@ -13,7 +13,7 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
   const { start, width } = runTextRunner(topic('C'), (offset, line) => {
     lines.push(`${line} ${offset.x} ${offset.y / box.measures.lineHeight}`);
   });
-  // What runs from the right begins there.
+  // The right-to-left line is aligned to the right.
   expect(lines).toEqual(['one 0 1', 'longer 0 2.25', 'שלום 16 3.5']);
   expect(width).toBe(6 * 8);
   expect(box.contains(start)).toBe(true);
@@ -28,7 +28,7 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
   }
   const pictures: [Point, number, number][] = [];
   runImageRunner(topic('C'), (_picture, at, w, h) => pictures.push([at, w, h]));
-  // The first icon has not come yet, but keeps its place.
+  // The first icon hasn't loaded yet, but keeps its place.
   expect(pictures.map(([, w, h]) => [w, h])).toEqual([
     [100, 50],
     [20, 20],

@@ -1,4 +1,4 @@
-/** The pictures beside a topic's text. One that has not come yet leaves its place empty. */
+/** Draws the pictures beside a topic's text. The place of one that hasn't loaded yet stays empty. */
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -20,7 +20,7 @@ function indicatorPicture(kind: PIndicatorTypeEnum): Picture | undefined {
   return id && canvasPicture(id);
 }
 
-/** Where the next picture goes: one for all, as a frame may draw thousands. */
+/** The place of the next picture. One object is reused for all, as a frame may draw thousands. */
 const place = new RectF();
 
 function putPlace(left: number, top: number, width: number, height: number): void {
@@ -68,10 +68,10 @@ export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
   }
 }
 
-/** Takes a topic's pictures one by one, as the 3D scene does, with the size in which each is shown. */
+/** Called for each picture of a topic, with its place and the size in which it is shown. For the 3D scene. */
 export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
 
-/** Each where and as large as it is drawn. */
+/** Calls `runImage` for each picture of a topic. */
 export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: ImageRunner): void {
   const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
   const corner = box.rect.LT;

@@ -7,7 +7,7 @@ import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
-/** Letters have more room below them than above; this brings them back to the middle, in line heights. */
+/** How far a text is moved down, in line heights: letters have more room below them than above. */
 const DROP = 0.05;
 
 /** The left top corner of the first line. */
@@ -16,7 +16,7 @@ function textPosition({ box }: PTopic): MapPoint {
   return box.position.plus(new Point(text.left, text.top + DROP * lineHeight));
 }
 
-/** Lines that run from the right begin there. */
+/** Right-to-left lines are aligned to the right. */
 const indentOf = ({ text, width }: TextLine, area: RectF) => (isRightToLeft(text) ? area.width - width : 0);
 
 export function drawText(pen: Pen, topic: PTopic): void {
@@ -32,10 +32,10 @@ export function drawText(pen: Pen, topic: PTopic): void {
   }
 }
 
-/** Takes a topic's text line by line with its width, as the 3D scene does; offsets count from where the text starts. */
+/** Called for each line of a topic's text, with its width and its offset from the start of the text. For the 3D scene. */
 export type TextRunner = (offset: Point, text: string, width: number) => void;
 
-/** Answers where the text starts, and how wide its widest line is. */
+/** Calls `runOne` for each line. Returns where the text starts, and the width of its widest line. */
 export function runTextRunner(topic: PTopic, runOne: TextRunner): { start: MapPoint; width: number } {
   const { lines, lineHeight, lineStep, text } = topic.box.measures;
   lines.forEach((line, row) => {

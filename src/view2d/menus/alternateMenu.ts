@@ -31,7 +31,7 @@ const anchorOn = ({ box: { rect } }: PTopic): MapPoint => new Point((rect.left +
 const isOffered = ({ ports, surroundings }: PMapDocument) =>
   ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
 
-/** Shows the menu above the last selected topic, which is given, or hides it. */
+/** Shows the menu above the last selected topic, and returns that topic. Hides the menu if there is none. */
 export function maybePositionAlternateMenu(
   map: PMapDocument,
   action: PAlternateMenuActionEnum,
@@ -47,7 +47,7 @@ export function hideAlternateMenu(map: PMapDocument): void {
   map.overlays.alternateMenuAction = none;
 }
 
-/** The button under a point; it lights up. */
+/** Returns the button under a point, and highlights it. */
 export function hitTestAlternateMenu(map: PMapDocument, point: MapPoint): PAlternateMenuActionEnum {
   const { alternateMenu } = map.overlays;
   if (!alternateMenu) return none;

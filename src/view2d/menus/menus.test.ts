@@ -85,7 +85,7 @@ it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const { map, topic, screen } = openTestMap('C');
   forceQuickMenu(map, topic('C'));
   const { quickMenu } = map.overlays;
-  // Clear of the topic, which a finger must reach too.
+  // The menu doesn't cover the topic, which a finger must reach too.
   expect(quickMenu?.distanceTo(topic('C').getQMenuPoint(true))).toBeGreaterThan(44);
   const isHit = (distance: number) =>
     hitTestQuickMenu(map, around(quickMenu ?? new Point(), distance, 0)) !== none;
@@ -147,7 +147,7 @@ it('offers web content to visitors only, and lights the button under the pointer
   const hit = (dx: number, dy: number) =>
     hitTestAlternateMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
   expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
-  // An undo may take the topic elsewhere.
+  // The menu follows the topic, which an undo may move.
   box.setPosition(new Point(300, 200));
   expect(hit(50, -20)).toBe(1);
 });
@@ -175,7 +175,7 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
     expect(point(x, y)).toEqual([0, '']);
     expect(tip.position).toBeNull();
   }
-  // Fingers have the page's own buttons.
+  // On touch screens, the page has buttons of its own.
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   maybePositionReaderMenu(map);
   vi.unstubAllGlobals();

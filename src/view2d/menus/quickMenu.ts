@@ -13,14 +13,14 @@ import { canvasPicture } from './sprites.ts';
 
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
 
-/** Between a touched topic and its menu, in map units. */
+/** The gap between a touched topic and its menu, in map units. */
 const CLEARANCE = 4;
 /** What the page's tools take at the upper and left edges of the window, in page pixels. */
 const TOOLS = { height: 64, width: 60 };
 
 const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.quickMenuRadius);
 
-/** From the first angle, which is left out, to the second; in degrees, clockwise from the left. */
+/** The angles of a button: above `from`, up to and including `to`. In degrees, clockwise from the left. */
 type Sector = readonly [action: PQuickMenuActionEnum, from: number, to: number];
 
 const SECTORS: Record<'right' | 'left', readonly Sector[]> = {
@@ -66,8 +66,8 @@ export function getQuickMenuActionGeometry(
 }
 
 /**
- * Opens the menu when the pointer comes near the corner of an item, and closes it when the pointer leaves. Gives the
- * item that carries the menu; `previous` is the answer of the last call.
+ * Opens the menu when the pointer comes near the corner of an item, and closes it when the pointer leaves. Returns the item
+ * whose menu is open; `previous` is the result of the last call.
  */
 export function maybeQuickMenuByHover(
   map: PMapDocument,
@@ -162,8 +162,8 @@ export function findInQuickMenuZone(
 }
 
 /**
- * Asked at every move of the pointer: only the topics around it are looked at closely. On a map that is seen small, many
- * corners lie within reach, and the nearest one is meant.
+ * Runs at every move of the pointer, so topics that are further away are skipped quickly. If the map is zoomed out, many
+ * corners are within reach: the nearest one counts.
  */
 function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea: boolean): MenuPlace | null {
   let nearest: MenuPlace | null = null;
@@ -188,7 +188,7 @@ function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea
 const isInSquare = (point: Point, center: Point, half: number) =>
   Math.abs(point.x - center.x) <= half && Math.abs(point.y - center.y) <= half;
 
-/** The sheets' cells: one column for each lit button, one row for released and one for pressed buttons. */
+/** The size of a cell in the sprite sheets: a column for each highlighted button, a row for released and one for pressed ones. */
 const CELL = 88;
 const COLUMNS = [none, menuOptions, createRelationshipByDrag, createTopicByDrag];
 

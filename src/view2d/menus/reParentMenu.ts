@@ -1,4 +1,4 @@
-/** Two rings around the place where a topic was dropped on another: a tap in the inner one puts it under that topic. */
+/** Two rings around the place where a topic was dropped on another. A tap on the inner one makes it a child of that topic. */
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Pen } from '../pen.ts';
@@ -8,7 +8,7 @@ import { BESIDE, drawSign, HANG } from './signs.ts';
 /** Width of each ring, and radius of the disc that they leave free. */
 const widthOf = (map: PMapDocument) => onScreen(map, map.ports.settings.reParentMenuRadius);
 
-/** How many widths of a ring a point lies from the middle. */
+/** The distance of a point from the middle, in widths of a ring. */
 const ringsTo = (map: PMapDocument, point: MapPoint): number =>
   (map.overlays.reParentMenu?.distanceTo(point) ?? 0) / widthOf(map);
 
@@ -17,7 +17,7 @@ export function hitTestReParentMenu(map: PMapDocument, point: MapPoint): boolean
   return rings > 1 && rings < 2;
 }
 
-/** What a tap there does, in words. */
+/** The tip for a place in the menu: what a tap there does. */
 export function labelOfReParentMenu(map: PMapDocument, point: MapPoint): string {
   if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
   const rings = ringsTo(map, point);

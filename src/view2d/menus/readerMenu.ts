@@ -1,4 +1,4 @@
-/** The viewer's toolbar at the left top of the screen. It stands in page pixels. */
+/** The viewer's toolbar at the top left of the window. Its measures are in page pixels. */
 
 import { roundedRectPath } from '../../foundation/outlinePath.ts';
 import type { PagePoint } from '../../foundation/point.ts';
@@ -11,7 +11,7 @@ import { canvasPicture } from './sprites.ts';
 
 const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
 
-/** From top to bottom, on the toolbar as on its sheet. */
+/** From top to bottom, both on the toolbar and on its sprite sheet. */
 const BUTTONS = [Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation];
 const SIDE = 32;
 
@@ -19,11 +19,11 @@ const SIDE = 32;
 export const hasReaderMenu = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
   glassen >= 1 && glassen <= 3;
 
-/** The first one leads out of the map. A page that stands alone may have nowhere to go. */
+/** The first button leads out of the map. It is left out on a standalone page without an address for it. */
 const buttonsOf = ({ ports: { settings } }: PMapDocument) =>
   BUTTONS.filter((button) => button !== Tessaly || !settings.standsAlone || settings.gettingStartedUrl);
 
-/** Fingers have larger buttons for the same on the page, unless a host brings its own. */
+/** On touch screens, the page has larger buttons for the same, unless a host has replaced them by its own. */
 const isForFingers = ({ hideBottomMenus }: Settings): boolean =>
   !hideBottomMenus && globalThis.matchMedia?.('(pointer: coarse)').matches;
 
@@ -39,7 +39,7 @@ export function hideReaderMenu(map: PMapDocument): void {
   map.overlays.readerMenuAction = none;
 }
 
-/** The button under a point; it lights up. On the line between two buttons the upper one is hit. */
+/** Returns the button under a point, and highlights it. On the line between two buttons, the upper one counts. */
 export function hitTestReaderMenu(map: PMapDocument, { x, y }: PagePoint): PReaderMenuActionEnum {
   if (!map.overlays.readerMenu) return none;
   const row = Math.max(0, Math.ceil(y / SIDE) - 1);

@@ -1,4 +1,4 @@
-/** White signs that say what a coloured dot or ring does; lengths count in the sign's own size. */
+/** White signs that say what a coloured dot or ring does. Their measures are relative to the size of the sign. */
 import type { MapPoint } from '../../foundation/point.ts';
 import type { Pen } from '../pen.ts';
 
@@ -10,7 +10,7 @@ export interface Sign {
 const WHITE = '#FFFFFF';
 const LINE = 0.13;
 
-/** A topic that hangs on another one. */
+/** Two topics with a line between them. */
 export const HANG: Sign = {
   lines: [[-0.2, 0, 0.2, 0]],
   circles: [

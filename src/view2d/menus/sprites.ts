@@ -9,7 +9,7 @@ export type CanvasPicture =
 
 const found = new Map<CanvasPicture, HTMLImageElement>();
 
-/** A picture that the page brings along for the map, found by its element's id. One that is missing draws nothing. */
+/** A picture that the page contains for drawing on the map, by the id of its element; undefined if it is missing. */
 export function canvasPicture(id: CanvasPicture): HTMLImageElement | undefined {
   const known = found.get(id);
   if (known) return known;

@@ -1,4 +1,4 @@
-/** The red dot on the tie to a topic's parent: pressing it takes the topic off. */
+/** The red dot on the tie to a topic's parent: pressing it detaches the topic. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -14,7 +14,7 @@ export function hitTestTieMenu(map: PMapDocument, point: MapPoint): boolean {
   return tieMenu !== null && tieMenu.distanceTo(point) <= radiusOf(map);
 }
 
-/** Puts the dot where a tie was clicked, and gives the topic of that tie; hides it everywhere else. */
+/** If there is a tie at the point, shows the dot there and returns the tie's topic. Otherwise hides the dot. */
 export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch: boolean): PTopic | null {
   const topic = findTie(map, point);
   map.overlays.tieMenu = topic && point.getCopy();
@@ -22,7 +22,7 @@ export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch:
   return topic;
 }
 
-/** The topic whose tie passes there, and where. Programs that bring a menu of their own may look further around. */
+/** Finds a topic whose tie passes within this radius, and the place on the tie. Also for programs with a menu of their own. */
 export function findInTieMenuZone(
   map: PMapDocument,
   point: MapPoint,
@@ -35,7 +35,7 @@ export function findInTieMenuZone(
   return null;
 }
 
-/** Collapse signs and topics lie over the ties. */
+/** Ignores ties that are covered by a topic or a collapse sign. */
 function findTie(map: PMapDocument, point: MapPoint): PTopic | null {
   const topic = findInTieMenuZone(map, point, radiusOf(map))?.topic;
   if (!topic || topic.pTarent?.box.isIntersectedCollapsedElement(point)) return null;

@@ -2,7 +2,7 @@ import { IMapItem, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 
-/** The items of which any value has changed, also one of their fonts and labels. */
+/** The items with a changed property, including those of their fonts and labels. */
 export function changedItems({ cells }: Changes): Set<MapItem> {
   const items = new Set<MapItem>();
   for (const { owner } of cells.keys()) {

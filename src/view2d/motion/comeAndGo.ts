@@ -1,4 +1,4 @@
-/** Items that come into sight, and others that leave it. */
+/** The animations for items that appear or disappear: they fade in or out. */
 import type { MapItem } from '../../model/live/item.ts';
 import { coming, going } from '../../presentation/liveliness/fades.ts';
 import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
@@ -19,7 +19,7 @@ function fade(items: readonly MapItem[], opacitiesAt: typeof coming): Stage[] {
 
 export const appear: Motion = ({ created, revealed }) => fade([...created, ...revealed], coming);
 
-/** All else that has changed, such as the boundary around them, does so when they are gone. */
+/** Shows the map as before the change until the items are gone: a boundary around them, for example, changes only then. */
 export const vanish: Motion = ({ deleted, hidden }) =>
   fade([...deleted, ...hidden], going).map((stage) => ({ ...stage, isBefore: true }));
 

@@ -1,4 +1,4 @@
-/** What has another place, colour or other measurable value gets there little by little. */
+/** The animations for changed places, colours and numbers, which reach their new value gradually. */
 import { Bezier } from '../../foundation/bezier.ts';
 import { HSLColor } from '../../foundation/colors.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
@@ -20,7 +20,7 @@ import { isStillAt } from './overtaken.ts';
 
 const duration = CHANGE_MS;
 
-/** Shows one thing on its way. */
+/** Sets one intermediate value. */
 type Step = Stage['show'];
 
 const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[] =>
@@ -35,7 +35,7 @@ const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[]
         },
       ];
 
-/** What somebody has thrown flies to its place in a way of its own. */
+/** Moves topics and control points to their new places. After a swipe, `flight` says how. */
 export const glide: Motion = (changes, map) => {
   const way = changes.flight ?? { ease: quadEaseInOut, duration };
   const between: Between = (from, to, elapsed) => pointBy(way.ease)(from, to, elapsed, way.duration);
@@ -49,11 +49,11 @@ function topicSteps({ boxes, hidden }: NotedChanges, between: Between): Step[] {
   const steps = Array.from(boxes, ([topic, before]): Step => {
     const [from, to] = [before.getCenter(), topic.box.center];
     return (values, elapsed) => {
-      // Somebody may have taken hold of it meanwhile.
+      // The user may have started to drag it meanwhile.
       if (isStillAt(topic, to)) values.place(topic, between(from, to, elapsed));
     };
   });
-  // Whoever is moved to a place where nobody is seen is seen until then.
+  // Topics that are hidden at their new place stay visible on the way there.
   const shown = Array.from(
     hidden,
     (item): Step =>
@@ -68,7 +68,7 @@ function handleSteps(changes: NotedChanges, between: Between): Step[] {
     return ([1, 2] as const).flatMap((cp): Step[] => {
       const cell = cp === 1 ? line.control1polar : line.control2polar;
       const before = changes.cells.get(cell);
-      // It may only have stopped to follow the shape of the line.
+      // The value may be the same, and only no longer automatic.
       if (!before || before.value === cell.getValue()) return [];
       const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
       const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
@@ -90,9 +90,9 @@ function transparencySteps({ cells }: NotedChanges, map: PMapDocument): Step[] {
 
 const COLORS: ReadonlySet<string> = new Set(['fillColor', 'lineColor', 'fontColor', 'bgColor']);
 
-/** Also of what follows a changed colour. */
+/** Blends changed colours, also of items that follow the colour of another one. */
 export const blend: Motion = ({ cells }) => {
-  /** Most cells change from the same colour to the same other one. */
+  /** Cells by their old and new colour, since most change from the same colour to the same other one. */
   const ways = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
   for (const [cell, { value }] of cells) {
     if (!COLORS.has(cell.name)) continue;
@@ -117,12 +117,12 @@ export const blend: Motion = ({ cells }) => {
   );
 };
 
-/** New relationships bulge out to their control points. */
+/** New relationships begin as a flat curve, which bends to their control points. */
 export const grow: Motion = ({ created }) =>
   allTogether(
     [...created].filter(isRelationship).map((line): Step => {
       const [start1, start2] = [Bezier.forMoverControlPPoint(), Bezier.forMoverControlPPoint()];
-      // A loop is open from the beginning.
+      // A relationship from an item to itself is an open loop from the beginning.
       if (line.isReflection) start2.thisAddAngle(-Math.PI / 2);
       const end1 = turnedLeast(line.bezier.getCPP(1), start1);
       const end2 = turnedLeast(line.bezier.getCPP(2), start2);
@@ -137,6 +137,6 @@ export const grow: Motion = ({ created }) =>
 
 const ROUND = 2 * Math.PI;
 
-/** The same offset, with the angle that is nearest to the other one's. */
+/** The same offset, with its angle changed by full turns until it is nearest to that of `from`. */
 export const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
   new PolarPoint(angle - ROUND * Math.round((angle - from.angle) / ROUND), distance);

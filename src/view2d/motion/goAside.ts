@@ -1,4 +1,4 @@
-/** Topics that make room for others glide aside, and lines to their new ways, whatever else an edit shows. */
+/** Moves topics that make room for others, and lines that are led another way, during the animation of an edit. */
 import { clamp } from '../../foundation/numbers.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import { isAsLarge } from '../../model/live/clearance/boxOf.ts';
@@ -10,10 +10,10 @@ import { takingNewWays } from './newWays.ts';
 import { isStillAt } from './overtaken.ts';
 import type { PassingValues } from './passingValues.ts';
 
-/** Shows something on its way, which takes from 0 to 1. */
+/** Sets the intermediate values of an animation; `part` goes from 0 to 1. */
 export type Along = (values: PassingValues, part: number) => void;
 
-/** Those that have only moved. One that has grown changes as a whole, and one that hangs elsewhere has a motion of its own. */
+/** Moves the topics that have only changed their place. Those with another size or parent have an animation of their own. */
 function aside({ boxes, parents }: NotedChanges): Along | undefined {
   const hungElsewhere = new Set([...parents.keys()].flatMap(branchWithCallouts));
   const moves = Array.from(boxes, ([topic, before]) => {
@@ -25,7 +25,7 @@ function aside({ boxes, parents }: NotedChanges): Along | undefined {
   if (moves.length === 0) return undefined;
   return (values, part) => {
     for (const { topic, from, to } of moves) {
-      // Elsewhere it is when somebody has taken hold of it meanwhile.
+      // If it is anywhere else, the user has started to drag it meanwhile.
       if (isStillAt(topic, from) || isStillAt(topic, to)) {
         values.place(topic, interpolatedP(from, to, part, 1));
       }
@@ -36,20 +36,20 @@ function aside({ boxes, parents }: NotedChanges): Along | undefined {
 const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
 const sizeOf = ({ width, height }: RectF) => width * height;
 
-/** Some topic takes less room than before. */
+/** Whether any topic takes less room than before. */
 const isShrinking = ({ boxes }: NotedChanges) =>
   [...boxes].some(([{ box }, before]) => !isAsLarge(before, box.rect) && sizeOf(box.rect) < sizeOf(before));
 
 /**
- * Adds the moves to the stages of an edit, or only those of lines if it moves all topics itself. Neighbours are out of the way when a topic is seen to be larger, and come back
- * when it is smaller.
+ * Adds the moves to the stages of an edit; only those of lines if its own animation already moves the topics (`movesTopics`).
+ * Neighbours make room before a topic is shown larger, and come back when it is shown smaller.
  */
 export function goingAside(
   changes: NotedChanges,
   stages: readonly Stage[],
   movesTopics: boolean,
 ): readonly Stage[] {
-  // Lines know where they run when their ends have been placed.
+  // Topics come first, since the place of a line depends on its ends.
   const moves = [movesTopics ? undefined : aside(changes), takingNewWays(changes)].filter((move) => !!move);
   if (moves.length === 0) return stages;
   const move: Along = (values, part) => {

@@ -2,18 +2,18 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { PassingValues } from './passingValues.ts';
 
-/** One part of a motion. */
+/** One part of an animation. */
 export interface Stage {
   /** Milliseconds. */
   readonly duration: number;
   /** The map is drawn as it was before the change. */
   readonly isBefore?: boolean;
-  /** Says what the frame shows otherwise than the map has it, some milliseconds after the stage has begun. */
+  /** Sets the values that a frame shows instead of the map's real ones, `elapsed` milliseconds after the stage's start. */
   show(values: PassingValues, elapsed: number): void;
 }
 
 /**
- * How a change shows when it has been made: the stages follow each other, and then the map is shown as it is. Without
- * any it is so at once.
+ * Returns the animation for a change that was made: stages, which run one after the other. Then the map's real state is shown;
+ * without any stage, at once.
  */
 export type Motion = (changes: NotedChanges, map: PMapDocument) => readonly Stage[];

@@ -9,7 +9,7 @@ import type { Motion, Stage } from './motion.ts';
 import * as newLooks from './newLooks.ts';
 import { exchangeBackground, exchangeForeground, exchangeIcons, exchangeImages } from './newPictures.ts';
 
-/** The table of edits says which one belongs to which edit. */
+/** The animations by name. The table of edits names the one for each kind of edit (see `showingOf`). */
 const MOTIONS: Readonly<Record<Showing, Motion>> = {
   atOnce: () => [],
   appear,
@@ -28,7 +28,7 @@ const MOTIONS: Readonly<Record<Showing, Motion>> = {
 export function stagesOf(changes: NotedChanges, map: PMapDocument): readonly Stage[] {
   const showing = showingOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
-  // What others move at once is seen at once.
+  // Other users' changes without an animation are shown at once.
   if (changes.cause === 'others' && stages.length === 0) return stages;
   return goingAside(changes, stages, showing === 'glide' || changes.cause === 'others');
 }

@@ -1,4 +1,4 @@
-/** For what cannot be blended: the old look fades out, and the new one fades in. */
+/** The animations for changes that can't be blended: the old look fades out, and then the new one fades in. */
 import { isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
 import { branchOf, branchWithCallouts } from '../../model/live/walks.ts';
 import {
@@ -32,7 +32,7 @@ function inTurn(fading: Iterable<IAlphaville>, layers: readonly number[]): reado
 
 type Layers = keyof typeof FADING_LAYERS;
 
-/** Fades the items that have changed, and perhaps others with each. */
+/** Fades the changed items. For each of them, `along` may return others to fade instead. */
 const fade =
   (layers: Layers, along: (item: MapItem) => readonly MapItem[] = (item) => [item]): Motion =>
   (changes) =>
@@ -42,18 +42,18 @@ export const fadeItems = fade('all');
 export const fadeOutlines = fade('outline');
 export const fadeTexts = fade('text');
 export const fadeTies = fade('tie', (item) => (isTopic(item) ? branchOf(item) : []));
-/** The ties to subtopics have the shape that their parent says, those of callouts their own. */
+/** The parent decides the shape of the ties to its subtopics. A callout has a shape of its own. */
 export const fadeTiesBelow = fade('tie', (item) => {
   if (!isTopic(item)) return [];
   return item.isCallout ? [item, ...item.children] : item.children;
 });
 
-/** Topics that hang elsewhere now. */
+/** For topics with a new parent. */
 export const fadeMovedTopics: Motion = ({ parents }) => inTurn(parents.keys(), FADING_LAYERS.all);
 export const fadeMovedBranches: Motion = ({ parents }) =>
   inTurn([...parents.keys()].flatMap(branchWithCallouts), FADING_LAYERS.all);
 
-/** Boundaries that enclose other topics now. */
+/** For boundaries that enclose other topics than before. */
 export const fadeBoundaries: Motion = ({ changeNotes }, { boundaries }) => {
   const before = changeNotes.asBefore(
     () => new Map(boundaries.map((boundary) => [boundary, boundary.parents])),

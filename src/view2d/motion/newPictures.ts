@@ -1,4 +1,4 @@
-/** Pictures and icons on the map that give way to others: what goes fades out, and then what comes fades in. */
+/** The animations for replaced pictures and icons: the old ones fade out, and then the new ones fade in. */
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -16,7 +16,7 @@ import type { Motion, Stage } from './motion.ts';
 import type { PassingValues } from './passingValues.ts';
 
 const duration = CHANGE_MS;
-/** Between the icons that go and those that come, in milliseconds. Undo and redo do without it. */
+/** The pause between old and new icons, in milliseconds. Undo and redo have none. */
 const PAUSE = 50;
 
 export const exchangeIcons: Motion = ({ changeNotes, cause }) => {

@@ -1,4 +1,4 @@
-/** Lines that are led another way, because of what has changed near them, swing over to it. */
+/** Animates relationships that are led another way because something near them has changed. */
 import type { PolarPoint } from '../../foundation/point.ts';
 import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';

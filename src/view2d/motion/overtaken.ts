@@ -1,17 +1,17 @@
-/** Whether something on its way has meanwhile been changed again, by an edit, by somebody else or by a hand. */
+/** Tells whether something that is being animated has been changed again: by an edit, another user or a drag. */
 import type { MapPoint } from '../../foundation/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
 import { isAsLarge } from '../../model/live/clearance/boxOf.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 
-/** In map units. Shared maps bring each step to places that all pages agree on, which nobody sees. */
+/** In map units. Shared maps move topics by less than this after each step, so that all pages agree on their places. */
 const UNSEEN = 0.05;
 
 export const isStillAt = ({ box }: PTopic, place: MapPoint): boolean =>
   box.center.minus(place).length < UNSEEN;
 
-/** Whether a later change shows on what an earlier one has set in motion. */
+/** Whether a later change affects what is still being animated for an earlier one (`moving`). */
 export function isOvertaken(moving: ChangeNotes, { cells, boxes, changeNotes }: NotedChanges): boolean {
   return (
     [...cells.keys()].some((cell) => moving.cells.has(cell)) ||

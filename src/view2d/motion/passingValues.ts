@@ -8,13 +8,13 @@ import { type Alpha, type IAlphaville, setAlphas } from '../../presentation/live
 import type { PassingFrame } from '../passing.ts';
 
 /**
- * Puts into the items what one frame alone shows. To be used inside `passing` of the map's journal, which takes
- * everything back but opacities and ends of growing lines: those nobody reads but the drawing, and `clear` resets them.
+ * Writes into the items the values that only one frame shows. To be used inside `passing` of the map's journal, which restores
+ * everything except opacities and the ends of growing lines. Only drawing reads those, and `clear` resets them.
  */
 export class PassingValues implements PassingFrame {
-  /** Whatever is drawn otherwise, as far as the map's change notes cannot tell it. */
+  /** Items that look different because of values that the map's change notes don't include. */
   readonly shown = new Set<object>();
-  /** Those of them of which nothing is seen. */
+  /** Those of them that are faded out completely. */
   readonly unseen = new Set<object>();
   readonly #faded = new Set<Alpha[]>();
   readonly #growing = new Set<PRelationship | PTopic>();
@@ -61,7 +61,7 @@ export class PassingValues implements PassingFrame {
   }
 
   value<T>(cell: Property<T>, value: T): void {
-    // Only what has been read is taken back.
+    // The journal only restores values that have been read before.
     cell.getValue();
     cell.setValue(value, cell.isAutomatic(), false);
   }

@@ -1,10 +1,10 @@
-/** In steps of 255. Laying a clear surface over another one rounds colours at the edges of figures. */
+/** Differences up to this don't count, of 255: drawing a transparent surface over another one rounds colours at edges. */
 const ROUNDING = 10;
 
 /**
- * How many pixels of a picture have a colour that the other one has nowhere near, nor any two neighbours between which it
- * lies. The browser itself draws the edge of the same line a little lighter or darker at another place, and where the line
- * is cut off.
+ * Counts the pixels whose colour isn't between the darkest and the lightest neighbours of the same place in the other picture.
+ * An exact comparison would fail: the browser draws the edge of the same line a little lighter or darker at another place, and
+ * where the line is cut off.
  */
 export function wrongPixels(a: HTMLCanvasElement, b: HTMLCanvasElement): number {
   const { width, height } = a;

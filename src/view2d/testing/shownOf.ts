@@ -1,7 +1,7 @@
 import type { PMapDocument } from '../../model/live/map.ts';
 import { MapDisplay } from '../mapDisplay.ts';
 
-/** Watches a map from now on, and answers from what its frames show: `shown(() => topic.box.center)`. */
+/** Watches a map from now on. The returned function reads a value as a frame shows it: `shown(() => topic.box.center)`. */
 export function shownOf(map: PMapDocument): <T>(ask: () => T) => T {
   const display = new MapDisplay(map);
   return <T>(ask: () => T) => {

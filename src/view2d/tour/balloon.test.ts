@@ -23,10 +23,10 @@ test.each([
   ['right', circle, '520,274:630,326'],
   ['center-up', circle, '445,78:555,130'],
   ['center', rect(0, 0, 1000, 700), '445,78:555,130'],
-  // There is no room on the told side.
+  // There is no room on the given side.
   ['up', rect(400, 5, 200, 50), '445,65:555,117'],
   ['right', rect(950, 300, 44, 44), '830,296:940,348'],
-  // It moves along the hole, rather than out of the window or over the exit.
+  // The balloon is shifted along the hole, so as not to leave the window or cover the exit.
   ['up', rect(0, 300, 44, 44), '0,238:110,290'],
   ['down', rect(880, 560, 100, 40), '875,498:985,550'],
 ])('a balloon "%s" points at its hole (%#)', (direction, hole, place) => {

@@ -1,9 +1,9 @@
-/** Where the balloon of the guided tour stands, in page pixels. */
+/** Calculates the place of the guided tour's balloon, in page pixels. */
 import { clamp } from '../../foundation/numbers.ts';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 
-/** Around the text, and half of the arrow's base. */
+/** The padding around the text, and half the width of the arrow's base. */
 export const INSET = 5;
 const ARROW = 10;
 
@@ -21,13 +21,13 @@ export interface Hole {
   readonly radius: number;
 }
 
-/** What a hole shows. */
+/** The rectangle of a hole, or the box around its circle. */
 export const frameOf = ({ rect, center, radius }: Hole): RectF | null =>
   rect?.getCopy() ?? (center && RectF.around(center).grownBy(radius));
 
 type Side = 'up' | 'down' | 'left' | 'right';
 
-/** From the hole to the balloon. */
+/** The direction from the hole to the balloon. */
 const WAYS: Readonly<Record<Side, Point>> = {
   up: new Point(0, -1),
   down: new Point(0, 1),
@@ -35,7 +35,7 @@ const WAYS: Readonly<Record<Side, Point>> = {
   right: new Point(1, 0),
 };
 
-/** Where to try next, when there is no room. */
+/** The sides to try one after the other, until one has room. */
 const OTHERS: Readonly<Record<Side, readonly Side[]>> = {
   up: ['up', 'down', 'right', 'left'],
   down: ['down', 'up', 'right', 'left'],
@@ -67,13 +67,13 @@ function pushed({ box, ...arrow }: Balloon, page: RectF): Balloon {
   return { ...arrow, box: inside };
 }
 
-/** The arrow still grows out of the box, which covers nothing that must stay in sight. */
+/** Whether the arrow still touches the box, and the box covers nothing that must stay visible. */
 const isSound = ({ base, box }: Balloon, keepClear: readonly RectF[]) =>
   base.every((end) => box.contains(end)) && !keepClear.some((place) => box.isIntersecting(place));
 
 /**
- * Given the size of the text, the page's area and the place of the exit. Where the told side has no room, the balloon
- * stands on another one. Nothing for a direction that needs a hole when there is none.
+ * Takes the size of the text, the area of the page and the place of the exit. If the given side has no room, the balloon goes
+ * to another one. Returns null if the direction needs a hole and there is none.
  */
 export function placeBalloon(
   direction: string,
@@ -92,7 +92,7 @@ export function placeBalloon(
   }
   const frame = frameOf(hole);
   if (!frame) return null;
-  // Of something that reaches beyond the window, the arrow shows the part that is seen.
+  // If the hole extends beyond the window, the arrow points at its visible part.
   if (frame.isIntersecting(page)) frame.intersect(page);
   const told = isSide(direction) ? direction : 'up';
   const tries = OTHERS[told].map((side) =>

@@ -6,13 +6,13 @@ import { frameOf, type Hole, INSET, placeBalloon } from './balloon.ts';
 
 const SHADE = 'rgba(0,0,0,0.42)';
 const CORNER = 3;
-/** Below the map, and above everything that the page has. */
+/** The z-index: below the map while the tour is off, above the whole page while it is on. */
 const STACKING = { off: '1998', on: '7771998' };
 /** Height of a line, in sizes of its font. */
 const LINE = 1.5;
 
 const EXIT = 'EXIT';
-/** How a label stands in its corner, and how much of it stays clear of what is to be pressed there. */
+/** Font size, padding, and distance to the edge of a label in a corner, and to something that is to be pressed there. */
 const LABEL = { size: 14, aside: 25, above: 5, toEdge: 13, clear: 8 };
 
 const fontOf = (size: number, weight = '') => withStandIn(`${weight}${size}px Arial`);
@@ -25,14 +25,14 @@ export class TourVeil {
   #lines: readonly string[] = [];
   #direction = 'up';
   #fontSize = 16;
-  /** What the canvas shows. */
+  /** Describes what the canvas shows, to skip drawing the same again. */
   #drawn = '';
 
   constructor(readonly canvas: HTMLCanvasElement) {
     this.#context = canvas.getContext('2d');
   }
 
-  /** The canvas forgets its picture. */
+  /** This clears the canvas, so that it has to be drawn again. */
   resize(pane: Pane): void {
     this.#pane = pane;
     this.#drawn = '';
@@ -133,7 +133,7 @@ export class TourVeil {
   }
 }
 
-/** At the right bottom of an area. */
+/** The place of a label at the right bottom of an area. */
 function labelArea(context: CanvasRenderingContext2D | null, area: Area, text: string): RectF {
   const { size, aside, above, toEdge } = LABEL;
   if (context) context.font = fontOf(size);
@@ -152,8 +152,8 @@ function drawLabel(context: CanvasRenderingContext2D, label: RectF, text: string
 }
 
 /**
- * For programs that draw beside the map: a label at the right bottom of an area, both in page pixels. With a point, it only answers
- * whether that lies on the label.
+ * For programs that draw beside the map: draws a label at the right bottom of an area, in page pixels. With a point, draws
+ * nothing and returns whether the point is on the label.
  */
 export function drawInfo(
   context: CanvasRenderingContext2D,
