@@ -1,4 +1,4 @@
-// What every call of the editor gets, whatever its subject.
+// A request to the service, with what the functions that answer it need.
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GuidD } from '../src/foundation/guid.ts';
 import { SHARING_VERSION } from '../src/history/sharing/version.ts';
@@ -44,17 +44,17 @@ export class Call {
     return typeof this.request.body === 'string' ? this.request.body : '';
   }
 
-  /** The part of a page's address behind its route. */
+  /** The part of the address that stands for the `*` of its route. */
   get rest(): string {
     return (this.request.params as { '*'?: string })['*'] ?? '';
   }
 
-  /** The page is from before an update, and would take what others have changed for something else. */
+  /** The page is from before an update, so it would misread what others have changed. */
   get isOutdated(): boolean {
     return this.query('version') !== SHARING_VERSION;
   }
 
-  /** Who asks. A program without cookies goes by the name in the settings. */
+  /** The person who sends the request. Programs without cookies go by the name in the settings. */
   get person(): Person {
     const name = this.service.settings.person || 'me';
     return personOf(this.request) ?? { id: GuidD.from(name), name };

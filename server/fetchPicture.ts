@@ -39,7 +39,7 @@ for (const [net, bits] of PRIVATE) closed.addSubnet(net, bits, familyOf(net));
 
 export const isPrivateAddress = (ip: string): boolean => closed.check(ip, familyOf(ip));
 
-/** What listens on this machine may trust whoever comes from it. Its addresses can change at any time. */
+/** Other services on this machine may trust requests from it. Its addresses are read each time, as they can change. */
 export function isOwnAddress(
   ip: string,
   nets: Partial<Record<string, { address: string }[]>> = networkInterfaces(),

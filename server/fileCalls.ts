@@ -20,7 +20,7 @@ export async function openFile(call: Call): Promise<unknown> {
   return unpackMap(Buffer.from(base64, 'base64'), title, call.service.pictures);
 }
 
-/** Nothing is kept of a map that was never stored here. */
+/** There is nothing to discard, as the map was never stored here. */
 export const forgetFile = async (): Promise<unknown> => ({ error: 0 });
 
 /** A map's look, as the XML file that other programs read. */

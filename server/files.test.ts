@@ -42,7 +42,7 @@ test('of the damaged file of a stored map, whatever is whole opens under its nam
   expect(opened).toMatchObject({ name: 'Trip', topics: [{ text: 'Root' }, { text: 'First' }] });
 });
 
-/** The list at the end of a zip names each entry; here it names the second one, the map, after a hundred times the first. */
+/** A zip whose directory lists the first entry another hundred times. */
 function overlapping(): Buffer {
   const picture = `pictures/${id}.png`;
   const zip = Buffer.from(

@@ -20,7 +20,7 @@ export type Guard = (
   headers: IncomingHttpHeaders,
   asks: {
     toChange: boolean;
-    /** A shared page may ask for this, too; it stands apart from the service, so it has no origin. */
+    /** Shared pages may send this request, too. They run in a sandbox, so their origin is 'null'. */
     fromShared?: boolean;
   },
 ) => void;

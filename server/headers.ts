@@ -1,4 +1,4 @@
-// What browsers are told with every answer.
+// The headers of all responses.
 import type { FastifyReply, FastifyRequest } from 'fastify';
 
 const policy = (rules: Record<string, string>): string =>
@@ -6,7 +6,7 @@ const policy = (rules: Record<string, string>): string =>
     .map(([subject, sources]) => `${subject} ${sources}`)
     .join('; ');
 
-/** What a page may load and run. No other site can show a page in a frame, and lead a click on it. */
+/** What pages may load and run. No other site can show them in a frame, to make people click there unawares. */
 export const POLICIES = {
   /** Maps show pictures from anywhere, and take them along into files. The editors of notes and colours write styles. */
   editor: policy({
@@ -27,9 +27,9 @@ export const POLICIES = {
     'connect-src': "'self'",
   }),
   /**
-   * Pages that people have exported bring everything in themselves. They were made elsewhere, so they stand apart from the
-   * service: no cookies, no storage, no calls but one (`sharedPolicy`). Their templates are treated like them. The sites that
-   * their links lead to stand apart from nothing: people are logged in there.
+   * Exported pages hold all that they need. They were made elsewhere, so they run in a sandbox: no cookies, no storage, no
+   * requests but one (`sharedPolicy`). So do their templates. Sites that open from their links are outside the sandbox, since
+   * people are logged in there.
    */
   shared:
     'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-downloads allow-modals; ' +
@@ -42,12 +42,12 @@ export const POLICIES = {
 /** A shared page may call this one address, to be shared again with what somebody has written there. */
 export const sharedPolicy = (address: string): string => `${POLICIES.shared}; connect-src ${address}`;
 
-/** Their names change with their content: those of the page, and scripts that it asks for by a hash. */
+/** Files whose address changes with their content: those of the page, and scripts that it requests with a hash. */
 const NEVER_CHANGES = /^\/(?:assets\/|scripts\/[^?]+\?)/;
 
 export async function addHeaders({ url }: FastifyRequest, reply: FastifyReply): Promise<void> {
   reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
-  // Whoever asks whether a page is still the same keeps what was told with it.
+  // After a 304, browsers keep the policy that came with the page.
   if (reply.statusCode !== 304 && !reply.hasHeader('content-security-policy')) {
     const isPage = String(reply.getHeader('content-type')).startsWith('text/html');
     reply.header('content-security-policy', isPage ? POLICIES.editor : POLICIES.other);

@@ -6,7 +6,7 @@ import { diskFault, Refusal } from './refusal.ts';
 import { oldNamesOf, readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
-/** What the page tells of when it comes back. */
+/** The kinds of message that the page can show after such a call. */
 export type News = 'deleted' | 'ended' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';
 
 const back = ({ reply }: Call, key: string, news?: News): unknown =>
@@ -55,7 +55,7 @@ export const restoreMap = (call: Call): Promise<unknown> =>
     return undefined;
   });
 
-/** Of a map that has just been deleted. */
+/** Ends the shared copies of a map that has just been deleted. */
 export const endCopies = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
     const { maps, shares } = call.service;

@@ -21,7 +21,7 @@ export interface ListedMap extends MapSummary {
   isUnsaved?: boolean;
 }
 
-/** The message and the way back, above the maps. */
+/** The message above the maps. */
 export interface Told {
   news: News;
   key: string;
@@ -54,7 +54,7 @@ function newsBar({ news, key, name, isShared }: Told): string {
   const ways: Partial<Record<News, string>> = {
     deleted:
       undo('Undo') + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
-    // The copy stays ended.
+    // This doesn't bring the shared copy back.
     ended: undo('Bring the map back'),
     damaged: fileLink(key, 'Download its file'),
     left: `<a href="/UserSpace/Open/${key}">Bring it back</a>`,
@@ -80,8 +80,8 @@ const renameForm = (
 <button>Rename</button></form>`;
 
 /**
- * The script makes the menu of a card out of it, since thousands of them would hold up the page. Without a script, the page
- * comes back with the one that was asked for.
+ * The script copies it into a card whose menu is opened, since thousands of menus would slow the page down. Without the script,
+ * a link loads the page again with the menu of one card.
  */
 const MENU = `<template id="menu">${menuOf({ key: '', name: '', changed: new Date(0), hasThumbnail: false, isDamaged: false })}</template>`;
 
@@ -93,7 +93,7 @@ function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
     : '';
   const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
-  // Of a damaged file something may be left.
+  // A damaged map has a link, too, since some of it may be left.
   const link = fault ? title : `<a href="/UserSpace/Open/${key}">${title}</a>`;
   const text = `<h2 title="${title}">${link}</h2>${problem ? `<p>${problem}</p>` : time}`;
   const menu =
@@ -104,10 +104,10 @@ function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
 ${text}</div>${menu}</div></li>`;
 }
 
-/** So many fill the last row of their list, whether one or five cards stand side by side. */
+/** Cards in one list. Whether one or five stand side by side, they fill the last row. */
 export const LISTED = 60;
 
-/** Thousands of cards at once would hold up a browser: where the script runs, all lists but the first are text at first. */
+/** All lists but the first are in `noscript`, from where the script shows them step by step: thousands of cards take long. */
 function cardLists(parts: ListParts): string {
   const { maps, chosen } = parts;
   const lists = Array.from({ length: Math.ceil(maps.length / LISTED) }, (_, list) => {
@@ -120,10 +120,10 @@ function cardLists(parts: ListParts): string {
   return lists.map((list, place) => (place ? `<noscript>${list}</noscript>` : list)).join('\n');
 }
 
-/** Of so many maps somebody finds one at a glance. */
+/** People find one of so many maps at a glance, and need no search field. */
 const FEW = 12;
 
-/** The script shows the field, and finds while one types. */
+/** The script shows the field, and filters the maps while people type. */
 const FINDER = `<div id="finder" hidden><input type="search" aria-label="Find a map" placeholder="Find a map" autocomplete="off"><p role="status"></p></div>`;
 
 export interface ListParts {
@@ -141,7 +141,7 @@ export interface ListParts {
 export function listPage(parts: ListParts): string {
   const { maps, templates, person, told } = parts;
   const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
-  // The script shows it to those who have made no map yet, where the browser can remember that it was asked for.
+  // The script shows it until this browser has made a map, if the browser can store that the tour was chosen.
   const tour = '<button id="tour" hidden>A guided tour</button>';
   const starts = templates
     .map(({ id, title }) => `<button name="template" value="${id}">${escapeHtml(title)}</button>`)

@@ -3,7 +3,7 @@ import { LISTED } from './listPage.ts';
 
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
 function enliven(listed: number, database: typeof DATABASE): void {
-  /** All lists but the first have come as text: thousands of cards at once would hold up the page. */
+  /** Lists that are not shown yet, with their HTML. Thousands of cards at once would slow the page down. */
   const folded = new Map<Element, string>();
   const fold = (text: string): Element => {
     const list = document.createElement('ul');
@@ -26,7 +26,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     folded.delete(list);
   };
   let next: ReturnType<typeof setTimeout> | undefined;
-  /** A few at a time, so that nobody waits, and first what is in sight. */
+  /** Shows the lists in view, then others for a few milliseconds at a time, so that the page still reacts. */
   const unfoldSoon = () => {
     const end = performance.now() + 15;
     [...folded.keys()].filter(isInSight).forEach(unfold);
@@ -35,7 +35,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     if (folded.size > 0) next = setTimeout(unfoldSoon);
   };
   const [finder, told] = document.querySelectorAll('#finder > *');
-  /** With the names as people read them. */
+  /** The HTML of each card, and the map's name. The text area decodes what is escaped in the names. */
   const readCards = () => {
     const cards = texts.join('').match(/<li .*?<\/li>/gs) ?? [];
     const names = document.createElement('textarea');
@@ -44,7 +44,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     return cards.map((card, place) => ({ card, name: read[place] ?? '' }));
   };
   let cards: ReturnType<typeof readCards> | undefined;
-  /** Nobody waits for the cards that are still text. */
+  /** Filters the maps by name. It searches the HTML, so cards that are not shown yet are found, too. */
   const find = () => {
     if (!(finder instanceof HTMLInputElement) || !told) return;
     const part = finder.value.trim().toLowerCase();
@@ -62,7 +62,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
   finder?.parentElement?.removeAttribute('hidden');
   let pause: ReturnType<typeof setTimeout> | undefined;
   finder?.addEventListener('input', () => {
-    // Who types fast looks for the whole word.
+    // Waits for a pause in the typing.
     clearTimeout(pause);
     pause = setTimeout(find, 50);
   });
@@ -72,7 +72,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     menu.open = false;
     if (hadFocus) menu.querySelector('summary')?.focus();
   };
-  /** For everybody before their first map, whatever others have made. The editor begins it in the new map when it finds both notes. */
+  /** Shows the button until this browser has made a map. The editor starts the tour in the new map when it finds both entries. */
   const offerTour = (button: HTMLElement) => {
     localStorage.setItem('tessaly-Create', 'quicktour');
     button.hidden = localStorage.getItem('tessaly-made') !== null && document.querySelector('li') !== null;
@@ -117,7 +117,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     list?.classList.toggle('open', list.querySelector('[open]') !== null);
     if (!menu.open) return;
     menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });
-    // One's name is all that there is to change.
+    // The name is the only setting here.
     const name = menu.matches('.person') ? menu.querySelector('input') : null;
     name?.focus();
     name?.select();
@@ -129,9 +129,9 @@ function enliven(listed: number, database: typeof DATABASE): void {
   });
   document.addEventListener('keydown', (event) => {
     const { key, keyCode } = event;
-    // Browsers press only real buttons by it.
+    // For the space key, browsers only send a click to real buttons, and this is a link.
     if (key === ' ') openFor(event);
-    // An input method has taken keys of this number: Escape cancels its word.
+    // Key code 229 means that an input method has taken the key: Escape cancels its word.
     if (key === 'Escape' && keyCode !== 229) openMenus().forEach(close);
   });
   document.addEventListener('focusin', ({ target }) => {
@@ -142,8 +142,8 @@ function enliven(listed: number, database: typeof DATABASE): void {
   // The browser may show the page as it was when one left it.
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
-    // Whoever has just renamed a map, brought it back or could not delete it goes on there. Before, the browser takes the
-    // focus away again.
+    // A map that was just renamed, brought back or could not be deleted gets the focus. Not at once, since the browser moves the
+    // focus after this event.
     const map = document.getElementById(location.hash.slice(1) || newsOf);
     setTimeout(() => map?.querySelector('a')?.focus({ preventScroll: true }));
   });
@@ -158,10 +158,10 @@ function enliven(listed: number, database: typeof DATABASE): void {
       asked.onsuccess = () => resolve(asked.result);
       asked.onerror = () => reject(asked.error);
     });
-  /** What the editor keeps in the browser's database. */
+  /** The names of all that the editor keeps in the browser's database. */
   const namesOnDisk = async () => {
     const asked = indexedDB.open(database.name);
-    // Where there is none yet, this makes the very one that the editor needs.
+    // If there is no database yet, this creates it as the editor would.
     asked.onupgradeneeded = () => asked.result.createObjectStore(database.store);
     const disk = await answerTo(asked);
     const names = await answerTo(disk.transaction(database.store).objectStore(database.store).getAllKeys());
@@ -170,9 +170,9 @@ function enliven(listed: number, database: typeof DATABASE): void {
   };
   /** A closing page leaves its last work in `localStorage`. */
   const keptNames = async () => [...Object.keys(localStorage), ...(await namesOnDisk().catch(() => []))];
-  /** What the page was opened for; it doesn't stay in the address. */
+  /** The message that the page was opened with. It is removed from the address below. */
   const { search } = location;
-  /** Nothing else leads to a new map that the editor could not store. */
+  /** Leads to a new map that the editor could not store on the service. Nothing else does. */
   const tellOfNew = (names: readonly string[]) => {
     const name = names.find((name) => name.startsWith('new '));
     if (name && !search) location.replace(`?${name.replace(' ', '=')}`);
@@ -184,7 +184,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     const isListed = (key: string) =>
       document.getElementById(key) !== null || [...folded.keys()].some(isFoldedIn(key));
     const isNews = (key: string) => key && !isListed(key) && !told.includes(key);
-    // Whoever has just deleted a map here knows of it.
+    // A map that was deleted just now is only noted as told.
     const key = keys.find((key) => isNews(key) && (!search || search.includes(key)));
     if (!key) return;
     localStorage.setItem('tessaly-told', `${told} ${key}`);
@@ -194,7 +194,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     tellOfNew(names);
     tellOfWork(names);
   };
-  // Some browsers keep nothing.
+  // Some browsers don't store anything.
   keptNames().then(tellOfKept, () => {});
   const list = [...folded.keys()].find(isFoldedIn(location.hash.slice(1)));
   if (location.hash && list) {

@@ -4,7 +4,7 @@ import { readSettings, type ServiceSettings } from './settings.ts';
 import { makeFolder } from './store/files.ts';
 import { lockFolder } from './store/lock.ts';
 
-/** With these, the service listens on all that the machine has. */
+/** Values of `HOST` with which the service listens on all addresses of this machine. */
 const EVERY_ADDRESS = new Set(['0.0.0.0', '::']);
 
 /** Runs the service until it is told to end, and prints where it listens. */
@@ -48,7 +48,7 @@ async function run(settings: ServiceSettings): Promise<void> {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void end());
 }
 
-/** Those of this machine in its networks. */
+/** The addresses at which other machines reach the service. */
 function addressesForOthers(own: string): string[] {
   const all = Object.values(networkInterfaces()).flatMap((network = []) => network);
   const others = all.filter(({ internal, family }) => !internal && family === 'IPv4');

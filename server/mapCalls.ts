@@ -27,7 +27,7 @@ export const DONE = { error: 0 };
 const SET_ASIDE =
   'Somebody had put another copy of this map on the server. That copy is kept beside the map as it is saved now.';
 
-/** The page lacks something that the stored map has: it goes on when it has got that. */
+/** The page lacks something that the stored map has. It tries again when it has received that. */
 export const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
@@ -43,19 +43,19 @@ export async function load(call: Call): Promise<unknown> {
     const room = isShared ? await openShared(call, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
     const record = await service.rooms.beginning(key);
-    // Not before: until it is opened, another map's file may lie there.
+    // Only now: before the room is opened, another map's file may lie there.
     const name = (await service.maps.head(key))?.name;
     if (!record || name === undefined) return NOT_THERE;
     const _metadata_ = JSON.stringify(metaFor(call.person, key, id, name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
     call.reply.type('application/json; charset=utf-8');
-    // Both are JSON objects with members; joining their texts spares reading a large map. The last name counts: people may
-    // come back to work from before the map was renamed.
+    // Both are JSON objects with members; joining their texts saves parsing a large map. The name stands last, so that it counts:
+    // the record's own may be from before the map was renamed.
     return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(name)}}`;
   });
 }
 
-/** What a page needs to follow a map that others edit, too; nothing while an old window has it for itself. */
+/** What a page needs to edit a map together with others. Undefined while a window that doesn't share has the map. */
 async function openShared({ person, service }: Call, key: string) {
   const { maps, rooms, windows } = service;
   if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
@@ -89,7 +89,7 @@ export async function restore(call: Call): Promise<unknown> {
   return isBack ? DONE : NOT_THERE;
 }
 
-/** Nobody has given a map its first name. */
+/** The default name stands for none. */
 const givenName = (name = '') => (name === DEFAULT_NAME ? '' : name);
 
 export async function firstSave(call: Call): Promise<unknown> {
@@ -112,7 +112,7 @@ export async function firstSave(call: Call): Promise<unknown> {
   });
 }
 
-/** When only the answer to an earlier attempt was lost, this one takes its place, unless anybody has touched the map since. */
+/** Stores a new map. If an earlier attempt has stored it already, and nobody has changed that one since, replaces it. */
 async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: string[]): Promise<string> {
   const replace = async (key: string) => {
     const before = await maps.head(key);
@@ -132,7 +132,7 @@ export async function save(call: Call): Promise<unknown> {
   await restore(call);
   const key = call.storedMap();
   const id = call.query('mapInstanceId');
-  // Old windows have no room: what they save is news to everybody else.
+  // Windows that don't share have no room. Their save gets a new id, so that other pages see that they lack it.
   const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
   const read = async (unseen?: readonly string[]) => {
     const before = await maps.head(key);
@@ -150,7 +150,7 @@ export async function save(call: Call): Promise<unknown> {
     };
   };
   return turns.take(key, async () => {
-    // Before it tries again, it asks the room, and hears that there is none for it.
+    // Before an outdated page tries again, it asks for its room, and learns that it is outdated.
     if (call.query('room')) return call.isOutdated ? NOT_YET : saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
     await maps.replace(key, await read());
@@ -160,7 +160,7 @@ export async function save(call: Call): Promise<unknown> {
   });
 }
 
-/** Never puts an older state in the place of a newer one: the stored map then has all that was to be saved. */
+/** Never replaces a newer state by an older one: the stored map then has all that was to be saved. */
 async function saveShared(
   { maps, rooms }: Service,
   key: string,
@@ -172,7 +172,7 @@ async function saveShared(
   if (room?.id !== save.room || !knows(room.state, state)) return NOT_YET;
   const saved = await rooms.savedState(key, room);
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
-  // This also puts a damaged file right, which is read next.
+  // This also repairs a damaged map file, which is read next.
   await rooms.keepBeginning(key);
   const text = await read(room.unseen);
   const isForeign = await maps.isForeign(key);
@@ -182,8 +182,8 @@ async function saveShared(
 }
 
 /**
- * A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part
- * in it; so does a draft, which has never been saved since it came from a file.
+ * Called when a page closes a map. Discards the changes since the last save if the page names its `room`, and nobody else has
+ * made any or has the map open. A draft is removed as a whole: a map that came from a file and was never saved since.
  */
 export async function discard(call: Call): Promise<unknown> {
   const { maps, rooms, windows, turns } = call.service;
@@ -205,7 +205,7 @@ export async function discard(call: Call): Promise<unknown> {
   });
 }
 
-/** What people have written into the middle may not be saved yet, and is still the only name of the map. */
+/** An unnamed map goes by the text in its middle: stores that as its name, even when the text itself is not saved yet. */
 async function noteMiddle(maps: MapStore, key: string, name: string): Promise<void> {
   const map = name ? await maps.read(key) : undefined;
   if (!map?.isUnnamed || map.name === name) return;
@@ -213,7 +213,7 @@ async function noteMiddle(maps: MapStore, key: string, name: string): Promise<vo
   await maps.rename(key, { ...renamed, oldNames: oldNamesOf(map, name) });
 }
 
-/** Other pages of the person must not believe that the room was lost, and bring it back. */
+/** Notes discarded changes as saved. Else other pages of the person would take the room for lost, and bring it back. */
 async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
   const map = await maps.read(key);
   const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });
@@ -221,7 +221,7 @@ async function noteDropped(maps: MapStore, key: string, room: Room): Promise<voi
   if (map) await maps.rename(key, { ...map, shared });
 }
 
-/** Takes a map from an old window, which can save it no more, and answers where it opens. */
+/** Takes a map from a window that doesn't share, which can no longer save it then, and returns where the map opens. */
 export async function forceOpen(call: Call): Promise<unknown> {
   const { turns, windows } = call.service;
   const key = readId(call.query('mapKey'));

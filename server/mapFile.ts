@@ -22,7 +22,7 @@ export async function packMap(record: string, pictures: PictureStore): Promise<U
   return zipSync(files);
 }
 
-/** So begins the file of a stored map, which the page of maps gives when it is damaged: whatever is whole comes back. Its pictures are all here. */
+/** The first byte of a stored map's file. The list offers it for download when it is damaged, and this reads what is left. */
 const BRACE = 0x7b;
 const readStored = (text: string, name: string): string =>
   readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
@@ -36,7 +36,7 @@ export async function unpackMap(file: Uint8Array, name: string, pictures: Pictur
   const { record } = readMapText(Buffer.from(map).toString('utf8'), (own) => name || own);
   for (const [path, bytes] of Object.entries(files)) {
     const id = readId(PICTURE.exec(path)?.[1] ?? '');
-    // A picture that cannot be kept must not keep the map shut.
+    // A picture that can't be stored must not keep the map from opening.
     if (id) await pictures.add(id, bytes).catch(ignoreRefusal);
   }
   return record;

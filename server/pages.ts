@@ -38,7 +38,7 @@ export async function list(call: Call): Promise<unknown> {
     );
 }
 
-/** Work that nobody has saved yet counts too: people look for it at the top. */
+/** The maps by their last change, also by those that nobody has saved yet: people look for these at the top. */
 async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedMap[]> {
   const found = (await maps.list()).map(async (map) => {
     const work = await rooms.lastWork(map.key);
@@ -47,7 +47,7 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
   return (await Promise.all(found)).sort((a, b) => b.changed.getTime() - a.changed.getTime());
 }
 
-/** What somebody has just done on the page, from its address. */
+/** The message about what somebody has just done on the page, from its address. */
 async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
@@ -89,7 +89,7 @@ export async function newMap(call: Call): Promise<unknown> {
   return call.reply.redirect(`/Editor/${route}/${base64urlsafe.encode(title)}?map=${randomUUID()}`, 303);
 }
 
-/** When one reloads the page or comes back to it, its map is there already. */
+/** After a reload, or when people come back to this address, the map exists already and is opened. */
 export async function editorOnNewMap(call: Call): Promise<unknown> {
   const key = readId(call.query('map'));
   if (key && (await call.service.maps.head(key))) return call.reply.redirect(`/UserSpace/Open/${key}`, 303);
@@ -106,7 +106,7 @@ export async function openMap({ service, rest, reply }: Call): Promise<unknown> 
   return reply.redirect((key && (await addressToOpen(service, key))) || LIST, 303);
 }
 
-/** Of a damaged map the list tells, and offers its file. A map that was renamed gets its new title into the address. */
+/** A damaged map leads to the list, which offers its file. If the map was renamed, the address gets the new title. */
 export async function editorOnMap(call: Call): Promise<unknown> {
   const { request, reply, rest } = call;
   const { maps } = call.service;

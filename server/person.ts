@@ -59,7 +59,7 @@ const NAMES = [
   'Wren',
 ];
 
-/** Nobody without a cookie that can be read. */
+/** Undefined without a cookie that can be read. */
 export function personOf({ headers }: FastifyRequest): Person | undefined {
   const [, id = '', name = ''] = /(?:^|; *)person=([0-9a-f-]+)\.([^;]*)/.exec(headers.cookie ?? '') ?? [];
   const known = readId(id);
@@ -76,7 +76,7 @@ function nameFrom(text: string): string {
 
 export const cleanPersonName = (name: string): string => cleanName(name, LONGEST_NAME);
 
-/** The browser keeps it from now on; the editor's pages read it, too. */
+/** Stores the person in a cookie, which the editor's pages read, too. */
 export function keepPerson(reply: FastifyReply, { id, name }: Person): void {
   const value = `${id}.${encodeURIComponent(name)}`;
   reply.header('set-cookie', `${COOKIE}=${value}; Path=/; Max-Age=${TEN_YEARS}; SameSite=Lax`);
@@ -92,7 +92,7 @@ export function greet(request: FastifyRequest, reply: FastifyReply, { person }: 
   return met;
 }
 
-/** Travels as JSON text in `_metadata_`. */
+/** What a page is told about the person and the map. It is sent as JSON text in `_metadata_`. */
 export function metaFor(
   person: Person,
   mapKey: string,

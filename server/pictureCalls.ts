@@ -6,7 +6,7 @@ import { parseObject } from './store/mapText.ts';
 
 const UPLOAD_PATH = /^resources\\(?:images|foreground|background)\\([^\\]+)$/;
 
-/** The identifier that an upload's `path` ends on. The path itself leads nowhere: pictures have one place. */
+/** The identifier at the end of an upload's `path`. The rest is ignored, since all pictures are in one folder. */
 function pictureId(call: Call): string {
   const id = readId(UPLOAD_PATH.exec(call.query('path'))?.[1] ?? '');
   if (!id) throw new Refusal(400, 'The picture has no proper path.');

@@ -11,7 +11,7 @@ export class Refusal extends Error {
 const FULL = new Refusal(507, 'The disk is full.');
 const LOCKED = new Refusal(507, 'The service may not use its data folder.');
 
-/** Faults of the disk, by the system's word for them. Only the user can mend these. */
+/** Faults of the disk, by the system's error code. Only the user can mend these. */
 const DISK_FAULTS: Readonly<Record<string, Refusal>> = {
   ENOSPC: FULL,
   EDQUOT: FULL,
@@ -23,7 +23,7 @@ const DISK_FAULTS: Readonly<Record<string, Refusal>> = {
 export const diskFault = (error: unknown): Refusal | undefined =>
   error instanceof Error && 'code' in error ? DISK_FAULTS[String(error.code)] : undefined;
 
-/** How an error is answered: faults of a request carry their status and may be told, any other is ours. */
+/** How to answer an error: those of a request keep their status and message, all others are faults of the service. */
 export function refusalFor(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
   const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 500;

@@ -13,7 +13,7 @@ import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
 type Answer = (call: Call) => Promise<unknown>;
-/** Method, path, what answers, and the most bytes of a body where it may be large. */
+/** Method, path, the function that answers, and the most bytes of a body if it may be large. */
 type Route = readonly ['GET' | 'POST', string, Answer, number?];
 
 /** Bytes grow by a third in Base64. */

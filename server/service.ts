@@ -44,14 +44,14 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
 }
 
-/** A service may run for months, or for an hour a day. */
+/** Tidies up soon after the start and then once a day: a service may run for months, or for an hour a day. */
 function keepTidy(app: FastifyInstance, { maps, pictures, turns }: Service): void {
   const tidy = () => void tidyUp(maps, pictures, turns).catch(console.warn);
   const timers = [setTimeout(tidy, MINUTE), setInterval(tidy, DAY)];
   app.addHook('onClose', async () => timers.forEach(clearTimeout));
 }
 
-/** People who follow an address get a page, and programs a record. */
+/** People who follow an address get a page, and programs JSON. */
 function refuse(
   { headers }: FastifyRequest,
   reply: FastifyReply,
@@ -78,7 +78,8 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     const toChange = method !== 'GET' && method !== 'HEAD';
     const fromShared = routeOptions.url === '/Shared/*';
     guard(headers, { toChange, fromShared });
-    // Frames of other sites have no origin, either. Whoever has no link must not keep the service busy with a long text.
+    // Frames of other sites may have the same origin, 'null'. So the link is checked before the request's body is read: without
+    // one, nobody can keep the service busy with a long text.
     if (toChange && fromShared) await expectShared(service, (params as { '*': string })['*']);
   });
   openRooms(app, service, guard);
@@ -102,7 +103,8 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   await app.register(files, { root: join(built, 'page'), index: false, preCompressed: true });
   const others = { decorateReply: false, index: false as const, preCompressed: true };
   await app.register(files, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
-  // One by one: whatever is not there belongs to the version that runs.
+  // Scripts of the version before an update, for pages that are still open. Without a wildcard, each file gets its own route, and
+  // all other addresses are left to the current version.
   await app.register(files, { ...others, root: join(built, 'before'), wildcard: false });
   await app.register(files, {
     ...others,
@@ -111,7 +113,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     maxAge: 30 * DAY,
   });
 
-  // The first list of thousands of maps reads all their files.
+  // Fills the cache: the first list reads the files of all maps, which may be thousands.
   app.addHook('onListen', async () => {
     service.maps.list().catch(() => {});
   });

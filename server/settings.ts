@@ -5,9 +5,9 @@ export interface ServiceSettings {
   /** Further names under which the service is reached, besides this machine's own. */
   names: string[];
   dataFolder: string;
-  /** What people are called until they change their names; empty for a name of one's own. */
+  /** What people are called until they change their names. Empty: each gets the name of an animal. */
   person: string;
-  /** A service that speaks texts, and the key by which it knows this one. Without them browsers speak themselves. */
+  /** A text-to-speech service, and the key for it. Without them, browsers read texts aloud. */
   speechUrl: string;
   speechKey: string;
   /** The built product: `page/`, `scripts/` and `pictures/` stand in it. */

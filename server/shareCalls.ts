@@ -26,7 +26,7 @@ function addressesOf({ htmlKey, pngKey }: Share, host = '') {
   return { htmlUrl, pngUrl, htmlProxyUrl: htmlUrl, pngProxyUrl: pngUrl };
 }
 
-/** The map may be one that cannot be drawn. */
+/** Undefined if there is none: some maps can't be drawn. */
 function readThumbnail(png64: unknown): Buffer | undefined {
   if (!png64) return undefined;
   const picture = Buffer.from(String(png64), 'base64');
@@ -63,14 +63,14 @@ export async function uploadShare(call: Call): Promise<unknown> {
 const isPlain = (text: unknown): text is string => typeof text === 'string' && !/[<>"'\\]/.test(text);
 
 /**
- * Somebody has written on a shared page, and shares that, under an address of its own. Anybody may call this who has a link,
- * so no page is taken from there, but only the texts with which the service fills its own template. Shared pages stay as they
- * were made: those of earlier versions call this, too.
+ * Stores what somebody has written on a shared page, under an address of its own. Anybody who has a link can call this, so it
+ * takes no page, but only the texts with which the service fills its own template. Shared pages are never updated, so those of
+ * earlier versions call this, too.
  */
 export async function shareChanged(call: Call): Promise<unknown> {
   const { service, request, reply, rest } = call;
   const { shares, turns } = service;
-  // The page stands apart from the service, but may read this answer.
+  // The page runs in a sandbox, where its origin is 'null', but may read this response.
   reply.header('access-control-allow-origin', 'null');
   const { secret, isSecure, texts, png64 } = parseObject(call.text);
   const id = readId(String(secret));

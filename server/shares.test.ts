@@ -117,7 +117,7 @@ test('what somebody has changed on a copy gets a link of its own, which only tha
   ];
   expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400, 400, 400, 415, 404]);
 
-  // Nobody fills the disk with them.
+  // One copy takes up all the bytes that are allowed.
   await truncate(join(service.dataFolder, first.replace('/Shared', 'shares')), 2 ** 28);
   expect([(await shareAgain('Five', { secret: id(3) })).status, (await shareAgain('Five')).status]).toEqual([
     413, 200,

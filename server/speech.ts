@@ -11,7 +11,7 @@ const isSetUp = ({ service: { settings } }: Call) => settings.speechUrl !== '' &
 
 export const canSpeak = async (call: Call): Promise<unknown> => ({ canSpeak: isSetUp(call) });
 
-/** Has a text spoken by the outside service. Its key never leaves this one, also not with an error. */
+/** Lets the outside service speak a text. The key for it is never sent to a page, not even with an error. */
 export async function speak(call: Call): Promise<unknown> {
   if (!isSetUp(call)) throw new Refusal(404, 'This service has no voice.');
   const { speechUrl, speechKey } = call.service.settings;
@@ -19,7 +19,7 @@ export async function speak(call: Call): Promise<unknown> {
   const address = `${speechUrl}?${query.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')}`;
   const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
   const type = answer?.headers.get('content-type') ?? '';
-  // A refusal comes as a text, and under the status of a good answer.
+  // That service sends errors as text, with a status of success.
   if (!answer?.ok || !type.startsWith('audio/')) throw new Refusal(502, 'The speech service does not speak.');
   call.reply.type(type).header('cache-control', 'no-store');
   return Buffer.from(await answer.arrayBuffer());

@@ -4,7 +4,7 @@ import { Remembered } from './store/remembered.ts';
 
 const MOST = 8;
 const LONGEST = 60;
-/** Nobody waits until thousands of maps are read: what people type again, they have mostly typed lately. */
+/** Reading thousands of maps would take too long, and people mostly repeat what they have typed lately. */
 const MOST_MAPS = 300;
 
 /** Suggests texts while one types: those of the topics in the stored maps. */

@@ -15,7 +15,7 @@ export function readPageAddress(address = ''): { title?: string; key?: string } 
   return { ...(title && { title }), ...(key && { key }) };
 }
 
-/** A name on one line, of a sensible length, and without halves of characters: no address can hold these. */
+/** Puts a name on one line, limits its length, and removes halves of characters, which no address can hold. */
 export function cleanName(name: string, most = 200): string {
   const line = name.replace(/[\p{Cc}\p{Cs}\u2028\u2029]+/gu, ' ').trim();
   return [...line].slice(0, most).join('').trim();

@@ -8,10 +8,10 @@ import { Refusal } from '../refusal.ts';
 import { holds, isOf, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
 
 /**
- * For a page whose room is gone. The page sends how much it knows of the room, the map with which the room began, and `opened`: the
- * rooms whose work was in that map. If the page knows all that is stored, and nobody else works on it, the room begins again.
- * Otherwise the page has to open the stored map. `kept` is what the service still has of the room's values, and `isOlder` tells
- * that somebody has put an older map back.
+ * For a page whose room is gone. The page sends how much it knows of the room, the map with which the room began, and `opened`:
+ * the rooms whose work was in that map. If the page knows all that is stored, and nobody else works on the map, the room begins
+ * again. Otherwise the page has to open the stored map. In the answer, `kept` is what the service still has of the room's values,
+ * and `isOlder` tells that somebody has put an older map back.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
   if (call.isOutdated) return OUTDATED;
@@ -37,9 +37,9 @@ export async function beginAgain(call: Call): Promise<unknown> {
     const room = await rooms.find(key);
     if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
     if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
-    // Pages from before an update name the last saved room instead, which they know.
+    // Pages from before an update send the last saved room that they know (`last`) instead of `opened`.
     const knowsAll = holds(readRooms([...opened, said, said.last]), stored.at(-1));
-    // Once the map has forgotten its first rooms, one that is missing there tells nothing.
+    // A map remembers only its latest rooms. Once it has forgotten some, a missing one doesn't mean that the map is older.
     const isOlder = !holds(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
     const isFree = isOlder || !room?.pages.length;
     if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };

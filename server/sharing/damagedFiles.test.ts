@@ -53,7 +53,7 @@ class Page {
     expect(await this.service.call(`/Editor/Save?${query}`, someMap(text))).toEqual({ error: 0 });
   }
 
-  /** Whether the map shows what was written before it was saved last, and since. */
+  /** Whether the map shows what was written before the last save, and what was written after it. */
   get shows(): { saved: boolean; unsaved: boolean } {
     const values = new Map(this.document.values);
     return { saved: this.topics[0]?.text === 'third' || values.has(SAVED), unsaved: values.has(UNSAVED) };
@@ -72,7 +72,7 @@ async function readAll(folder: string): Promise<Contents> {
   return Object.fromEntries(await Promise.all(NAMES.map(read)));
 }
 
-/** What lay in the files of the map when each of them held something that the others had not. */
+/** The map's files: `whole` when each held something that the others lacked, `older` before that, `foreign` from another map. */
 let whole: Contents;
 let older: Contents;
 let foreign: Contents;
@@ -96,7 +96,7 @@ beforeAll(async () => {
   foreign = (await create()).files;
   const made = await create();
   ({ key, files: older } = made);
-  // Everybody has closed the map, and opens it again.
+  // Without these files, the next page begins a new room.
   for (const name of ['beginning', 'values'] as const) await rm(join(made.folder, FILES[name]));
   const service = await runService(origin);
   const page = await new Page(service, key).open();
@@ -128,7 +128,7 @@ async function damage(folder: string, names: readonly Name[], how: string): Prom
   return contents;
 }
 
-/** Whoever wants to look at a damaged file finds it. */
+/** Expects damaged files that were replaced to be kept beside the new ones. */
 async function expectBeside(folder: string, contents: Contents): Promise<void> {
   const files = await Promise.all((await readdir(folder)).map((name) => readFile(join(folder, name))));
   for (const content of Object.values(contents)) {
@@ -162,16 +162,16 @@ test.each<[Name[], Page['shows']]>([
         return page;
       };
 
-      // Nobody is there.
+      // The service is not running.
       const contents = await damage(folder, names, how);
       let service = await runService(data);
-      // The first half of the values is still there.
+      // Of values that were cut, the first half is still there.
       const page = await isRight(service, how === 'cut' ? { ...left, saved: true } : left, contents);
-      // Files that are not there tell nothing.
+      // Missing files are not reported.
       if (!left.unsaved && how !== 'missing') expect([how, page.told]).toEqual([how, expect.any(String)]);
-      // People have the map open.
+      // While people have the map open.
       await isRight(service, page.shows, await damage(folder, names, how));
-      // The service stops.
+      // Just before the service stops.
       const last = await damage(folder, names, how);
       await service.stop();
       service = await runService(data);
@@ -294,7 +294,7 @@ test('a file that is put there while people write is known from the one before, 
   await rm(data, { recursive: true });
 });
 
-/** What somebody does with a map's files while its room has work that nobody has saved. */
+/** What somebody does with a map's files while its room has unsaved changes. */
 type Change = (folder: string, backup: Buffer) => Promise<unknown>;
 const putBack: Change = (folder, backup) => writeFile(join(folder, FILES.map), backup);
 const repair: Change = async (folder) => {
@@ -303,7 +303,7 @@ const repair: Change = async (folder) => {
 };
 
 interface Circumstances {
-  /** Or else the service is stopped meanwhile. */
+  /** Without it, the files change while the service is stopped. */
   when?: 'it runs' | 'it is about to stop';
   isCopied?: boolean;
   isNeverSaved?: boolean;

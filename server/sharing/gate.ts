@@ -18,7 +18,7 @@ import { readValue } from '../../src/history/sharing/values.ts';
 
 type Update = ReturnType<typeof decodeUpdateV2>;
 
-/** No page has so much to say at once. A message of two-byte parts would take gigabytes and a minute. */
+/** No page writes so many at once. A message full of parts of two bytes would take gigabytes of memory, and a minute. */
 const MOST_PARTS = 1_000_000;
 
 /** Reads an update, unless it has too many parts. */
@@ -30,13 +30,13 @@ class CountingDecoder extends UpdateDecoderV1 {
     if (this.#parts > MOST_PARTS) throw new Error('This update has too many parts');
   }
 
-  /** Each value begins with it. */
+  /** Called once for each value. */
   override readInfo(): number {
     this.#count();
     return super.readInfo();
   }
 
-  /** Each range of deleted values begins with it. */
+  /** Called once for each range of deleted values. */
   override readDsClock(): number {
     this.#count();
     return super.readDsClock();
@@ -44,26 +44,26 @@ class CountingDecoder extends UpdateDecoderV1 {
 }
 
 /**
- * No clock shows a later time, however wrong it is set: everybody signs later than what they have seen, so there must be
- * some left. It is not compared with the service's own clock, which may be wrong itself.
+ * The latest time that a value may have. Pages sign each value later than all that they have seen, so a time at the very end
+ * would leave none for the values after it. It is not compared with the service's own clock, which may be wrong itself.
  */
 const LATEST = Date.UTC(9999, 0);
 
 type Verdict =
   | 'good'
-  /** The room has all of it. */
+  /** The room has all of it already. */
   | 'known'
   /** It builds on something that has not come yet. The page tells all of it when it answers the room's question. */
   | 'early'
   | 'refused';
 
 export class Gate {
-  /** The latest time in the room, once it has been looked for. */
+  /** The latest time of any value in the room; undefined until it is needed. */
   #latest: number | undefined;
 
   constructor(private readonly doc: Doc) {}
 
-  /** Good updates are expected to be applied. Throws where it can't be read. */
+  /** The caller has to apply an update that is good. Throws if the update can't be read. */
   judge(update: Uint8Array): Verdict {
     const content = decodeUpdateV2(update, CountingDecoder);
     if (snapshotContainsUpdate(snapshot(this.doc), update)) return 'known';
@@ -79,7 +79,7 @@ export class Gate {
   }
 }
 
-/** When the values of an update were written; nothing when it holds anything else. */
+/** The times of all values in an update; undefined when it holds anything but values. */
 function timesIn({ structs }: Update): number[] | undefined {
   const times: number[] = [];
   for (const struct of structs) {
@@ -105,8 +105,8 @@ function latestIn(doc: Doc): number {
 }
 
 /**
- * Whoever was away tells of a long time at once, which is tried on a copy. Values are only ever replaced: one that is
- * gone afterwards was taken away.
+ * Tries an update that is no ordinary edit on a copy, such as all the work of a page that was offline. Pages only ever replace
+ * values, so an update that makes one disappear is refused.
  */
 function tryOut(doc: Doc, update: Uint8Array, content: Update): Verdict {
   const copy = new Doc();
@@ -117,7 +117,7 @@ function tryOut(doc: Doc, update: Uint8Array, content: Update): Verdict {
   return [...before.keys()].every((key) => after.has(key)) ? 'good' : 'refused';
 }
 
-/** As every edit does it: each value is new or follows one in the room, and the engine deletes only those. */
+/** Whether the update is like that of any edit: each value is new or replaces one in the room, and only those are deleted. */
 function isOrdinary({ structs, ds }: Update, doc: Doc): boolean {
   const replaced = replacedBy(structs, readState(encodeStateVector(doc)));
   if (!replaced) return false;
@@ -130,7 +130,7 @@ function isOrdinary({ structs, ds }: Update, doc: Doc): boolean {
   return true;
 }
 
-/** The values of the room that these follow; nothing when one of them is no ordinary value. */
+/** The values of the room that these replace; undefined when one of them is no ordinary value. */
 function replacedBy(structs: Update['structs'], state: State): ReadonlySet<string> | undefined {
   const next = new Map(state);
   const replaced = new Set<string>();

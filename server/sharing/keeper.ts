@@ -5,16 +5,16 @@ import type { StoredRoom } from './updates.ts';
 /** Milliseconds between attempts when nobody writes or asks. */
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 60_000;
-/** When the file has grown by so many bytes, and to a multiple of what it tells, it is written anew. */
+/** The file is written anew when it has grown by so many bytes, and by several times what it would need. */
 const MUCH = 1024 * 1024;
 
 interface KeeperParts {
   readonly file: RoomFile;
   /** Everything that the room holds now. */
   all(): StoredRoom;
-  /** Something is missing on the disk, or nothing any more. */
+  /** Called when the disk begins to lack something, and when it has everything again. */
   onChange(isKept: boolean): void;
-  /** Somebody had put another map, or an old copy, in the place of the stored one. */
+  /** Called when another map, or an old copy, lay in the place of the stored one. */
   onOverruled(): void;
   /** It is time for another attempt. */
   onRetry(): void;
@@ -29,7 +29,7 @@ export class Keeper {
 
   constructor(private readonly parts: KeeperParts) {}
 
-  /** Writes what the room is about to take in. What could not be written is left to `complete`. */
+  /** Writes an update that the room is about to apply. If that fails, `complete` writes it later. */
   async add(update: Uint8Array): Promise<void> {
     await this.parts.file.add(update).catch(() => {});
     this.#added += update.length;
@@ -58,7 +58,7 @@ export class Keeper {
     const size = all.updates.reduce((sum, { length }) => sum + length, 0);
     if (this.#added < 4 * size) return;
     this.#added = 0;
-    // The long one has everything as well.
+    // If this fails, the long file still has everything.
     await this.parts.file.replace(all).catch(() => {});
   }
 

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** A line whose service takes each message when the test says so. */
+/** A connection whose service handles a message only when the test calls `take`. */
 function openLine() {
   const state = { isPaused: false, isEnded: false };
   const sent: Uint8Array[] = [];
@@ -95,7 +95,7 @@ test('a dead line ends with the second pulse, also while a long message is on it
     expect(dead.state.isEnded).toBe(seconds >= 15);
   }
   expect([slow.state.isEnded, busy.state.isEnded]).toEqual([false, false]);
-  // Pages give up a service that says nothing.
+  // The service has sent signs of life meanwhile, without which a page would give up.
   expect(busy.sent.filter((bytes) => readMessage(bytes)?.kind === 'ready').length).toBeGreaterThan(20);
   vi.useRealTimers();
   await expect.poll(() => busy.heard).toEqual(['takes']);

@@ -1,4 +1,4 @@
-// The line to one page, as messages go over it: long ones packed and in pieces, and never more than the memory holds.
+// The WebSocket to one page. Long messages are packed and sent in pieces, and those that wait can't fill the memory.
 import type { Socket } from 'node:net';
 import { promisify } from 'node:util';
 import { deflate, type InputType, inflate, type ZlibOptions } from 'node:zlib';
@@ -13,30 +13,30 @@ import {
 import { MOST_PIECES, Outbox, PIECE } from '../../src/history/sharing/outbox.ts';
 import { Turns } from '../store/files.ts';
 
-/** In milliseconds. Where nothing comes from one pulse to the next, although the page was asked, the line is lost. */
+/** Milliseconds between two pings. A connection over which nothing comes from one to the next is closed. */
 const PULSE = 10_000;
 
-/** Milliseconds after which a page hears again that the service is still busy with something long: it gives up silent lines. */
+/** Milliseconds between signs that the service is still busy with a long message: pages give up silent connections. */
 const SIGN = 2000;
 
-/** By the code that the protocol has for it. */
+/** The WebSocket close code for a message that is too long. */
 const TOO_LONG = 1009;
 
-/** In bytes: what all lines together may have brought of messages that are not taken yet. */
+/** Most bytes that all connections together may have brought in messages that are not handled yet. */
 const MOST_BEGUN = 256 * 1024 * 1024;
 let allBegun = 0;
 const lines = new Set<PageLine>();
 
-/** One message at a time is unpacked and taken: a few thousand bytes may become as many as a message can have. */
+/** Unpacks and handles one message at a time, since a few thousand bytes may unpack to the longest message there can be. */
 const unpacking = new Turns();
 
 const pack = promisify<InputType, Buffer>(deflate);
 const inflated = promisify<InputType, ZlibOptions, Buffer>(inflate);
 
-/** Bytes that are unpacked in one step; after each the service may have other things to do first. */
+/** Bytes that are unpacked in one step. Between two steps, the service can do other things. */
 const STEP = 1024 * 1024;
 
-/** Nothing for what is damaged, or too long. */
+/** Returns undefined for a message that is damaged, or too long. */
 const unpacked = (message: Buffer): Promise<Buffer | undefined> =>
   inflated(message, { maxOutputLength: mostUnpacked(message.length), chunkSize: STEP }).catch(
     () => undefined,
@@ -53,20 +53,20 @@ function packed(message: Uint8Array): Promise<Uint8Array> {
 
 export interface PageLineParts {
   readonly socket: WebSocket;
-  /** What the socket goes over. */
+  /** The connection below the WebSocket. */
   readonly wire: Socket;
-  /** How the page takes long messages: in pieces, 'packed' or 'plain'. Those of earlier versions take only whole ones. */
+  /** How the page takes long messages: in pieces, 'packed' or 'plain'. Null for earlier versions, which take only whole ones. */
   readonly pieces: string | null;
-  /** Takes a message, or nothing for what is none. The next one is not read before. */
+  /** Handles a message; undefined stands for an invalid one. The next message waits until this resolves. */
   hear(message: Uint8Array | undefined): Promise<void>;
-  /** The line has ended, with this code, and everything is taken that has come over it. */
+  /** Called when the connection has ended, with this code, and all messages that came over it are handled. */
   leave(code: number): void;
 }
 
 export class PageLine {
   readonly #outbox: Outbox;
   #pieces: Uint8Array[] = [];
-  /** Messages that have come and are not taken yet, and the last of them. */
+  /** The number of messages that are not handled yet, and the end of the last one. */
   #waiting = 0;
   #last = Promise.resolve();
   /** How much of `allBegun` is this line's. */
@@ -81,7 +81,7 @@ export class PageLine {
       pack: pieces === 'packed' ? packed : async (message) => message,
       room: pieces ? MOST_PIECES : undefined,
     });
-    // Pages of earlier versions leave it out.
+    // Pages of earlier versions ignore it.
     socket.send(ready(MOST_PIECES));
     lines.add(this);
     const pulse = setInterval(() => this.#beat(), PULSE).unref();
@@ -95,12 +95,12 @@ export class PageLine {
       this.#forgetBegun();
       void this.#last.then(() => parts.leave(code));
     });
-    // It ends by itself, and tells the page why.
+    // The socket closes by itself, and tells the page why. Without a listener, the error would end the service.
     socket.on('error', () => {});
   }
 
   say(message: Uint8Array): void {
-    // What the clock shows must not wait behind something long.
+    // A time that waits behind a long message would be wrong when it arrives.
     if (readMessage(message)?.kind === 'clock') this.parts.socket.send(message);
     else this.#outbox.say(message);
   }
@@ -114,7 +114,7 @@ export class PageLine {
     if (longest) longest.#drop();
   }
 
-  /** The page comes back by itself. */
+  /** Frees the memory. The page connects again by itself. */
   #drop(): void {
     this.#forgetBegun();
     this.parts.socket.terminate();
@@ -143,7 +143,7 @@ export class PageLine {
     if (isLast) this.#takeInTurn(Buffer.concat(this.#pieces.splice(0)));
   }
 
-  /** Some more may have been read already. */
+  /** Handles messages one after the other. The socket pauses meanwhile, but may have read some more already. */
   #takeInTurn(bytes: Buffer | undefined): void {
     const { socket } = this.parts;
     this.#waiting += 1;
@@ -167,10 +167,10 @@ export class PageLine {
     return taken.finally(() => clearInterval(signs));
   }
 
-  /** Ends the connection of a page that has gone without a word. */
+  /** Closes the connection of a page that is gone without having closed it. */
   #beat(): void {
     const { socket } = this.parts;
-    // As long as the page's last message is not taken, nobody reads its answer.
+    // While the socket is paused for a message, the page's reply to the ping can't be read.
     if (this.#isSilent && !socket.isPaused) socket.terminate();
     else {
       this.#isSilent = true;

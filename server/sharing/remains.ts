@@ -1,5 +1,5 @@
 // Three files of a map hold work: its own, the map with which its room began, and what people have written there. Each may be
-// missing, damaged, older than the others, or another map's. This tells what is left, and belongs together.
+// missing, damaged, older than the others, or another map's. This reads them, and finds out which belong together.
 import { readCutMap } from '../store/cutMap.ts';
 import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readMapFile, readSummary } from '../store/mapLines.ts';
@@ -8,7 +8,7 @@ import { isOf, type MapText } from '../store/mapText.ts';
 import { EMPTY, type FoundRoom, readRoom } from './updates.ts';
 import { mapForWords } from './wordsAlone.ts';
 
-/** The versions of the room's files, as far as these are all right. */
+/** The versions of the room's files. Undefined for one that is missing, damaged, or another map's. */
 export interface Versions {
   values?: string | undefined;
   beginning?: string | undefined;
@@ -29,8 +29,8 @@ interface OfMap {
 }
 
 /**
- * Files of this map; when there are none, another map is better than nothing, but not the words of another alone. Earlier
- * versions have not written whose they are.
+ * The key of the map whose files are used. That is `key` if any file has it; else another map is better than nothing, but values
+ * of another map alone are not. Files of earlier versions have no key.
  */
 function keyOfMost(
   key: string,
@@ -41,7 +41,7 @@ function keyOfMost(
   return keys.includes(key) || words?.key === key ? key : keys[0];
 }
 
-/** The name stands first in a file, so it is there when little else is. */
+/** The name stands first in a file, so it often survives when little else does. */
 async function nameLeft(paths: readonly string[]): Promise<string | undefined> {
   const files = await Promise.all(paths.map((path) => readSummary(path).catch(() => undefined)));
   return files.find((file) => file?.isDamaged && file.name)?.name;
@@ -72,7 +72,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
     beginning: beginning && isOf(key, beginning) ? beginningVersion : undefined,
     values: room?.isWhole && room.id && isOf(key, room) ? valuesVersion : undefined,
   };
-  // The map with which a room began is there as soon as anybody has written something.
+  // The file with the room's beginning is written with the first value: without the values, these were lost.
   const isTorn = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isTorn };
   const words = mapForWords(room?.updates ?? [], await nameLeft(paths));

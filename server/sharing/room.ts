@@ -1,4 +1,4 @@
-// People who edit a map at the same time. The room keeps the values that they share, on the disk first.
+// The pages that edit one map at the same time. A room stores each change on the disk, then sends it to the other pages.
 import {
   Awareness,
   applyAwarenessUpdate,
@@ -27,13 +27,13 @@ import type { StoredRoom } from './updates.ts';
 /** One page in the room. */
 export interface Member {
   send(message: Uint8Array): void;
-  /** By what the page signs its values. */
+  /** The id with which the page signs its values. */
   readonly page: string;
-  /** It has sent what nobody can use. */
+  /** Called when the page has sent something invalid. */
   expel(): void;
-  /** The room is no more. */
+  /** Called when the room closes. */
   dismiss(): void;
-  /** It only reads: what it says of the map is not taken. */
+  /** The page only shows the map: changes that it sends are ignored. */
   readonly readOnly: boolean;
 }
 
@@ -49,11 +49,11 @@ export const OVERRULED =
 /** Bytes; a name and a colour need far less. */
 const MOST_ABOUT_PEOPLE = 64 * 1024;
 /**
- * Bytes. Ten tell how much one page has written, be it 20,000 topics; a thousand new pages a day would take three months to get
- * there, and a room ends when everybody has left it.
+ * Bytes. A question holds about ten for each page that has ever written in the room, however much it wrote. A thousand new pages
+ * a day would take three months to reach this, and a room ends when everybody has left it.
  */
 const MOST_IN_QUESTION = 1024 * 1024;
-/** Milliseconds after which a page that speaks by calls has gone; one in the background may do so once a minute. */
+/** Milliseconds after which a page without WebSocket has gone. In the background, it may send only one request a minute. */
 const SILENCE = 75_000;
 
 export class Room {
@@ -61,16 +61,16 @@ export class Room {
   readonly #doc = new Doc();
   readonly #gate = new Gate(this.#doc);
   readonly #people = new Awareness(this.#doc);
-  /** With the pages that each has spoken for: one, unless a relay stands between. */
+  /** For each member the ids, as in `Awareness`, that it has sent: one, unless a relay connects several pages. */
   readonly #members = new Map<Member, Set<number>>();
-  /** Pages that speak by calls, and when they last did; by a clock that nobody sets. */
+  /** Pages without WebSocket, and when each has sent its last request, by the monotonic clock. */
   readonly #callers = new Map<string, number>();
   readonly #keeper: Keeper;
-  /** All messages are taken one after the other, so an answer tells that everything before it is on the disk. */
+  /** Resolves when the last message is handled. They take turns, so an answer tells that all before it is on the disk. */
   #last: Promise<void> = Promise.resolve();
-  /** Nothing more is taken, nor written: the file may be gone, or another room's by now. */
+  /** No more messages are handled, and nothing is written: the file may be gone, or another room's by now. */
   isClosed = false;
-  /** A page has come back that knew more than the room. */
+  /** Whether a page has come back with changes that the room lacked. */
   hasLearnt = false;
 
   constructor(file: RoomFile, { id, updates }: StoredRoom) {
@@ -85,13 +85,13 @@ export class Room {
       onRetry: () => void this.keep().catch(() => {}),
     });
     for (const stored of updates) this.#applyStored(stored);
-    // Who has gone is known by the end of the connection. Pages in the background are silent for minutes.
+    // Silent pages are not removed, since those in the background send nothing for minutes: the end of the connection counts.
     clearInterval(this.#people._checkInterval);
     this.#people.setLocalState(null);
     this.#people.on('update', (change: Change, from: unknown) => this.#tellOfPeople(change, from));
   }
 
-  /** Updates are written before they are applied, also those that turn out to make no sense. */
+  /** Updates are stored before they are applied, so the file may hold some that can't be. */
   #applyStored(stored: Uint8Array): void {
     try {
       applyUpdate(this.#doc, stored);
@@ -100,12 +100,12 @@ export class Room {
     }
   }
 
-  /** How many pages have a line to the room. */
+  /** How many pages are connected. */
   get size(): number {
     return this.#members.size;
   }
 
-  /** All that have the map open. */
+  /** The ids of all pages that have the map open, also of those without WebSocket. */
   get pages(): string[] {
     const callers = [...this.#callers].filter(([, last]) => performance.now() - last < SILENCE);
     return [...Array.from(this.#members.keys(), ({ page }) => page), ...callers.map(([page]) => page)];
@@ -120,7 +120,7 @@ export class Room {
     return readState(encodeStateVector(this.#doc));
   }
 
-  /** Words that have given way unseen. */
+  /** Texts that others have replaced without having seen them. */
   get unseen(): readonly string[] {
     return unseenIn(this.#doc);
   }
@@ -130,17 +130,17 @@ export class Room {
     return this.#doc.store.pendingStructs !== null;
   }
 
-  /** Those who have written the values that hold now, as far as the state does not know these. */
+  /** The pages that have written the current values, except for values that `state` includes. */
   writersSince(state: State): ReadonlySet<string> {
     return writersOf(this.#doc, state);
   }
 
-  /** Everybody who is there reads it. */
+  /** Shows a message to everybody in the room. */
   tell(text: string): void {
     for (const member of this.#members.keys()) member.send(news(text));
   }
 
-  /** The page has no line, and will call again. */
+  /** The page has no WebSocket, but will send more requests. */
   noteCall(page: string): void {
     this.#callers.set(page, performance.now());
   }
@@ -155,14 +155,14 @@ export class Room {
   leave(member: Member): void {
     const pages = this.#members.get(member);
     this.#members.delete(member);
-    // Many a page calls only until its line is open. One that goes on without will call again.
+    // Many pages send requests only until their WebSocket is open. For those without one, `noteCall` follows.
     this.#callers.delete(member.page);
     if (pages) removeAwarenessStates(this.#people, [...pages], member);
   }
 
-  /** Takes a message; resolves when its effects are on the disk and with the others. */
+  /** Handles a message. Resolves when its changes are on the disk and sent to the other pages. */
   hear(member: Member, bytes: Uint8Array): Promise<void> {
-    // What somebody has said just before leaving counts.
+    // Checked only here, not when its turn comes: what a page has sent just before it left counts.
     if (!this.#members.has(member)) return this.#last;
     this.#last = this.#last.then(async () => {
       if (this.isClosed) return;
@@ -173,7 +173,7 @@ export class Room {
     return this.#last;
   }
 
-  /** When everything said so far has been taken. */
+  /** Resolves when all messages so far are handled. */
   get heard(): Promise<void> {
     return this.#last;
   }
@@ -185,7 +185,7 @@ export class Room {
     return kept;
   }
 
-  /** Whether the message made sense. */
+  /** Handles one message. Returns false if it is invalid. */
   async #take(member: Member, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
       if (message.state.length > MOST_IN_QUESTION) return false;
@@ -200,17 +200,17 @@ export class Room {
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
-    // Only rooms say anything else.
+    // All other kinds are only sent by rooms, so they are ignored.
     if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
     const verdict = this.#gate.judge(message.update);
-    // Something before it was lost on the way: until the page tells it again, nothing that it writes would be taken.
+    // An earlier update was lost on the way, and this one builds on it: the page answers with all that the room lacks.
     if (verdict === 'early' && message.kind === 'update') member.send(question(this.#doc));
-    // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
+    // A page that connects sends all that the room may lack, which is mostly nothing: then there is nothing to store.
     if (verdict !== 'good') return verdict !== 'refused';
     await this.#keeper.add(message.update);
     applyUpdate(this.#doc, message.update, member);
     this.hasLearnt ||= message.kind === 'answer';
-    // A full disk must not part the people.
+    // Sent even when the disk is full, so that people can go on together.
     const told = update(message.update);
     for (const other of this.#members.keys()) if (other !== member) other.send(told);
     await this.#complete();
@@ -218,13 +218,13 @@ export class Room {
     return true;
   }
 
-  /** The room says it when it could not be done. */
+  /** If something can't be written, the keeper tells the pages. */
   async #complete(): Promise<void> {
     await this.#keeper.complete().catch(() => {});
   }
 
   #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
-    // Whoever speaks for a page has it. One that lost its line may be back before the old connection is known to be dead.
+    // An id belongs to the member that sent it last: a page may be back before its old connection is known to be dead.
     const spokenFor = this.#members.get(from as Member);
     if (spokenFor) {
       const present = [...added, ...updated];

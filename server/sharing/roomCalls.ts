@@ -1,4 +1,4 @@
-// The way into a room for pages whose WebSocket does not come through: they say everything in one call, and get all
+// The way into a room for pages that get no WebSocket: each request carries all that they have to say, and the response all
 // that the room has for them.
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import type { Call } from '../call.ts';
@@ -47,7 +47,7 @@ export async function exchange(call: Call): Promise<unknown> {
   rooms.leave(key, room, member, true);
   room.noteCall(member.page);
   if (isRefused) return REFUSED;
-  // It has ended meanwhile, and may not have taken everything.
+  // The room has ended meanwhile, and may not have handled all messages.
   if (room.isClosed) return GONE;
   return { error: 0, messages };
 }

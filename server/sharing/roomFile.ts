@@ -9,23 +9,23 @@ import { holds, type MapText, savedRooms } from '../store/mapText.ts';
 import type { Versions } from './remains.ts';
 import { bytesOf, EMPTY, framed, type StoredRoom } from './updates.ts';
 
-/** Never makes a file: that would begin without the id. */
+/** Without `O_CREAT`: a new file would lack the ids at its beginning. */
 const AT_ITS_END = constants.O_WRONLY | constants.O_APPEND;
 
 type Name = keyof Versions;
 
 export class RoomFile {
   readonly #paths: Readonly<Record<Name, string>>;
-  /** The files as they were left here. Whatever else lies there has come from elsewhere, and is kept beside them. */
+  /** The files as they were last written here. Any other file was put there by somebody, and is kept beside the new one. */
   readonly #versions: Versions;
-  /** An update could not be added, and what comes later builds on it. */
+  /** An update could not be added, and later ones build on it: the file has to be written anew. */
   #isBehind = false;
-  /** The file of the stored map as it was when that was right. */
+  /** The version of the stored map's file when it was last found to be right. */
   #rightVersion: string | undefined;
-  /** Another map, or an old copy, lay in the place of the stored one. */
+  /** Whether another map, or an old copy, lay in the place of the stored one, and was replaced. */
   hasOverruled = false;
 
-  /** `begun` is the map with which the room began. Without versions it is a new room, whatever lies there. */
+  /** `begun` is the map with which the room began. Without versions the room is new, and no file that lies there is its own. */
   constructor(
     private readonly maps: MapStore,
     private readonly key: string,
@@ -37,9 +37,9 @@ export class RoomFile {
   }
 
   /**
-   * Somebody may have removed the stored map, or its whole folder, while people work on it; or damaged it, or put another
-   * one or an old copy there. The map with which the room began takes its place then: the room has all the rest. Answers
-   * whether it has overruled another map.
+   * Checks the stored map. While people work on it, somebody may have removed or damaged its file, or put another map or an old
+   * copy there. Then the map with which the room began replaces it, as the room has all later changes. Returns whether another
+   * map was replaced.
    */
   async keepMap(): Promise<boolean> {
     const version = await this.maps.versionOf(this.key);
@@ -61,7 +61,7 @@ export class RoomFile {
     return !this.#isBehind && values !== undefined && values === (await this.#versionOf('values'));
   }
 
-  /** Whether it has all that was added, and nobody has removed anything or put it there by hand. */
+  /** Whether the disk has all that was added, and nobody has removed or replaced either file. */
   async isWhole(): Promise<boolean> {
     return (await this.hasAll()) && this.#versions.beginning === (await this.#versionOf('beginning'));
   }
@@ -76,17 +76,17 @@ export class RoomFile {
     return isForeign.includes(true);
   }
 
-  /** Writes everything anew, in as little room as it takes. */
+  /** Writes the whole room anew, as short as possible. */
   async replace(room: StoredRoom): Promise<void> {
     const content = bytesOf(this.key, room);
     if (content.length > EMPTY) await this.keepBeginning();
-    // That of an earlier room would be taken for this one's.
+    // The one of an earlier room would be taken for this room's.
     else await this.#remove('beginning');
     await this.#write('values', content);
     this.#isBehind = false;
   }
 
-  /** Only to a whole file. When it fails, the file has to be written anew: what comes later builds on this. */
+  /** Appends an update, if the file is whole. If that fails, the file must be written anew: later updates build on this one. */
   async add(update: Uint8Array): Promise<void> {
     const hadAll = await this.hasAll();
     this.#isBehind = true;
@@ -101,13 +101,13 @@ export class RoomFile {
     try {
       const { size } = await file.stat();
       await file.appendFile(content).catch(async (error: unknown) => {
-        // A full disk takes a part of it.
+        // On a full disk, a part of it may have been written.
         await file.truncate(size);
         throw error;
       });
     } finally {
       await file.close();
-      // Not before: some disks note the time only then.
+      // Only after closing: some disks set the file's time then.
       this.#versions.values = await this.#versionOf('values');
     }
   }
@@ -124,7 +124,7 @@ export class RoomFile {
     await this.#write('beginning', linesOf({ ...this.begun, key: this.key }));
   }
 
-  /** The values go last: without them, the other file would tell that they were lost. */
+  /** The values go last: the beginning without them would mean that they were lost. */
   async remove(): Promise<void> {
     await this.#remove('beginning');
     await this.#remove('values');

@@ -32,7 +32,7 @@ beforeEach(async () => {
 /** Services that a test has left behind as a crash would. */
 const killed: RunningService[] = [];
 afterEach(async () => {
-  // The first one removes the folder of all.
+  // The oldest one stops last: it has made the folder that all of them use, and removes it.
   for (const running of [service, ...killed.splice(0).reverse()]) await running.stop();
 });
 
@@ -106,7 +106,7 @@ class Visitor {
     this.#socket.send(message);
   }
 
-  /** Everything said so far has been heard, and everything there is has come. */
+  /** Waits until the room has handled all that was sent, and this page has got all that the room has. */
   async catchUp(): Promise<this> {
     if (this.#socket.readyState !== WebSocket.OPEN) {
       await new Promise((resolve) => this.#socket.once('open', resolve));
@@ -220,7 +220,7 @@ test('everybody starts from the map with which the room began; the room goes whe
   ada.document.write(new Map([[KEY, textFor('new')]]));
   await ada.catchUp();
   expect(await ada.save('second')).toEqual({ error: 0 });
-  // Ben has not heard of it: his older map must not replace the newer one.
+  // Ben's page has not received the change: his older map must not replace the newer one.
   const late = new Visitor(ids);
   expect(await late.save('older')).toEqual({ error: 0 });
   expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('new') });
@@ -281,14 +281,14 @@ test.each([
   expect(await load(ids)).toMatchObject(reply);
 });
 
-/** An update of so many places without a value: two bytes each, which pack to nearly nothing. */
+/** An update with this many parts that hold no value: two bytes each, which pack to nearly nothing. */
 function emptyPlaces(count: number): Uint8Array {
   const head = createEncoder();
   for (const number of [1, count, 5, 0]) writeVarUint(head, number);
   return Buffer.concat([toUint8Array(head), Buffer.alloc(2 * count, Buffer.of(0, 1)), Buffer.of(0)]);
 }
 
-/** A question of somebody who claims to know so many bytes. */
+/** A question whose state is this many bytes long. */
 function longQuestion(bytes: number): Uint8Array {
   const head = createEncoder();
   for (const number of [0, 0, bytes]) writeVarUint(head, number);
@@ -371,7 +371,7 @@ test('two people may have replaced the same value while apart', async () => {
   await ada.catchUp();
   await ben.catchUp();
   away.take(ben.document.since());
-  // What builds on something that has not come yet waits for it.
+  // The first update builds on one that the room lacks, and has to wait for it.
   const late = away.state;
   away.write(new Map([[`${MAP_ID} 6001`, textFor('later')]]));
   ben.say(update(away.since(late)));
@@ -400,14 +400,14 @@ test('the stored map tells which words gave way unseen: their writer may have le
 
 test('a request for a line that is no address does not end the service, nor keep it from ending', async () => {
   const { port } = new URL(service.address);
-  // It never closes its own side.
+  // With `allowHalfOpen`, the client never closes its own side.
   const socket = connect({ port: Number(port), host: '127.0.0.1', allowHalfOpen: true });
   socket.write('GET // HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
   const answer = await new Promise((resolve) => socket.once('data', (data) => resolve(data.toString())));
   expect(answer).toContain('404');
 });
 
-/** One value that says it follows another of the same page, which has not written any yet. */
+/** A value that names as its predecessor one of the same page that doesn't exist. */
 function impossible(): Buffer {
   const value = textFor('impossible');
   const [client, clock, origin] = [7, 0, 5];
@@ -455,7 +455,7 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
   const ids = await create();
   const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
   const file = roomFileOf(ids.mapKey);
-  // Nothing can be written under the name of a folder.
+  // A folder in the place of the file makes all writing fail.
   await rename(file, `${file}.aside`);
   await mkdir(join(file, 'full'), { recursive: true });
   await ada.write(KEY, 'while it was full');
@@ -473,7 +473,7 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
 const OTHER = `${MAP_ID} 1002`;
 
 test.each<[string, (file: string, earlier: Buffer) => Promise<void>, string | undefined]>([
-  // It stands behind the four bytes of its length, and before that of the map.
+  // The ids of room and map are the first 77 bytes: four for their length, and the text.
   ['has no id', async (file) => writeFile(file, (await readFile(file)).subarray(77)), textFor('unsaved')],
   ['is an old copy', writeFile, undefined],
   ['is gone', (file) => rm(file), undefined],
@@ -542,7 +542,7 @@ test('an old copy that is put back when all have left, with work that nobody has
   await ada.save('third');
   await ada.write(KEY, 'unsaved');
   await ada.leave();
-  // All at once: the room may look at it while it closes.
+  // By renaming, so that the room never reads half a file while it closes.
   await writeFile(`${file}.old`, old);
   await rename(`${file}.old`, file);
   expect((await load(ids))._room_.told).toContain('an earlier copy');
@@ -559,7 +559,7 @@ test('an old copy that is put back for a saved map is told of, until an open pag
   await ada.write(KEY, 'saved');
   await ada.save('second');
   await ada.leave();
-  // Somebody has opened the map since.
+  // Somebody opens the map again.
   const { _room_: room } = await load(before);
   const ids = { ...before, room: room.id };
   await new Visitor(ids).catchUp();
@@ -643,7 +643,7 @@ function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array 
   return document.since();
 }
 
-/** Before its line is there, a page calls. */
+/** Sends a request to the room, as a page does until its WebSocket is open. */
 function callFirst(ids: Ids, version = SHARING_VERSION): Promise<unknown> {
   const query = new URLSearchParams({ ...ids, page: `${ADA} 1`, version });
   const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
@@ -714,7 +714,7 @@ test('the service stops also when pages come back meanwhile', async () => {
   const comeBack = async (): Promise<unknown> => (await new Visitor(ids).ended) !== 0 && comeBack();
   const pages = Array.from({ length: 5 }, comeBack);
   await new Visitor(ids).write(KEY, 'new');
-  // Something for it to do.
+  // A damaged file, so that the service has something to do while it stops.
   await writeFile(join(service.dataFolder, 'maps', ids.mapKey, 'map.jsonl'), '');
   await service.stop();
   await Promise.all(pages);

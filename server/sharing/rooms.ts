@@ -19,7 +19,7 @@ import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 import { EMPTY, type StoredRoom } from './updates.ts';
 
-/** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */
+/** Milliseconds for which a room stays open for a page that lost its connection, even when everything is saved. */
 const PATIENCE = 10 * 60_000;
 
 const TORN =
@@ -31,24 +31,24 @@ const EARLIER =
 interface OpenRoom {
   readonly room: Room;
   readonly file: RoomFile;
-  /** Pages whose line broke: they may come back, and have undo only in the same room. */
+  /** Pages that lost their connection. They may come back, and can undo only in the same room. */
   readonly lost: Set<string>;
-  /** So may those who were there before the service began. */
+  /** Whether pages that this room has never seen may come back: from before a restart, or from an earlier room. */
   isAwaited: boolean;
-  /** Somebody has come in. Before that, whoever has just opened the map is still on the way. */
+  /** Whether any page has connected. Until then, the one that has just loaded the map may still be about to. */
   hasMet: boolean;
-  /** Runs out when for long nobody has opened the map, or lost a line to the room. */
+  /** Runs out when nobody has opened the map, or lost the connection, for `PATIENCE`. */
   readonly patience: NodeJS.Timeout;
 }
 
-/** Calls about one map must take turns, but for `leave`, which waits for its own. */
+/** Callers take the map's turn first. Only `leave` and `close` take it themselves, and `lastWork` needs none. */
 export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
-  /** What people should know who open a map, until everybody has left it. */
+  /** For each map, a message for everybody who opens it. Kept until everybody has left the map. */
   readonly #news = new Map<string, string>();
-  /** Who has read which of it, by the map. */
+  /** For each map, which person has already got which message. */
   readonly #readers = new Map<string, Set<string>>();
-  /** By a clock that nobody sets. */
+  /** By the monotonic clock, since the system's clock may be set. */
   readonly #started = performance.now();
 
   constructor(
@@ -65,19 +65,19 @@ export class Rooms {
   async enter(key: string): Promise<Room> {
     const there = this.#open.get(key);
     if (there && (await there.file.isForeign())) {
-      // Nobody's map changes while one works on it.
+      // A map never changes while people work on it, so files put there by hand are only read when nobody is in the room.
       await (there.room.pages.length > 0 ? isKept(there) : this.#lookAgain(key, there));
     } else if (there?.hasMet && (await isDeserted(there)) && (await this.#isSaved(key, there)))
       await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     if (!open) throw damaged();
-    // Whoever has lost the line comes back to the same room.
+    // The room may have been opened anew: it still waits for pages that lost their connection.
     if (there) open.isAwaited ||= there.isAwaited || there.lost.size > 0;
     open.patience.refresh();
     return open.room;
   }
 
-  /** Somebody has put other files there by hand, which may hold more: the map begins anew with that and all that is here. */
+  /** Files put there by hand may hold more than the room does: closes it, and opens the map again with both. */
   async #lookAgain(key: string, there: OpenRoom): Promise<void> {
     const { file, room } = there;
     await room.heard;
@@ -92,7 +92,7 @@ export class Rooms {
     await this.#begin(key, values);
   }
 
-  /** Lets a page into the room that it knows, unless that has ended or somebody has deleted the map. */
+  /** Lets a page into the room with this id. Returns undefined when that has ended, or somebody has deleted the map. */
   async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
     const open = this.maps.isThere(key) ? await this.#find(key) : undefined;
     if (open?.room.id !== id) return undefined;
@@ -101,7 +101,7 @@ export class Rooms {
     return open.room;
   }
 
-  /** `isLost` tells that the line broke. */
+  /** `isLost`: the connection broke, so the page may come back. */
   leave(key: string, room: Room, member: Member, isLost: boolean): void {
     room.leave(member);
     const open = this.#open.get(key);
@@ -120,9 +120,9 @@ export class Rooms {
   }
 
   /**
-   * Opens the room of a map with what is left of both. It goes on with the map with which it began, unless the stored map knows
-   * more, as after a power cut, or when somebody has put an old copy back. Then a new room begins with the stored map, and takes
-   * over only what that lacks. `values` are some that the disk may lack. Nothing when no map can be read.
+   * Opens a map's room from the files that are left. The stored room goes on if it can. If the stored map has changes that the
+   * room lacks, as after a power cut or when somebody has put an old copy back, a new room begins with the stored map, and takes
+   * over only the values that this lacks. `values` are some that the disk may lack. Returns undefined when no map can be read.
    */
   async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
     const remains = await readRemains(this.maps, key);
@@ -136,7 +136,7 @@ export class Rooms {
     if (news) this.#news.set(key, news);
     const there = values.length === 0 && this.#roomIn(key, remains, last);
     if (map) await this.#judge(key, map, last, there || undefined);
-    // After a restart everybody comes back.
+    // Soon after a restart, the pages from before it come back.
     if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
     if (map && !holds(savedRooms(latest), last)) this.#news.set(key, EARLIER);
     else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
@@ -144,22 +144,22 @@ export class Rooms {
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
-  /** Finds out whether the stored map is one that somebody has put there by hand, and whether the room goes on without it. */
+  /** Notes which map is stored, and whether it was put there by hand while the room goes on without it. */
   async #judge(
     key: string,
     map: MapText,
     last: SavedRoom | undefined,
     there?: Pick<OpenRoom, 'room' | 'file'>,
   ): Promise<void> {
-    // An earlier copy: the room keeps it beside its own.
+    // An earlier copy was put there, while the room has all later work: `keepMap` is going to set the copy aside.
     if (there && holds([workIn(there.room)], last) && !holds(savedRooms(map), last)) return;
     const isUnseen = there && there.file.beginning !== map.record && (await this.maps.isForeign(key));
     await this.maps.know(key, map, { isUnseen });
   }
 
   /**
-   * The room that has these files, if it can go on. Where no whole map is left, or only one from before the last save, it
-   * cannot: the pages that were there bring theirs when they find it gone.
+   * Opens the room that has these files; undefined if it can't go on, as when no whole map is left, or only one from before the
+   * last save. The pages that were in it then find it gone, and send what they have (`beginAgain`).
    */
   #roomIn(key: string, { map, beginning, room: stored, versions }: Remains, last: SavedRoom | undefined) {
     const { id, updates = [] } = stored ?? {};
@@ -178,13 +178,13 @@ export class Rooms {
   }
 
   /**
-   * A room that was lost takes the place of the one that is there, with all that was written in that meanwhile. `map` is the
-   * one with which everybody in the lost room had started.
+   * Opens a lost room again, under its old id, in place of the current one, whose values it takes over. `map` is the map with
+   * which the lost room had begun.
    */
   async beginAgain(key: string, id: string, map: MapText): Promise<void> {
     const there = await this.find(key);
     const updates = there ? [salvage([there.values], savedRooms(map))] : [];
-    // Its file stays until another one takes its place.
+    // Only closed, not ended: its file must stay until the new room's replaces it.
     await this.#close(key);
     const open = await this.#fill(key, { id, updates }, map);
     open.isAwaited = true;
@@ -198,7 +198,7 @@ export class Rooms {
   }
 
   async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'hasMet'>): Promise<OpenRoom> {
-    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
+    // A full or read-only disk must not keep people from opening the map. The room tells its pages about it.
     await found.room.keep().catch(() => {});
     const giveUp = () => {
       open.isAwaited = false;
@@ -211,7 +211,7 @@ export class Rooms {
     return open;
   }
 
-  /** If nobody needs the room any more it ends, or what nobody has saved waits on the disk alone. */
+  /** When nobody needs the room any more, ends it if everything is saved, or else closes it and leaves its files. */
   #rest(key: string): void {
     const rest = async () => {
       const there = this.#open.get(key);
@@ -224,7 +224,7 @@ export class Rooms {
       if (await this.#isSaved(key, open)) await this.end(key);
       else if (await isKept(open)) await this.#close(key);
       else open.patience.refresh();
-      // What was found only now has reached nobody.
+      // News found only in here has not been shown to anybody yet, so it stays.
       if (this.newsOf(key) === told) this.#news.delete(key);
     };
     this.turns.take(key, rest).catch(console.error);
@@ -236,12 +236,12 @@ export class Rooms {
 
   newsOf(key: string): string | undefined {
     const open = this.#open.get(key);
-    // What was missing has come with that.
+    // A page has brought changes that the room lacked, so what was missing is there again.
     if (open?.room.hasLearnt && this.#news.get(key) === TORN) this.#news.delete(key);
     return this.#news.get(key) ?? (open?.file.hasOverruled ? OVERRULED : undefined);
   }
 
-  /** For somebody who opens the map. */
+  /** The message for a person who opens the map; undefined when they have already got it. */
   newsFor(person: string, key: string): string | undefined {
     const news = this.newsOf(key);
     const readers = this.#readers.get(key) ?? new Set();
@@ -250,7 +250,7 @@ export class Rooms {
     return isRead ? undefined : news;
   }
 
-  /** Makes the most of a map that is damaged everywhere. Answers whether it can be opened now. */
+  /** Restores what is left of a map whose files are all damaged. Returns whether it can be opened now. */
   async rescue(key: string): Promise<boolean> {
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     await open?.room.keep().catch(() => {});
@@ -260,7 +260,7 @@ export class Rooms {
   /** When people last worked on a map that they have not saved since. */
   async lastWork(key: string): Promise<Date | undefined> {
     const file = await statOf(this.maps.valuesOf(key)).catch(() => undefined);
-    // Opening a map begins a file as well.
+    // The file is there as soon as somebody opens the map, but then holds no values.
     return file && file.size > EMPTY ? file.mtime : undefined;
   }
 
@@ -276,7 +276,7 @@ export class Rooms {
     await open?.file.keepBeginning();
   }
 
-  /** What the stored map knows of the room's values. */
+  /** How much of the room's values the stored map has. */
   async savedState(key: string, { id }: Room): Promise<State> {
     return readState((await this.#saved(key)).find(({ room }) => room === id)?.state ?? '');
   }
@@ -285,13 +285,13 @@ export class Rooms {
     try {
       return savedRooms(await this.maps.head(key));
     } catch (error) {
-      // A damaged map tells nothing.
+      // A damaged map counts as one that has none of them.
       if (error instanceof Refusal) return [];
       throw error;
     }
   }
 
-  /** Forgets what has not been saved. */
+  /** Ends the room, and removes its files with all that has not been saved. */
   async end(key: string): Promise<void> {
     const file = this.#open.get(key)?.file;
     await this.#close(key);
@@ -306,7 +306,7 @@ export class Rooms {
     if (open?.file.hasOverruled) this.#news.set(key, OVERRULED);
   }
 
-  /** The service stops; whoever is there comes back when it runs again. */
+  /** For the end of the service. Pages connect again when it is back. */
   async close(): Promise<void> {
     const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
     const close = async (key: string) => {
@@ -315,16 +315,16 @@ export class Rooms {
       await this.#close(key);
     };
     await Promise.all([...this.#open.keys()].map((key) => this.turns.take(key, () => close(key))));
-    // What was found only now has reached nobody.
+    // News found only in here has not been shown to anybody yet: it is stored until after the restart.
     const isUntold = ([key, news]: [string, string]) => news !== told.get(key);
     await Promise.all([...this.#news].filter(isUntold).map(([key, news]) => this.maps.leaveNews(key, news)));
   }
 }
 
-/** All that a room holds. */
+/** The room's id, and everything that it holds. */
 const workIn = ({ id, state }: Room): SavedRoom => ({ room: id, state: textOfState(state) });
 
-/** Nobody is there, or expected. */
+/** Whether no page is connected, or expected back. */
 async function isDeserted({ room, isAwaited, lost }: OpenRoom): Promise<boolean> {
   await room.heard;
   return room.size === 0 && !isAwaited && lost.size === 0;

@@ -12,12 +12,12 @@ function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['struct
   }
 }
 
-/** The last values in these updates that a stored map does not have, as one update that builds on nothing. */
+/** The latest values in these updates that the stored map lacks, as one update that needs no earlier ones. */
 export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoom[]): Uint8Array {
   const known = new Map(saved.flatMap(({ state }) => [...readState(state)]));
-  /** A value that replaces another one doesn't name its key. */
+  /** Keys by the place of a value: one that replaces another doesn't name its key, only the place of the other. */
   const keys = new Map<string, string>();
-  /** Of values that were replaced only the places are left, any number in one. */
+  /** Replaced values leave only their places, and several can share one item. */
   const runs: { readonly first: ID; readonly last: ID; readonly key: string }[] = [];
   const keyAt = ({ client, clock }: ID) =>
     keys.get(`${client} ${clock}`) ??

@@ -21,11 +21,11 @@ const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 export function openRooms(app: FastifyInstance, service: Service, guard: Guard): void {
   const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MESSAGE_BYTES });
   app.server.on('upgrade', (request, socket, head) => {
-    // One that breaks while it is refused must not end the service.
+    // Without a listener, a connection that breaks while it is refused would end the service.
     socket.on('error', () => {});
-    // Whoever leaves the other side open would hold the line, and the service when it is to end.
+    // A client that never closes its side would hold the connection, and keep the service from ending.
     const refuse = (status: string) => socket.end(`HTTP/1.1 ${status}\r\n\r\n`, () => socket.destroy());
-    // What stands here need not be an address at all, and nothing above catches an error.
+    // Not parsed as a URL: the request may hold anything here, and nothing above catches an error.
     const [path = '', query] = (request.url ?? '').split('?');
     const [, map = '', room = ''] = PATH.exec(path) ?? [];
     const searchParams = new URLSearchParams(query);
@@ -52,7 +52,7 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
     }
   });
   app.addHook('preClose', async () => {
-    // Pages come back at once. Whoever got in now would keep the service from ending.
+    // Pages connect again at once, and a new connection would keep the service from ending.
     app.server.removeAllListeners('upgrade');
     for (const page of pages.clients) page.terminate();
     await service.rooms.close();
@@ -62,7 +62,7 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
 interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageLineParts, 'hear' | 'leave'> {
   readonly key: string;
   readonly room: string;
-  /** It learns why when it asks what has become of the room. */
+  /** The page is from before an update. It is turned away here, and learns why when it asks for the room (`beginAgain`). */
   readonly isOutdated: boolean;
 }
 
@@ -87,7 +87,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
     expel: () => socket.close(UNREADABLE),
     dismiss: () => socket.close(GONE),
   };
-  // What comes before the room is found waits for it.
+  // Messages that come before the room is found wait for it.
   const entering = turns
     .take(key, async () => {
       const room = isOutdated ? undefined : await rooms.letIn(key, id, member);

@@ -17,10 +17,10 @@ export function framed(content: Uint8Array): Buffer {
   return Buffer.concat([length, content]);
 }
 
-/** No update has so many in a row. */
+/** No valid update has so many zeros in a row. */
 const ZEROS = Buffer.alloc(4);
 
-/** Up to where the file is whole: a crash may leave half an update at the end, or zeros in the place of any part of it. */
+/** Stops at the first damage: a crash may leave half an update at the end, or zeros in the place of any part of the file. */
 function* unframed(bytes: Buffer): Iterable<Buffer> {
   for (let at = 0; at + LENGTH <= bytes.length; ) {
     const start = at + LENGTH;
@@ -36,15 +36,15 @@ export const bytesOf = (key: string, { id, updates }: StoredRoom): Buffer =>
   Buffer.concat([Buffer.from(`${id} ${key}`), ...updates].map(framed));
 
 export interface FoundRoom {
-  /** Earlier versions have left files without it: all that such a one holds are updates. */
+  /** Undefined in files of earlier versions, which hold nothing but updates. */
   readonly id: string | undefined;
-  /** The map's; also that has been left out. */
+  /** The map's key. Earlier versions have left it out, too. */
   readonly key: string | undefined;
   readonly updates: readonly Uint8Array[];
   readonly isWhole: boolean;
 }
 
-/** Nothing when nothing in the file can be read. */
+/** Returns undefined when nothing in the file can be read. */
 export function readRoom(bytes: Buffer): FoundRoom | undefined {
   const contents = [...unframed(bytes)];
   const [first, ...updates] = contents;

@@ -1,5 +1,5 @@
-// Both records of a map are lost, but the room's values tell what people have written there. This makes a record on which
-// these find their places.
+// When both records of a map are lost, the room's values still hold what people have written. This makes a record with the topics
+// to which those values belong.
 import { randomUUID } from 'node:crypto';
 import { applyUpdate, Doc } from 'yjs';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
@@ -10,13 +10,13 @@ import { salvage } from './salvage.ts';
 
 const TEXT = '1001';
 
-/** Nothing when nobody has written anything. */
+/** Returns undefined when nobody has written anything. */
 export function mapForWords(updates: readonly Uint8Array[], mapName = ''): MapText | undefined {
   const doc = new Doc();
   applyUpdate(doc, salvage(updates, []));
-  /** Those that come with the values. */
+  /** Things that the values themselves create. */
   const made = new Set<string>([MAP_ID]);
-  /** How often each topic is named. */
+  /** How often the values name each topic. */
   const named = new Map<string, number>();
   const name = (id: string) => named.set(id, (named.get(id) ?? 0) + 1);
   for (const [key, written] of doc.getMap(VALUES_NAME)) {
@@ -28,7 +28,7 @@ export function mapForWords(updates: readonly Uint8Array[], mapName = ''): MapTe
   if (named.size === 0) return undefined;
   const lost = [...named].filter(([id]) => !made.has(id)).sort(([, a], [, b]) => b - a);
   if (lost.length === 0) lost.push([randomUUID(), 0]);
-  // Most hang on the topic in the middle.
+  // The topic that is named most often is taken for the central one, since it has the most children.
   const topics = lost.map(([guid], at) => ({
     guid,
     topicType: at === 0 ? ETopicType.centralElement : ETopicType.floatingElement,

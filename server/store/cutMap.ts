@@ -4,10 +4,10 @@ import { readOrNothing } from './files.ts';
 import { headIn } from './mapLines.ts';
 import { type MapText, readMapText } from './mapText.ts';
 
-/** Lists of the record, such as that of the topics. What stands deeper is a part of one thing. */
+/** How deep the items of the record's lists are nested, such as the topics. Whatever is deeper is a part of one item. */
 const LISTS = 2;
 
-/** JSON up to where it is whole; a thing that was cut is left out. */
+/** Returns the JSON up to the last complete item, with all brackets closed. */
 export function closeCut(text: string): string {
   const open: string[] = [];
   let whole = { end: 0, open: '' };

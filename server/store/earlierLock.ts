@@ -23,7 +23,7 @@ const answers = (place: string): Promise<boolean> =>
     }).on('error', () => done(false));
   });
 
-/** Whether a service of an earlier version has the folder. What a killed one has left there goes. */
+/** Whether a service of an earlier version has the folder. Removes the socket that a killed one has left. */
 export async function hasEarlierLock(folder: string): Promise<boolean> {
   const place = placeFor(folder);
   if (await answers(place)) return true;

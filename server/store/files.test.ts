@@ -26,7 +26,7 @@ test('a folder is made with those above it, or the reason is told', async () => 
   expect(await readdir(folder, { recursive: true })).toEqual(['all', join('all', 'maps')]);
 
   await writeFile(join(folder, 'file'), '');
-  // As on a disk that is not there.
+  // A link that leads nowhere, as for a disk that is not connected.
   await symlink(join(folder, 'nowhere'), join(folder, 'link'));
   // Here Linux says that the folder above is missing.
   const others = process.platform === 'linux' ? ['/proc/maps/all'] : [];

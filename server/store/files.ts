@@ -7,9 +7,8 @@ import { diskFault } from '../refusal.ts';
 const DRAFT = /\.[0-9a-f-]{36}\.part$/;
 
 /**
- * Writes beside the old file, flushes, and moves the new one over it.
- * A reader, or whoever comes after a crash, finds the old content or the new one, whole. `atLast` is done just before
- * the old content goes.
+ * Writes a new file beside the old one, flushes it, and renames it over the old one: readers, also after a crash, find either
+ * the old content or the new. `atLast` runs just before the old content is replaced.
  */
 export async function replaceFile(
   path: string,
@@ -25,7 +24,7 @@ export async function replaceFile(
     } finally {
       await file.close();
     }
-    // Not before: on a full disk this is tried again and again.
+    // Only now: on a full disk the caller retries, and each attempt would leave one more copy.
     if (keepsOld) await keepBeside(path);
     await atLast?.();
     await rename(draft, path);
@@ -36,13 +35,13 @@ export async function replaceFile(
   await flushFolder(dirname(path));
 }
 
-/** Where a file goes that somebody may still want to look at: it is damaged, or was put here by hand. */
+/** The name under which a damaged file, or one that was put here by hand, is kept for people to look at. */
 export const nameBeside = (path: string): string =>
   `${path}.${new Date().toISOString().replaceAll(':', '-')}.aside`;
 
 async function keepBeside(path: string): Promise<void> {
   const beside = nameBeside(path);
-  // Some disks know no second names.
+  // Some file systems have no hard links.
   await link(path, beside).catch(() => copyFile(path, beside));
 }
 
@@ -54,8 +53,8 @@ export async function flushFolder(folder: string): Promise<void> {
 }
 
 /**
- * Makes a folder with all above it. Node's own way tries for ever where the system denies that the folder above is there, as
- * in some that only the system itself fills.
+ * Makes a folder and its parents. Node's `recursive` option never returns where the system reports a parent as missing although
+ * it is there, as below /proc.
  */
 export async function makeFolder(folder: string): Promise<void> {
   const isThere = async () => (await statOf(folder).catch(() => undefined))?.isDirectory() === true;
@@ -85,7 +84,7 @@ async function removeDrafts(folder: string): Promise<void> {
   }
 }
 
-/** For what maps can be opened without: a disk that is full, or can only be read, must not keep them shut. */
+/** Ignores a full or read-only disk, for work without which maps can still be opened. */
 export async function ifWritable(work: Promise<unknown>): Promise<void> {
   try {
     await work;
@@ -107,7 +106,7 @@ export async function readOrNothing(path: string): Promise<Buffer | undefined> {
   }
 }
 
-/** Answers whether it was there. */
+/** Returns false when the file is missing. */
 export async function moveFile(from: string, to: string): Promise<boolean> {
   try {
     await rename(from, to);
@@ -118,7 +117,7 @@ export async function moveFile(from: string, to: string): Promise<boolean> {
   }
 }
 
-/** Of thousands of files: for that, Node's own promises take several times as long. Nothing for a missing one. */
+/** Undefined for a missing file. Not `stat` of `node:fs/promises`, which takes several times as long on thousands of files. */
 export const statOf = (path: string): Promise<Stats | undefined> =>
   new Promise((done, fail) => {
     stat(path, (error, stats) => {
@@ -127,11 +126,11 @@ export const statOf = (path: string): Promise<Stats | undefined> =>
     });
   });
 
-/** Tells when somebody has written the file, also when it is as long as before. */
+/** Changes whenever somebody writes the file, even if it is as long as before. */
 export const versionOf = ({ ino, size, mtimeMs }: Pick<Stats, 'ino' | 'size' | 'mtimeMs'>): string =>
   `${ino} ${size} ${mtimeMs}`;
 
-/** Only so many files may be open, and the memory holds only so much. */
+/** Limits how many files are open, and how much memory they take. */
 const AT_A_TIME = 16;
 
 /** Does the work on thousands of things, a few at a time. The results stand in their order. */

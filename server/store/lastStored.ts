@@ -1,5 +1,5 @@
-// Beside each map lies a note of what the service has stored there last. After a restart it tells of a map that somebody has
-// put there by hand.
+// A note beside each map tells what the service has stored there last. After a restart, it shows whether somebody has replaced
+// the map's file by hand.
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readRooms, type SavedRoom } from '../../src/history/sharing/knowledge.ts';
@@ -9,13 +9,13 @@ import { parseObject } from './mapText.ts';
 export interface LastStored {
   /** Of the record. */
   readonly hash: string;
-  /** The last work that the map holds. */
+  /** The latest room whose changes the map holds. */
   readonly last: SavedRoom | undefined;
 }
 
 const fileIn = (folder: string): string => join(folder, 'stored.json');
 
-/** Nothing without a note, or in a copied folder: when people worked meanwhile, its files are from different moments. */
+/** Undefined without a note, and in a copied folder: if people worked during the copy, its files are from different moments. */
 export async function readLastStored(folder: string): Promise<LastStored | undefined> {
   try {
     const { hash, last, inFolder } = parseObject(await readFile(fileIn(folder), 'utf8'));
@@ -26,7 +26,7 @@ export async function readLastStored(folder: string): Promise<LastStored | undef
   }
 }
 
-/** To be called as soon as the map is stored. A map can do without. */
+/** To be called as soon as the map is stored. If the note can't be written, the map does without. */
 export async function noteStored(folder: string, { hash, last }: LastStored): Promise<void> {
   const inFolder = (await statOf(folder))?.ino;
   await writeFile(fileIn(folder), JSON.stringify({ hash, last, inFolder })).catch(() => {});

@@ -51,7 +51,7 @@ test('a service hears when another one got the folder while it stood still', asy
 test('a service of an earlier version keeps its folder, and one that was killed has lost it', async () => {
   const earlier = createServer();
   await new Promise<void>((done) => earlier.listen(join(folder, 'socket'), done));
-  // Under another name, it stays there as after a crash.
+  // Under another name, the socket stays when its server closes, as after a crash.
   await rename(join(folder, 'socket'), place);
   expect(await lock()).toBeUndefined();
   await new Promise((done) => earlier.close(done));

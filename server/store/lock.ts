@@ -1,8 +1,8 @@
 // Two services on one folder would delete each other's drafts and overwrite each other's maps, so the first locks it.
 //
-// The lock is a plain file, which every backup can copy, with the name of the service that has the folder. That one looks at it
-// all the time, and puts its name back when it finds another. So whoever comes writes its own name there and waits: only a
-// service that is gone lets it stand. This needs nothing but the folder, so it also holds between containers that share one.
+// The lock is a plain file, which every backup can copy, with the name of the service that has the folder. That service reads the
+// file all the time, and writes its name again when it finds another. So a new service writes its own name there and waits: if
+// that stays, no other one is running. This needs nothing but the folder, so it also holds between containers that share one.
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { readFile, rm, writeFile } from 'node:fs/promises';
@@ -16,12 +16,12 @@ const PAUSE = 500;
 /** How long a service may stand still before another one gets its folder. */
 const PATIENCE = 3000;
 
-/** Names are equally long, so one takes the place of another also on a full disk. */
+/** Writes over the old name without emptying the file first. All names are equally long, so this works even on a full disk. */
 const OVER_THE_OLD = constants.O_WRONLY | constants.O_CREAT;
 
 /**
- * Answers what unlocks the folder; undefined when another service has it. `onLost` is called when another one got it later,
- * while this one stood still.
+ * Returns the function that unlocks the folder, or undefined when another service has it. `onLost` is called when another one
+ * gets it later, while this one stands still.
  */
 export async function lockFolder(
   folder: string,
@@ -30,11 +30,11 @@ export async function lockFolder(
   const place = join(folder, 'service.lock');
   // Of two names, the later service has the greater one.
   const name = `${new Date().toISOString()} ${randomUUID()}`;
-  // Something longer may have stood there.
+  // A longer text may have been there, and its end still is.
   const read = async () => (await readFile(place, 'utf8').catch(() => '')).slice(0, name.length);
   const write = () => writeFile(place, name, { flag: OVER_THE_OLD });
 
-  /** Answers whether nobody objects. */
+  /** Returns whether the name stays there, so that no other service has the folder. */
   const ask = async () => {
     await write();
     for (let waited = 0; waited < PATIENCE; waited += PAUSE) {
@@ -51,7 +51,7 @@ export async function lockFolder(
       await setTimeout(PAUSE, undefined, { ref: false });
       const found = await read();
       if (found === name || !isLocked) continue;
-      // Whoever only asks writes its name once.
+      // A service that only asks writes its name once. When the same name is there again, that service has the folder.
       const isLost = found ? found === other && found > name : await hasEarlierLock(folder);
       if (isLost) return onLost();
       other = found;
@@ -64,14 +64,14 @@ export async function lockFolder(
     if (await hasEarlierLock(folder)) return undefined;
     if (!(await isFirst(place, name)) && !(await ask())) return undefined;
   } catch (error) {
-    // Nobody can spoil what can only be read.
+    // A folder that can't be written needs no lock.
     if (diskFault(error)) return async () => {};
     throw error;
   }
   void watch();
   return async () => {
     isLocked = false;
-    // A lock that stays costs the next service only its patience.
+    // If the file stays, the next service only has to wait a little.
     if ((await read()) === name) await rm(place).catch(() => {});
   };
 }

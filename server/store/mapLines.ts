@@ -1,5 +1,5 @@
-// The file of a stored map has two lines of JSON: what a list shows of the map, then the map. So both change at one stroke,
-// and a list reads no whole map.
+// The file of a stored map has two lines of JSON: what a list shows of the map, then the map. So both are replaced together, and
+// a list needs to read only the first line.
 import { type FileHandle, open } from 'node:fs/promises';
 import { Refusal } from '../refusal.ts';
 import { readOrNothing } from './files.ts';
@@ -8,12 +8,12 @@ import { type MapText, parseMap, parseObject } from './mapText.ts';
 export type Head = Omit<MapText, 'record'>;
 
 export interface FileSummary {
-  /** Empty when the file does not tell it any more. */
+  /** Empty when the file is too damaged to tell. */
   readonly name: string;
   readonly hasThumbnail: boolean;
   /** It cannot be opened, but somebody may still get something out of its file. */
   readonly isDamaged: boolean;
-  /** Whose it is. */
+  /** The map's key. */
   readonly key?: string | undefined;
 }
 
@@ -21,7 +21,7 @@ export const damaged = () => new Refusal(422, 'The file of this map is damaged.'
 
 export const linesOf = ({ record, ...head }: MapText): string => `${JSON.stringify(head)}\n${record}\n`;
 
-/** With this every whole file ends. */
+/** Every complete file ends with this. */
 const END = '}\n';
 
 /** The map in such a file. Throws when any of it is damaged. */
@@ -34,7 +34,7 @@ function readLines(text: string): MapText {
   return { ...head, record: record.trimEnd() };
 }
 
-/** Nothing when the file is missing, or any of it is damaged. */
+/** Returns undefined when the file is missing, or any of it is damaged. */
 export async function readMapFile(path: string): Promise<MapText | undefined> {
   const bytes = await readOrNothing(path);
   try {

@@ -1,4 +1,4 @@
-// What the service knows of a map's record: its name, its thumbnail, and that it is one.
+// What the service reads from a map's record: its name, its thumbnail, and whether it is a map at all.
 import { knows, readRooms, readState, type SavedRoom } from '../../src/history/sharing/knowledge.ts';
 import { ETopicType } from '../../src/model/properties/enums.ts';
 import { Refusal } from '../refusal.ts';
@@ -10,15 +10,15 @@ export interface MapText {
   isUnnamed?: true | undefined;
   /** PNG of the whole map, in Base64; empty when the map could not be drawn. */
   thumb64: string;
-  /** From before the map got another name. */
+  /** The names that the map had before it was renamed. */
   oldNames?: readonly string[] | undefined;
-  /** By which the page that made the map knows it, and whose that is, as long as nobody has saved it again. */
+  /** The id of the request that created the map, and of the person behind it, until the map is saved again. */
   attempt?: string;
-  /** The rooms whose work the map holds, the latest last; earlier versions have kept that one alone. */
+  /** The rooms whose changes the map holds, the latest last. Earlier versions have stored only the latest, without a list. */
   shared?: SavedRoom | readonly SavedRoom[] | undefined;
-  /** Under which it is stored: tells a file of another map that somebody has put here. Earlier versions have left it out. */
+  /** The key under which it is stored, to notice when another map's file was put here. Earlier versions have left it out. */
   key?: string | undefined;
-  /** Something is missing that its file once had: a whole one is better, whatever else it lacks. */
+  /** A part of its file is lost. A whole map is better, even an older one. */
   isCut?: boolean;
   /** The record as JSON text. */
   record: string;
@@ -28,20 +28,20 @@ type Shared = Pick<MapText, 'shared'> | undefined;
 
 export const savedRooms = (map: Shared): readonly SavedRoom[] => readRooms(map?.shared);
 
-/** The map now holds this much of a room's work, too. */
+/** The map's rooms, after it has taken in this state of one. */
 export const withRoom = (map: Shared, saved: SavedRoom): readonly SavedRoom[] =>
   readRooms([...savedRooms(map).filter(({ room }) => room !== saved.room), saved]);
 
-/** Whether they include that room, with as much of its work. */
+/** Whether the rooms include the wanted one, with at least as much of its changes. */
 export const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined): boolean =>
   !wanted ||
   rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
 
-/** Another map's file may have been put in the place of this one's. Earlier versions have not written whose they are. */
+/** Whether the file belongs to this map: somebody may have put another map's there. Those of earlier versions don't tell. */
 export const isOf = (key: string, file: Pick<MapText, 'key'>): boolean =>
   file.key === undefined || file.key === key;
 
-/** The names that a map has had when it goes by another one: pages that have it open still save it under one of them. */
+/** The old names of a map that is called `now` from now on: pages that still have it open may save it under one of them. */
 export const oldNamesOf = (
   { name, oldNames = [] }: Omit<MapText, 'record'>,
   now: string,

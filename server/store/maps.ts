@@ -29,7 +29,7 @@ export interface MapSummary extends FileSummary {
   readonly fault?: string;
 }
 
-/** What is wrong with such a file is found out by whoever opens it. */
+/** For a file whose state can't be read: whoever opens the map gets the reason. */
 const UNREADABLE = { ino: 0, size: 0, mtimeMs: 0, mtime: new Date(0) };
 
 const NOTHING_READABLE: FileSummary = { name: '', hasThumbnail: false, isDamaged: true };
@@ -49,7 +49,7 @@ const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest
 export class MapStore {
   readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
 
-  /** The files of maps that were open, as they were left here. */
+  /** The files of maps that were open, as the service last wrote or accepted them. */
   readonly #known = new Map<string, Known>();
 
   constructor(private readonly folder: string) {}
@@ -88,7 +88,7 @@ export class MapStore {
     await this.know(key, map);
   }
 
-  /** The map's own file holds this work. It is right as it is now, unless it was put there by hand and nobody sees it. */
+  /** Notes that the map's own file holds this map. If it was put there by hand and nobody sees it, it still counts as foreign. */
   async know(key: string, map: MapText, { isUnseen = false } = {}): Promise<void> {
     const last = savedRooms(map).at(-1);
     const known = isUnseen
@@ -102,12 +102,12 @@ export class MapStore {
     return this.#known.get(key) ?? readLastStored(this.folderOf(key));
   }
 
-  /** The last work that the map's own file was known to hold. */
+  /** The latest room whose changes the map's own file was known to hold. */
   async lastKnown(key: string): Promise<SavedRoom | undefined> {
     return (await this.#knownOf(key))?.last;
   }
 
-  /** Whether somebody has put something else there by hand since then. */
+  /** Whether somebody has replaced the map's own file by hand since then. */
   async isForeign(key: string): Promise<boolean> {
     const known = await this.#knownOf(key);
     const version = known && (await this.versionOf(key));
@@ -116,7 +116,7 @@ export class MapStore {
     return !map || hashOf(map) !== known?.hash;
   }
 
-  /** For whoever opens the map after a restart. */
+  /** Stores a message for people who open the map after a restart. */
   async leaveNews(key: string, news: string): Promise<void> {
     await writeFile(this.newsOf(key), news).catch(() => {});
   }
@@ -136,8 +136,8 @@ export class MapStore {
   }
 
   /**
-   * Where the map may be found, the best place first: its own file, or when that is missing or damaged the one with which
-   * its room began; or else there is only what people have written in the room. One that somebody has deleted is nowhere.
+   * The files from which the map can be read, the best first: its own, then the one with which its room began. If there is
+   * neither, it is the values that people have written in the room. Empty for a deleted map.
    */
   #placesOf(key: string): string[] {
     if (!readId(key)) return [];
@@ -154,7 +154,7 @@ export class MapStore {
     return this.#placesOf(key).length > 0;
   }
 
-  /** All that is stored of the map; nothing when it is missing, or damaged everywhere. */
+  /** Returns undefined when the map is missing, or all its files are damaged. */
   async read(key: string): Promise<MapText | undefined> {
     let ofAnother: MapText | undefined;
     for (const path of this.#placesOf(key)) {
@@ -175,7 +175,7 @@ export class MapStore {
     return path === undefined ? undefined : readOrNothing(path);
   }
 
-  /** Throws when the map is damaged everywhere. */
+  /** Throws when all files of the map are damaged. */
   async head(key: string): Promise<Head | undefined> {
     return this.#headIn(key, this.#placesOf(key));
   }
@@ -241,13 +241,13 @@ export class MapStore {
     return isBetter ? beginning : (own ?? beginning ?? NOTHING_READABLE);
   }
 
-  /** Tells when somebody has written the map's own file. */
+  /** Changes whenever somebody writes the map's own file. */
   async versionOf(key: string): Promise<string | undefined> {
     const file = await statOf(this.fileOf(key));
     return file && versionOf(file);
   }
 
-  /** Stores a map whose file has vanished, or is of no use; that one is kept beside it. One that was deleted stays so. */
+  /** Stores a map whose file is missing or unusable; an unusable one is kept beside the new one. A deleted map stays deleted. */
   async putRight(key: string, map: MapText): Promise<void> {
     const isThere = existsSync(this.fileOf(key));
     if (!isThere && existsSync(this.deletedFileOf(key))) return;
@@ -260,7 +260,7 @@ export class MapStore {
     const [path] = this.#placesOf(key);
     if (path === undefined) return false;
     if (path !== this.valuesOf(key)) return moveFile(path, this.deletedFileOf(key));
-    // What people have written in the room stays there.
+    // Only the room's values are left of the map. They stay, and an empty file marks the map as deleted.
     await writeFile(this.deletedFileOf(key), '');
     return true;
   }
@@ -277,7 +277,7 @@ export class MapStore {
     return (await this.#headIn(key, places).catch(() => undefined))?.name ?? '';
   }
 
-  /** All that have a folder, also deleted ones. */
+  /** The keys of all maps that have a folder, also of deleted ones. */
   async keys(): Promise<string[]> {
     return (await readdir(this.folder)).filter(readId);
   }
@@ -288,7 +288,7 @@ export class MapStore {
     return found.filter((file) => file.isFile()).map(({ parentPath, name }) => join(parentPath, name));
   }
 
-  /** Removes the map if it was deleted so long ago. A folder's time is that of the last change in it. */
+  /** Removes a map that was deleted before `longAgo`. A folder's time is that of the last change in it. */
   async forgetDeleted(key: string, longAgo: number): Promise<void> {
     if (!existsSync(this.deletedFileOf(key)) || this.isThere(key)) return;
     const { mtimeMs } = await stat(this.folderOf(key));
@@ -299,7 +299,7 @@ export class MapStore {
     return join(this.folderOf(key), 'map.jsonl');
   }
 
-  /** The map with which its room began: whatever becomes of the stored one, that and the room's values have everything. */
+  /** The map with which its room began. Together with the room's values it has everything, whatever becomes of the stored map. */
   beginningOf(key: string): string {
     return join(this.folderOf(key), 'room.jsonl');
   }

@@ -47,12 +47,12 @@ export class PictureStore {
     }
   }
 
-  /** Somebody needs it now: a file's time tells when that was so last. */
+  /** Notes that the picture is needed now, in the time of its file. */
   async keep(id: string): Promise<void> {
     await utimes(join(this.folder, id), new Date(), new Date());
   }
 
-  /** Removes it if nobody has needed it since then. */
+  /** Removes the picture if nobody has needed it since `longAgo`. */
   async forget(id: string, longAgo: number): Promise<void> {
     const file = await statOf(join(this.folder, id));
     if (file && file.mtimeMs < longAgo) await rm(join(this.folder, id), { force: true });

@@ -1,10 +1,10 @@
-/** A file as it is now: another version tells that somebody has written it. */
+/** The version of a file changes whenever somebody writes it. */
 export interface FileVersion {
   readonly key: string;
   readonly version: string;
 }
 
-/** What was made of many files. Each is read again only when it has changed. */
+/** Caches what was read from many files. A file is read again only when its version has changed. */
 export class Remembered<T> {
   readonly #known = new Map<string, { readonly version: string; readonly result: Promise<T> }>();
 
@@ -15,7 +15,7 @@ export class Remembered<T> {
     if (known?.version === version) return known.result;
     const result = this.read(key);
     this.#known.set(key, { version, result });
-    // It may go well the next time.
+    // A failed attempt is not kept, so the next call tries again.
     result.catch(() => this.#known.delete(key));
     return result;
   }

@@ -3,15 +3,15 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readOrNothing, replaceFile, statOf } from './files.ts';
 
-/** Whoever knows such a name can see the file under it, so it is nothing that can be guessed. */
+/** Everybody who knows such a name can see the file under it, so it can't be guessed. */
 const newName = (): string => randomBytes(24).toString('base64url');
 const NAME = /^[\w-]{32}$/;
 
-/** Of one map, people who only have a link can store so many changed copies, of so many bytes altogether. */
+/** People who only have a link can store so many changed copies of one map, and so many bytes in all of them together. */
 const MOST_CHANGED = 1000;
 const MOST_CHANGED_BYTES = 256 * 1024 * 1024;
 
-/** Under which names a page and its picture are shared. */
+/** The names under which a page and its picture are shared. */
 export interface Share {
   readonly htmlKey: string;
   readonly pngKey: string;
@@ -22,7 +22,7 @@ interface MapShares extends Share {
   readonly changed?: readonly Share[];
 }
 
-/** Beside each page stands of which map it is. */
+/** The file beside each page that holds the key of its map. */
 const mapNote = (htmlKey: string): string => `${htmlKey}.map`;
 const filesOf = ({ htmlKey, pngKey }: Share): string[] => [htmlKey, pngKey, mapNote(htmlKey)];
 
@@ -56,7 +56,7 @@ export class ShareStore {
     return share;
   }
 
-  /** Names for a changed copy, always the same ones for the same secret; nothing when there is no room for it. */
+  /** Names for a changed copy, always the same for the same secret. Undefined when the map has no room for another copy. */
   async prepareChanged(mapKey: string, secret: string, size: number): Promise<Share | undefined> {
     const shares = await this.find(mapKey);
     if (!shares) return undefined;
@@ -96,7 +96,7 @@ export class ShareStore {
     return share !== undefined && (await statOf(join(this.folder, share.htmlKey))) !== undefined;
   }
 
-  /** Nobody sees any copy of the map any more. When it is shared again, that gets a new link. */
+  /** Ends all shared copies of the map. If it is shared again, it gets a new link. */
   async end(mapKey: string): Promise<void> {
     const shares = await this.find(mapKey);
     if (!shares) return;

@@ -20,7 +20,7 @@ export async function readTemplate(folder: string, id: string): Promise<string |
   }
 }
 
-/** All starting maps, by their names. */
+/** All starting maps, sorted by name. */
 export async function listTemplates(folder: string): Promise<Template[]> {
   const files = await readdir(folder).catch(() => []);
   const ids = files.flatMap((file) => (file.endsWith('.json') ? file.slice(0, -'.json'.length) : []));

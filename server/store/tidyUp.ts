@@ -1,10 +1,10 @@
-// What nobody needs any more frees its space: maps that were deleted long ago, and pictures that have stood in no map since.
+// Frees space: removes maps that were deleted long ago, and pictures that no map has used for as long.
 import { createReadStream } from 'node:fs';
 import { isMissing, type Turns } from './files.ts';
 import type { MapStore } from './maps.ts';
 import type { PictureStore } from './pictures.ts';
 
-/** Until then a deletion can be taken back, also that of a picture; in milliseconds. */
+/** Milliseconds for which deleted maps, and pictures that no map uses, are kept. */
 const KEPT = 30 * 86_400_000;
 
 /** An identifier is one wherever it stands, in a note as well as in what people have written in a room. */
@@ -13,7 +13,7 @@ const LENGTH_OF_ID = 36;
 
 export const idsIn = (text: string): string[] => (text.match(IDS) ?? []).map((id) => id.toLowerCase());
 
-/** A part at a time, since the service goes on meanwhile. */
+/** Reads the file in parts, so that the service can do other things in between. */
 async function* idsInFile(path: string): AsyncIterable<string> {
   let end = '';
   for await (const part of createReadStream(path, 'latin1')) {
@@ -26,18 +26,18 @@ async function* idsInFile(path: string): AsyncIterable<string> {
 export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: Turns): Promise<void> {
   const longAgo = Date.now() - KEPT;
   const [latest] = await maps.changes();
-  // Nobody works here, or the clock is far ahead: either can wait.
+  // If the latest change is that old, nobody works here, or the clock is far ahead. Either way, nothing is removed.
   if (latest && latest.changed.getTime() < longAgo) return;
   for (const key of await maps.keys()) await turns.take(key, () => maps.forgetDeleted(key, longAgo));
   const unneeded = await pictures.ids();
   if (unneeded.size === 0) return;
   const needed = new Set<string>();
-  // Also those of deleted maps, and of damaged files.
+  // The files of deleted maps count as well, and so do damaged ones.
   for (const file of await maps.files()) {
     try {
       for await (const id of idsInFile(file)) if (unneeded.delete(id)) needed.add(id);
     } catch (error) {
-      // Somebody has just saved the map. Of one that cannot be read nobody knows what it needs.
+      // A missing file was just replaced by a save. One that can't be read may need any picture, so nothing is removed.
       if (!isMissing(error)) throw error;
     }
   }

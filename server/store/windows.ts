@@ -1,5 +1,5 @@
-// Pages that do not share maps, such as windows from before an update, still hold a map each for themselves. Such a
-// window is known by the instance id under which it opened the map.
+// Pages that don't share maps, such as those from before an update, have a map to themselves while it is open. Such a window is
+// known by the instance id under which it opened the map.
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { diskFault } from '../refusal.ts';
@@ -16,12 +16,12 @@ interface Holder {
 
 /** Calls about one map must take turns, since each reads who holds the map and then acts on it. */
 export class Windows {
-  /** By map, while the disk is full or locked: its maps can be opened all the same. */
+  /** By map, the holders that could not be written because the disk is full or read-only. */
   private readonly unwritten = new Map<string, Holder>();
 
   constructor(private readonly folderOf: (key: string) => string) {}
 
-  /** Makes the window the map's only one: whichever had it can save no more. Also a sign of life. */
+  /** Gives the map to this window: the one that had it can no longer save. Also called as a sign of life. */
   async hold(key: string, id: string): Promise<void> {
     await this.write(key, { id, seen: Date.now() });
   }
