@@ -9,15 +9,15 @@ import type { Page } from '../page.ts';
 const NOT_KEPT = 'Sorry, but the picture could not be stored, so the note stays without it.';
 const MOST_BYTES = 500_000;
 
-/** A picture as it stands in a note itself, where no service keeps it. Nothing comes of a file that is none. */
+/** Returns the picture as a data URL, to be a part of the note itself; undefined when the file is no picture. */
 export async function embeddedPicture(file: Blob): Promise<string | undefined> {
   const picture = await smallerPicture(file, MOST_BYTES);
   return picture && readDataUrl(picture);
 }
 
 /**
- * Stores a picture of a note at the hosting service and answers its address: inside the note it would travel with every
- * save and every undo step. Only without a service it does. Nothing, and a message, when the service refuses it.
+ * Uploads a picture of a note and returns its address: inside the note, its data would be a part of every save and every undo
+ * step. Without a service, returns the data all the same. If the picture is refused, shows a message and returns undefined.
  */
 export async function keepPicture(page: Page, data: string | undefined): Promise<string | undefined> {
   const { isInWebView, standsAlone } = page.settings;
@@ -33,7 +33,7 @@ export async function keepPicture(page: Page, data: string | undefined): Promise
 
 async function upload(data: string): Promise<string> {
   const id = GuidD.create();
-  // A map gets another key when it is stored for the first time.
+  // Read before the upload: a map gets another key when it is stored for the first time.
   const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
   const image64 = data.slice(data.indexOf(',') + 1);
   const address = `/Editor/UploadImageWithData?${pictureQuery('images', id)}`;

@@ -1,4 +1,4 @@
-/** Between the note as a topic keeps it and what an editor shows: one line of HTML, as a whole document. */
+/** Turns what an editor shows into a note as topics store it: a whole HTML document in one line. */
 import { DOWNLOAD } from '../../foundation/uploadAddress.ts';
 import { PERSON } from '../links/linkRows.ts';
 
@@ -25,11 +25,11 @@ function joinLines(body: HTMLElement): void {
   }
 }
 
-/** What somebody would see: an editor that was emptied still holds a paragraph. */
+/** Whether there is anything to see: an editor that was emptied still holds a paragraph. */
 const hasContent = (body: HTMLElement): boolean =>
   body.textContent.trim() !== '' || body.querySelector('img, hr, table') !== null;
 
-/** Browsers leave one behind while people type; at the end of a block it shows nothing. */
+/** Removes the breaks that browsers leave at the end of blocks while people type. They show nothing there. */
 export function dropLastBreaks(body: ParentNode): void {
   for (const last of body.querySelectorAll('br:last-child')) {
     const { nextSibling, previousSibling: before, parentNode } = last;
@@ -37,11 +37,11 @@ export function dropLastBreaks(body: ParentNode): void {
   }
 }
 
-/** A colon also stands before the port of a host. */
+/** A colon doesn't always follow a scheme: `HOST` matches a host with its port. */
 const COMPLETE = /^([a-z][\w+.-]*:|[/#])/i;
 const HOST = /^(localhost|[\w-]+\.[\w.-]+):\d/i;
 
-/** Without a scheme a link would lead to a page beside the editor's own. */
+/** Adds a scheme to a typed address, which would otherwise be relative to the editor's page. */
 export function completeAddress(typed: string): string {
   const address = typed.trim();
   if (COMPLETE.test(address) && !HOST.test(address)) return address;
@@ -54,7 +54,7 @@ function completeLinks(body: HTMLElement): void {
   }
 }
 
-/** Browsers complete the address of a picture that is dragged, and the service may get another name. */
+/** Stores pictures without the origin, as the service may get another name. Browsers add it to a picture that is dragged. */
 function shortenPictures(body: HTMLElement): void {
   const { origin } = location;
   for (const picture of body.querySelectorAll(`img[src^="${origin}${DOWNLOAD}"]`)) {

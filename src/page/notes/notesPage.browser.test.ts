@@ -10,7 +10,7 @@ test('a host shows a note, gets what was written, and puts the editor away', asy
   document.body.innerHTML = '<textarea id="editor1"></textarea>';
   expect(call('getNotes')).toBe('');
   const [first, onReady] = [vi.fn(), vi.fn()];
-  // Whoever changes their mind before the editor has come gets it all the same.
+  // The first editor is destroyed before it has loaded, so only the second one appears.
   call('create', first);
   call('destroy');
   call('create', onReady);

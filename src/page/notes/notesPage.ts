@@ -6,7 +6,7 @@ import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
 let editor: RichText | undefined;
-/** Stands for the editor from the moment it is asked for. */
+/** Identifies the editor while it loads, so that it doesn't appear if it is destroyed meanwhile. */
 let wish: symbol | undefined;
 
 setLook(document.documentElement);

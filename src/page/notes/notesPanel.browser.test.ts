@@ -4,7 +4,7 @@ import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 import { toStored } from './noteText.ts';
-// Known from the start, it is served at once when a panel asks for it.
+// Imported here, so that the test server has it ready when a panel asks for it.
 import './richText.ts';
 
 const NOTE = '<html><body><p>One</p></body></html>';
@@ -26,7 +26,7 @@ async function openNote(): Promise<void> {
 
 test('a note is written once, when its panel closes, for the topic that it was opened for', async () => {
   await openNote();
-  // On a busy machine, the keys may take so long that the note is written on the way.
+  // On a busy machine, typing may take so long that the note would be stored meanwhile.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await userEvent.keyboard(' two{Enter}three');
   vi.useRealTimers();

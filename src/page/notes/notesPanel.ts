@@ -18,9 +18,9 @@ const BOTH_WROTE = [
 const NO_TOOLS =
   'The tools for notes could not be loaded. You can write without them; open the note again to try once more.';
 
-/** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
+/** Milliseconds until a changed note is stored in the map: a crash or a power cut loses no more than that. */
 const LONGEST_UNWRITTEN = 3000;
-/** A long note takes long to be written. It waits this many times as long, but no longer than the pause below, so typing stays fast. */
+/** Storing a long note takes long. The next pause is so many times as long, up to `LONGEST_PAUSE`, to keep typing fast. */
 const PAUSE_PER_WRITING = 50;
 const LONGEST_PAUSE = 15_000;
 
@@ -29,27 +29,27 @@ const fill = (element: HTMLElement, note: string) => {
 };
 
 /**
- * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes,
- * before anything else happens to the map, and now and then, but only if somebody has changed it.
+ * The panel with the note of a topic. A changed note is stored in the map when the panel closes, before anything else happens to
+ * the map, and now and then while somebody writes.
  */
 export class NotesPanel {
   private readonly holder = byId('notes_holder');
   private editor: RichText | undefined;
-  /** Nobody waits for the editor: until it is there, the note as it is shown takes what is written. */
+  /** The note as plain editable HTML, in which people can write until the editor has loaded. */
   private paper: HTMLElement | undefined;
   /** The topic that the panel was opened for, and its note as the map has it. */
   private topic = '';
   private note = '';
-  /** The note of the map that the editor shows, or has written. */
+  /** The map's note when the editor last showed or stored it. */
   private shown = '';
-  /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
+  /** The HTML when the note was last stored or first touched. It can differ from the map's, as the editor writes it anew. */
   private unchanged: string | undefined;
   private hasWritten = false;
-  /** Somebody else has changed the same lines: they stand there twice. */
+  /** Somebody else has changed the same lines, so the note has both versions of them. */
   private isTwice = false;
   private isTimed = false;
   private pause = LONGEST_UNWRITTEN;
-  /** Where somebody was writing when a message came over the page, and the note was closed under it. */
+  /** The cursor's place, if a message has closed the note while somebody was writing. */
   private left: CursorPlace | undefined;
 
   constructor(
@@ -71,12 +71,12 @@ export class NotesPanel {
     return this.editor?.isDialogOpen === true;
   }
 
-  /** Where somebody is writing; nowhere for whoever only reads. */
+  /** The cursor's place; undefined if the focus is outside the note. */
   get cursor(): CursorPlace | undefined {
     return this.holder.contains(document.activeElement) ? this.editor?.cursor : undefined;
   }
 
-  /** After the message, when the note is open again. Answers whether typing goes on in it. */
+  /** Called when the note is open again after a message. Puts the cursor back, and returns whether there was one. */
   goOn(): boolean {
     const { editor, left } = this;
     this.left = undefined;
@@ -94,7 +94,7 @@ export class NotesPanel {
     const topic = backend.function('getSelectedTopicText', '');
     if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
     this.note = note;
-    // Under the hand of somebody who writes, nothing moves, whatever others do to the note.
+    // While somebody is writing, changes by others are not shown, so that the text doesn't move.
     if (this.hasOthers && !this.isWriting) this.load();
     return true;
   };
@@ -140,7 +140,7 @@ export class NotesPanel {
       getSelection()?.collapse(startContainer, startOffset);
       text.focus({ preventScroll: true });
     } else if (this.isForWriting) {
-      // Before the focus: otherwise the browser seeks a place for the cursor, for minutes in a note of thousands of elements.
+      // Before the focus: otherwise the browser looks for a place for the cursor, for minutes in a note of thousands of elements.
       const { lastElementChild } = text;
       const last = lastElementChild && !lastElementChild.matches('hr, table') ? lastElementChild : text;
       getSelection()?.collapse(last, last.childNodes.length);
@@ -148,12 +148,12 @@ export class NotesPanel {
     }
   }
 
-  /** On a phone the keyboard would cover what may only be read. */
+  /** On a phone, the keyboard would cover a note that people may only want to read. */
   private get isForWriting(): boolean {
     return !this.page.device.isMobile || this.note === '';
   }
 
-  /** Typing goes on at the cursor that stood in the paper. */
+  /** Replaces the plain note by the editor. Typing goes on at the cursor's place. */
   private edit(Editor: typeof RichText, cursor: CursorPlace | undefined): void {
     this.write();
     this.paper = undefined;
@@ -183,7 +183,7 @@ export class NotesPanel {
     this.unchanged = undefined;
   }
 
-  /** What the note says by now; nothing before somebody can write. */
+  /** The note's HTML as it is now; undefined before the note can be edited. */
   private get html(): string | undefined {
     return this.editor ? this.editor.html : this.paper?.innerHTML;
   }
@@ -204,12 +204,12 @@ export class NotesPanel {
     return this.unchanged !== undefined && this.unchanged !== this.html;
   }
 
-  /** Somebody has changed the note since it was shown. */
+  /** Whether somebody has changed the note here since it was shown. */
   private get isWriting(): boolean {
     return this.hasWritten || this.isChanged;
   }
 
-  /** The map's note holds what others have written, and what the editor doesn't show. */
+  /** Whether the map's note has changes by others that the editor doesn't show. */
   private get hasOthers(): boolean {
     return this.note !== this.shown;
   }
@@ -219,7 +219,7 @@ export class NotesPanel {
     if (html === undefined || unchanged === undefined || unchanged === html) return;
     this.unchanged = html;
     const mine = toStored(html);
-    // Of what others have written the panel hears only with the next picture, which may be late.
+    // Read again, since the panel hears of changes by others only with the next frame, which may be late.
     if (backend.getLastSelectedTopicID() === this.topic) this.note = backend.getValueForNotes() ?? this.note;
     const onTwice = () => {
       this.isTwice = true;
@@ -230,7 +230,7 @@ export class NotesPanel {
     backend.submitNotes(this.note, this.topic);
   }
 
-  /** Undo on the map has taken the note along. */
+  /** Undo or redo on the map may have changed the note. */
   private showAgain(): void {
     this.hasWritten = false;
     if (this.html !== undefined) this.prepare();

@@ -50,7 +50,7 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
 test('undo leaves no half of a word, however long somebody looked for the rest of it', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   await userEvent.keyboard(' and corre');
-  // The borrowed editor tells of a change a moment later, and on a busy machine that would count from there.
+  // Jodit reports a change a moment later. On a busy machine, the new time would already count for it.
   await expect.poll(() => document.querySelector('.jodit-toolbar-button_undo [disabled]')).toBeNull();
   vi.advanceTimersByTime(9999);
   await userEvent.keyboard('ct it');
@@ -341,7 +341,7 @@ test('a list that begins in a text from right to left goes on so, and so does wh
   expect(text()).toBe(after);
 });
 
-/** Keyboards of phones name no keys. */
+/** Backspace as phone keyboards send it, without the name of a key. */
 async function deleteSoftly(): Promise<void> {
   const keys = new RealKeys();
   await keys.down('Unidentified', '', { windowsVirtualKeyCode: 229, commands: ['DeleteBackward'] });
@@ -437,7 +437,7 @@ test.each([
       );
     }
   };
-  // A hand is faster than a test that sends real ones.
+  // Not with real events: a test sends them more slowly than a hand does.
   send(first, 'pointerdown', 'mousedown');
   send(second, 'pointermove', 'mousemove');
   send(document.querySelector(end), 'pointerup', 'mouseup');

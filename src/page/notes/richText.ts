@@ -1,4 +1,4 @@
-/** The editor of formatted text that the page borrows, as the page needs it. Loaded with the first note. */
+/** The editor of formatted text in notes: Jodit, with many changes to how it behaves. Loaded with the first note. */
 import './richText.css';
 import { bindArrows } from './writing/arrows.ts';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
@@ -25,10 +25,10 @@ import { deleteSoftly } from './writing/softDelete.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
-/** Where somebody is writing in a text that the editor is about to take over. */
+/** The cursor's place in the plain note that the editor is about to replace. */
 export const cursorIn = (text: HTMLElement): CursorPlace | undefined => selectedIn(text)?.[1];
 
-/** Whoever goes on behind them doesn't mean the last cell. */
+/** At the end of a note, typing goes on below these, and not in the last cell of a table. */
 const WORDLESS = 'hr, table';
 
 interface RichTextSettings {
@@ -62,7 +62,7 @@ export class RichText {
     if (tool) tool.tabIndex = 0;
     const strip = container.querySelector<HTMLElement>('.jodit-toolbar__box');
     if (strip) this.sizes.observe(strip);
-    // Who presses a tool once too often, when it is grey by now, goes on writing.
+    // Keeps the focus in the text, also when somebody presses a tool that is disabled.
     strip?.addEventListener('mousedown', (event) => event.preventDefault());
     finishWords(this.editor);
     separateSteps(this.editor, this.history);
@@ -86,12 +86,12 @@ export class RichText {
   }
 
   get html(): string {
-    // What is typed as source gets into the note a moment later.
+    // What is typed in the source view gets into `value` only a moment later.
     const source = this.editor.container.querySelector<HTMLTextAreaElement>('.jodit-source textarea');
     return this.editor.getMode() === SOURCE && source ? source.value : this.editor.value;
   }
 
-  /** Undo ends here. */
+  /** Shows another note. Undo doesn't go back beyond this. */
   set html(html: string) {
     const { editor } = this.editor;
     const isWriting = document.activeElement === editor;
@@ -107,15 +107,15 @@ export class RichText {
     else this.focusEnd();
   }
 
-  /** Also the form of a link or a picture, which would be lost with the panel. */
+  /** Also true for the form of a link or a picture: what is typed there would be lost with the panel. */
   get isDialogOpen(): boolean {
     return isFormOpen(this.settings.popups);
   }
 
-  /** Ready for typing after what is there. */
+  /** Puts the cursor at the end of the note. */
   focusEnd(): void {
     const { editor, s } = this.editor;
-    // Otherwise the browser seeks a first place for the cursor, for minutes where a note has thousands of empty elements.
+    // Otherwise the browser looks for a place for the cursor, for minutes where a note has thousands of empty elements.
     getSelection()?.collapse(editor, editor.childNodes.length);
     s.focus({ preventScroll: true });
     let last: Element = editor;
@@ -129,7 +129,7 @@ export class RichText {
     return placeIn(editor, s.range.startContainer, s.range.startOffset);
   }
 
-  /** Typing goes on there. */
+  /** Puts the cursor there. */
   focusAt(place: CursorPlace): void {
     const { editor, s } = this.editor;
     editor.focus({ preventScroll: true });

@@ -1,11 +1,11 @@
-/** Arrows and Tab in tables, and the way out of code. What they lead to is seen. */
+/** Arrows and Tab in tables, and the way out of a code block. Scrolls to where they lead. */
 import { isComposing } from '../../../foundation/composing.ts';
 import { make } from '../../dom.ts';
 import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 
 const CELL = 'td, th';
 
-/** Whether the cell has another line above or below that of the cursor, be it only for want of width. */
+/** Whether the cell has another line above or below that of the cursor, also if it is the same text that was wrapped. */
 function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
   const [cursor] = s.range.getClientRects();
   if (!cursor) return false;
@@ -17,14 +17,14 @@ function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
   });
 }
 
-/** From there the arrow leads out of the table. */
+/** Moves the cursor to the first or last cell, from where the arrow leads out of the table. */
 function goToEdge(editor: Editor, isDown: boolean): void {
   const cells = elementAt(editor, 'table')?.querySelectorAll<HTMLElement>(CELL);
   const edge = cells?.[isDown ? cells.length - 1 : 0];
   if (edge) editor.s.setCursorIn(edge, !isDown);
 }
 
-/** Code at the end of the note has nothing below it that the arrow could lead to. */
+/** Adds a line below a code block at the end of the note: there is nothing else to which the arrow could lead. */
 function leaveCode(editor: Editor): void {
   const { editor: text, s } = editor;
   const code = elementAt(editor, 'pre');
@@ -39,7 +39,7 @@ function leaveCode(editor: Editor): void {
   s.setCursorIn(line);
 }
 
-/** The borrowed editor goes to other cells without showing them. */
+/** Scrolls to the next cell, since Jodit only moves the cursor there. */
 function showNextCell(editor: Editor): void {
   const cell = elementAt(editor, CELL);
   if (!cell) return;
@@ -55,7 +55,7 @@ export function bindArrows(editor: Editor): void {
     const { key, altKey, ctrlKey, metaKey } = event;
     return /^Arrow(Up|Down)$/.test(key) && !altKey && !ctrlKey && !metaKey && !isComposing(event);
   };
-  // The borrowed editor would go to another row from any line of a cell, and with Shift as well, selecting nothing.
+  // Jodit would go to another row from any line of a cell. With Shift it would do so, too, and select nothing.
   const goFirst = (event: KeyboardEvent) => {
     const { key, shiftKey } = event;
     const cell = elementAt(editor, CELL);
@@ -65,8 +65,8 @@ export function bindArrows(editor: Editor): void {
   };
   text.addEventListener('keydown', goFirst, true);
   text.addEventListener('keydown', ({ key }) => /^(Arrow|Tab)/.test(key) && showNextCell(editor), true);
-  // Added after the borrowed editor's own, this listener gets the key where there is no other row. Browsers would go through the
-  // other cells of this one.
+  // Added after Jodit's own listener, so it gets the key only where there is no other row. Browsers would first go through the
+  // other cells of the row.
   text.addEventListener('keydown', (event) => {
     if (!isUpOrDown(event)) return;
     goToEdge(editor, event.key === 'ArrowDown');

@@ -1,4 +1,4 @@
-/** The editor of formatted text that the page borrows: its parts, its tools, and the little that is used of it. */
+/** Creates Jodit, the library in which notes are edited: its plugins and tools, and types for the parts that are used here. */
 import { Jodit } from 'jodit';
 import 'jodit/esm/plugins/hr/hr.js';
 import 'jodit/esm/plugins/indent/indent.js';
@@ -21,7 +21,7 @@ const BUTTONS = [
   ...['ul', 'ol', 'outdent', 'indent', 'align', '|'],
   ...['link', 'image', 'table', 'hr', '|'],
   ...['undo', 'redo', 'find', 'source', '|'],
-  // On a phone one pushes the tools along until these are seen: its keyboard and the menu of a text have most of them, too.
+  // Seen last on a phone, where people push the tools along. Its keyboard and the menu of a text have most of these, too.
   ...['direction', 'cut', 'copy', 'paste', 'selectall'],
 ];
 
@@ -38,7 +38,7 @@ interface Tables {
   appendRow(table: HTMLTableElement, line: HTMLTableRowElement | false, isBelow: boolean): void;
 }
 
-/** The borrowed editor's own types are too deep for the compiler. */
+/** The parts of Jodit that are used. Its own types are too deep for the compiler. */
 export interface Editor {
   value: string;
   readonly editor: HTMLElement;
@@ -46,7 +46,7 @@ export interface Editor {
   readonly workplace: HTMLElement;
   getMode(): number;
   execCommand(command: string, shows?: boolean, value?: string | object): void;
-  /** The settings; most of them are looked at whenever they count. */
+  /** The settings. Jodit reads most of them each time it needs them. */
   readonly o: { readonly tab: object; direction: '' | 'rtl' };
   readonly message: { info(text: string, milliseconds: number): void };
   getInstance(name: 'Table', options: object): Tables;
@@ -69,7 +69,7 @@ export interface Editor {
   destruct(): void;
 }
 
-/** The borrowed editor marks places of the cursor by letters that nobody sees. */
+/** The invisible character with which Jodit marks places of the cursor. */
 export const MARK = '\uFEFF';
 
 export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
@@ -85,14 +85,14 @@ export function elementAt({ s: { range } }: Editor, selector: string): HTMLEleme
 
 export const TURNED = '[dir="rtl"]';
 
-/** The cursor, or the beginning of what is selected, is in a text that is written from right to left. */
+/** Whether the cursor, or the beginning of the selection, is in text that is written from right to left. */
 export function isFromRight({ s: { range } }: Editor): boolean {
   const { startContainer, startOffset } = range;
   const place = startContainer.childNodes[startOffset] ?? startContainer;
   return (place instanceof Element ? place : place.parentElement)?.closest(TURNED) != null;
 }
 
-/** There is no item that it could belong to. */
+/** The first item of a list can't be indented: there is no item before it to which it could belong. */
 const isFirstItem = (editor: Editor): boolean => {
   const item = elementAt(editor, 'li, td, th');
   return item?.tagName === 'LI' && item.previousElementSibling === null;
@@ -140,19 +140,19 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
     toolbarButtonSize: isForFingers ? 'large' : 'middle',
     colorPickerDefaultTab: 'color',
     history: { enable: false },
-    // As far as lists set their texts in.
+    // As far as lists indent their items.
     indentMargin: 40,
     // Pictures come in their own size. What is wider than the note is made narrower by its styles.
     imageDefaultWidth: null,
-    // The panel decides how large the editor is, and `takeAway` how what is selected goes.
+    // The panel sets the size of the editor, and `takeAway` deletes what is selected.
     disablePlugins: ['size', 'deleteCommand'],
     // Both would load scripts from elsewhere.
     sourceEditor: 'area',
     beautifyHTML: false,
-    // Plain text comes as lines with breaks between them. With breaks left out, each line would become a paragraph.
+    // By default, Jodit also leaves out `br`, and so makes a paragraph of each line of plain text.
     wrapNodes: { exclude: new Set(['hr', 'style']) },
     useNativeTooltip: true,
-    // What these would open is left out.
+    // They open plugins that are not loaded.
     toolbarInlineDisabledButtons: ['source', 'pencil', 'file'],
     // Links open beside the page in any case, and the tool opens their form.
     link: {
@@ -161,7 +161,7 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
       modeClassName: '',
       hotkeys: Jodit.atom([]),
     },
-    // What is pasted or dropped is taken elsewhere.
+    // `clipboardAndDrops` handles what is pasted or dropped.
     enableDragAndDropFileToEditor: false,
     uploader: {
       // Without an address it would take no pictures.

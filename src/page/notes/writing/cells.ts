@@ -1,4 +1,4 @@
-/** Cells of tables as spreadsheets copy and paste them. */
+/** Cells of tables that are marked, copied and pasted as in spreadsheets. */
 import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
 
@@ -10,10 +10,10 @@ export function markCells(editor: Editor, cells: readonly HTMLTableCellElement[]
   for (const cell of cells) if (cell.isConnected) table.addSelection(cell);
 }
 
-/** The borrowed editor leaves it for a moment in a cell over which the pointer moves. */
+/** Jodit puts this element for a moment into a cell over which the pointer moves. */
 const HELPER = 'div[style^="color:rgba(0,0,0,0.01)"]';
 
-/** The mouse lets go beside the table: the borrowed editor, which listens only there, would go on marking. */
+/** Ends the marking when the mouse button is released beside the table: Jodit listens only in it, and would go on marking. */
 function endMarking(editor: Editor, { target }: MouseEvent): void {
   const cells = markedCells(editor);
   const last = cells.at(-1);
@@ -21,11 +21,11 @@ function endMarking(editor: Editor, { target }: MouseEvent): void {
   if (!last || !table || table.contains(target as Node)) return;
   const { x, y } = last.getBoundingClientRect();
   table.dispatchEvent(new MouseEvent('mouseup', { clientX: x + 1, clientY: y + 1 }));
-  // The click that follows at once would take the marks away.
+  // The click event that follows at once would unmark the cells.
   if (cells.length > 1) setTimeout(() => goOnIn(editor, cells));
 }
 
-/** Marked cells leave the text without a cursor. What is typed or pasted then goes into the first of them. */
+/** Marking leaves the text without a cursor. This puts it into the first marked cell, where typed or pasted text goes. */
 function goOnIn(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
   const [first] = cells;
   if (!first?.isConnected || cells.length < 2) return;
@@ -36,7 +36,7 @@ function goOnIn(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
 export function writeInMarkedCells(editor: Editor): void {
   const { editor: text } = editor;
   const letGo = (event: MouseEvent) => {
-    // Its end would count as a change, with which the marks go, and undo would bring it back.
+    // If Jodit removes its element later, that counts as a change: the marks would go, and undo would bring the element back.
     for (const helper of text.querySelectorAll(HELPER)) helper.remove();
     endMarking(editor, event);
   };
@@ -48,7 +48,7 @@ export function writeInMarkedCells(editor: Editor): void {
 }
 
 /**
- * Cells that reach over the new row grow. The borrowed editor would end them there, and what stands beside them would get into
+ * Adds a row. Cells that span the place of the new row grow. Jodit would end them there, and so move the cells beside them to
  * other columns.
  */
 function addRow(grid: readonly HTMLTableCellElement[][], line: HTMLTableRowElement, isBelow: boolean): void {
@@ -67,7 +67,7 @@ function addRow(grid: readonly HTMLTableCellElement[][], line: HTMLTableRowEleme
   else line.before(row);
 }
 
-/** Numbers that stand at the right go on there in a row that Tab adds. */
+/** Cells in a row that Tab adds are aligned as those above, such as numbers on the right. */
 export function alignNewRows(editor: Editor): void {
   const tables = editor.getInstance('Table', editor.o);
   const { appendRow } = tables;
@@ -99,13 +99,13 @@ function addCells(row: HTMLTableRowElement, count: number): void {
   while (row.cells.length < count) row.insertCell().append(make('br'));
 }
 
-/** What stood in a cell stays before what comes. */
+/** Adds content to a cell, after what it holds. */
 function fillCell(cell: HTMLTableCellElement, content: readonly Node[]): void {
   if (!cell.textContent.trim() && !cell.querySelector('img')) cell.replaceChildren(...content);
   else cell.append(make('br'), ...content);
 }
 
-/** A table that comes into another one goes to its cells from this one on. Where they don't suffice, there will be more. */
+/** Pastes a table into another one, from this cell on. Adds rows and columns if there are too few. */
 export function fillCells(first: HTMLTableCellElement, source: HTMLTableElement): void {
   const table = first.closest('table');
   const top = first.closest('tr')?.rowIndex ?? 0;

@@ -1,4 +1,4 @@
-/** What goes from a note to other programs and comes from them, by the clipboard and by the mouse. */
+/** Copying, cutting, pasting and dropping in a note. */
 import { make } from '../../dom.ts';
 import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 import { selectedCells } from './cells.ts';
@@ -9,7 +9,7 @@ import { OWN, readPasted } from './pasted/pasted.ts';
 import { linesOf } from './pasted/plainText.ts';
 import type { Pictures } from './pictures.ts';
 
-/** Answers whether there was something to copy. */
+/** Returns whether there was something to copy. */
 function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
   const { range } = editor.s;
   const cells = selectedCells(editor);

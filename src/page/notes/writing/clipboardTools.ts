@@ -1,4 +1,4 @@
-/** The clipboard by tools, for whoever has no keys at hand. */
+/** Clipboard tools, for people without a keyboard. */
 import type { Editor } from './borrowedEditor.ts';
 
 const NOT_READ = 'Paste by keys or by the menu of the text: the browser lets no tool do it.';
@@ -15,7 +15,7 @@ async function readClipboard(): Promise<DataTransfer> {
   return data;
 }
 
-/** As if it had been done by keys. */
+/** Pastes in the same way as keys do, by an event. */
 export async function paste({ editor: text, message, s }: Editor): Promise<void> {
   const place = s.range.cloneRange();
   try {

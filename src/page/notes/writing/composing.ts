@@ -2,8 +2,8 @@ import { isComposing } from '../../../foundation/composing.ts';
 import type { Editor } from './borrowedEditor.ts';
 
 /**
- * Keyboards of phones keep the last word open, to complete or replace it. The next letter would replace it wherever it stands
- * by then, so it is finished before a tool or a key does something else.
+ * Phone keyboards keep the last word open, to complete or replace it. The next letter would replace the word wherever it is by
+ * then, so this ends the composition before a tool or a key does something else.
  */
 export function finishWords({ e, editor: text }: Editor): void {
   let isOpen = false;

@@ -1,6 +1,6 @@
 import { make } from '../../dom.ts';
 
-/** Without them around it, a part of a list or table would be something else. */
+/** Copied along with a part of them: without its list or table, that part would be something else. */
 const WHOLES = 'ol, table, tbody, ul';
 
 const isAround = (element: Element) =>
@@ -30,7 +30,7 @@ function outlineOf(list: Element, level = 0): string[] {
   });
 }
 
-/** What is selected, for whoever reads formatted text, and for others. */
+/** What is selected, as HTML and as plain text. */
 export function copied(range: Range): { html: string; text: string } {
   const parts = selectedParts(range);
   const [list] = parts.children;

@@ -1,6 +1,6 @@
 import type { Editor } from './borrowedEditor.ts';
 
-/** The line in which one writes, without the width of the words. None when the cursor is elsewhere. */
+/** The box of the cursor, or of the empty line that it is in. Undefined when the cursor is elsewhere. */
 function lineOfCursor(text: HTMLElement): DOMRect | undefined {
   const { focusNode: node, focusOffset: at } = getSelection() ?? {};
   if (!node || at === undefined || !text.contains(node)) return undefined;
@@ -13,7 +13,7 @@ function lineOfCursor(text: HTMLElement): DOMRect | undefined {
   );
 }
 
-/** How far the text must be scrolled until the cursor is seen, in pixels; nothing when it is. */
+/** How far the text must be scrolled to show the cursor, in pixels; 0 if it is in view. */
 function wayToCursor(text: HTMLElement): number {
   const line = lineOfCursor(text);
   const { top } = text.getBoundingClientRect();
@@ -22,16 +22,16 @@ function wayToCursor(text: HTMLElement): number {
 }
 
 /**
- * When a phone is turned or its keyboard comes, the text gets lower. The line that was seen with the cursor is still seen then;
- * who was reading elsewhere stays there.
+ * When a phone is turned or its keyboard opens, the text gets less height. If the cursor was in view before, it stays in view.
+ * For people who were reading elsewhere, nothing scrolls.
  */
 export function keepCursorInSight({ editor: text }: Editor, life: AbortSignal): void {
   let isSeen = false;
   let height = text.clientHeight;
   const look = () => {
-    // It has got lower a moment ago: what was seen before that counts.
+    // If the height has just changed, what was in view before that counts.
     if (text.clientHeight !== height) return;
-    // Places are not rounded, and what is scrolled may be.
+    // Positions are exact, but the browser may round how far a text is scrolled.
     isSeen = Math.abs(wayToCursor(text)) < 1;
   };
   text.addEventListener('scroll', look);

@@ -2,16 +2,16 @@ import { make } from '../../dom.ts';
 import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
 import { type CursorPlace, rangeAt } from './rangeAt.ts';
 
-/** What is selected, from where one began to where one got. */
+/** Where the selection began, and where it has got to. */
 export type Selected = readonly [CursorPlace, CursorPlace];
 
-/** Nothing is left of it in a copy. */
+/** Whether a node shows nothing, so that a copy of the text doesn't have it. */
 export function isNothing(node: Node): boolean {
   const isLook = node instanceof Element && node.matches(LOOKS) && !node.querySelector('br, img');
   return (isLook || node instanceof Text) && withoutMarks(node.textContent ?? '') === '';
 }
 
-/** What stands before a child: the nodes that a copy has there, and then letters, which are one text with those that follow. */
+/** Counts what is before a child: the nodes that a copy has there, and then the letters that join the child's own text. */
 function before(parent: Node, child: Node | null | undefined): { nodes: number; letters: number } {
   let [nodes, letters] = [0, 0];
   for (const node of parent.childNodes) {
@@ -26,7 +26,7 @@ function before(parent: Node, child: Node | null | undefined): { nodes: number; 
   return { nodes, letters };
 }
 
-/** None where the cursor is elsewhere. */
+/** Undefined if the container is outside the text. */
 export function placeIn(text: Node, container: Node, offset: number): CursorPlace | undefined {
   if (!text.contains(container)) return undefined;
   const isInWords = container instanceof Text;
@@ -44,13 +44,13 @@ export function placeIn(text: Node, container: Node, offset: number): CursorPlac
   return way;
 }
 
-/** The words of each line, as places count lines. */
+/** The words of each line, by the index that a `CursorPlace` uses. */
 export const linesIn = (text: Node): string[] =>
   [...text.childNodes].filter((node) => !isNothing(node)).map((node) => withoutMarks(node.textContent ?? ''));
 
 /**
- * Where the cursor stands once others have changed the lines: still in its own one, also where there are more or fewer above it.
- * None at the end of the last line, which may have grown.
+ * Where the cursor belongs after others have changed the text: still in its own line, also if there are more or fewer above it.
+ * Undefined at the end of the last line, which may have grown.
  */
 export function placeAmong(
   [line = 0, ...inside]: CursorPlace,
@@ -70,7 +70,7 @@ export function selectedIn(text: Node): Selected | undefined {
   return from && to ? [from, to] : undefined;
 }
 
-/** Arrows with Shift also select the marks of the borrowed editor, and keys that delete would take away only these. */
+/** Shift and arrows may select only Jodit's invisible marks. A key would then delete nothing else, so this unselects them. */
 export function leaveMarks(text: Node): void {
   const selection = getSelection();
   if (!selection?.focusNode || selection.isCollapsed || !text.contains(selection.focusNode)) return;
@@ -79,7 +79,7 @@ export function leaveMarks(text: Node): void {
   selection.collapse(selection.focusNode, selection.focusOffset);
 }
 
-/** Browsers scroll only to what can be seen. */
+/** Scrolls to a place. Needs a letter there for a moment, since browsers scroll only to what can be seen. */
 function show(text: Node, place: CursorPlace): void {
   const mark = make('span', '', '|');
   rangeAt(text, place).insertNode(mark);
@@ -88,7 +88,7 @@ function show(text: Node, place: CursorPlace): void {
   text.normalize();
 }
 
-/** Also scrolls there. */
+/** Selects a part of the text, and scrolls there. */
 export function select(text: Node, [from, to]: Selected): void {
   show(text, to);
   const [start, end] = [rangeAt(text, from), rangeAt(text, to)];
@@ -100,10 +100,10 @@ export function select(text: Node, [from, to]: Selected): void {
   );
 }
 
-/** Marks the ends of what is selected. */
+/** The class of elements that mark the ends of the selection for a moment. */
 export const END = 'selection_end';
 
-/** Changes elements around what is selected, which stays selected. */
+/** Changes elements around the selection, and then selects the same text again. */
 export function aroundSelection({ editor: text, s }: Editor, change: () => void): void {
   const { range } = s;
   if (!text.contains(range.commonAncestorContainer)) {

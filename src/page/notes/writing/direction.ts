@@ -22,12 +22,12 @@ function turn(editor: Editor): void {
   }
 }
 
-/** What comes of such a text goes on so: a list, say, and the paragraph behind it. */
+/** Blocks that are made from right-to-left text get its direction, for example a list, or the paragraph after it. */
 function keepDirection(editor: Editor): void {
   const { e, editor: text } = editor;
   let before: ReadonlySet<Element> | undefined;
   const begin = (command?: unknown) => {
-    // They bring back all blocks as they were.
+    // Undo and redo bring back all blocks with their direction.
     const isHistory = command === 'undo' || command === 'redo';
     before = !isHistory && isFromRight(editor) ? new Set(text.children) : undefined;
   };
@@ -45,7 +45,7 @@ export function bindDirection(editor: Editor): void {
   const { e, o } = editor;
   keepDirection(editor);
   e.on('beforeCommand', (command: string) => {
-    // Tab sets a line in from where it begins.
+    // Lines are indented from the side on which they begin.
     if (/^(in|out)dent$/.test(command)) o.direction = isFromRight(editor) ? 'rtl' : '';
     if (command !== 'direction') return undefined;
     turn(editor);

@@ -1,4 +1,4 @@
-/** Keys where two blocks of a note meet: each kind of block below each other one. */
+/** Presses each key at the edge between two blocks of a note, for each pair of kinds of blocks. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { make } from '../../dom.ts';
 import '../../styles/notes.css';
@@ -32,11 +32,11 @@ const BLOCKS = {
   'table in a list': `<ul><li>#</li><li>#${TABLE}</li></ul>`,
 };
 
-/** A line as people see it, and where it begins. */
+/** A line as people see it, and its first node. */
 interface Line {
-  /** The blocks that it stands in, from outside. */
+  /** The names of the blocks around it, the outermost first. */
   kind: string;
-  /** A picture is a letter, and so is a break. */
+  /** A picture counts as one character, and so does a break. */
   words: string;
   node?: Node;
 }
@@ -71,7 +71,7 @@ const wordsOf = (lines: readonly Line[]) => lines.map(({ words }) => words).join
 
 const CODES: Readonly<Record<string, number>> = { Backspace: 8, Tab: 9, Enter: 13, Delete: 46 };
 
-/** Real keys would take minutes. The borrowed editor sees to these ones alone, and the browser to the letter. */
+/** Real keys would take minutes. These events suffice for Jodit, and `type` lets the browser insert a letter. */
 function press(key: string): void {
   const shiftKey = key.startsWith('Shift+');
   const name = key.replace('Shift+', '');
@@ -95,7 +95,7 @@ const depthOf = ({ kind }: Line) => kind.split('li').length - 1;
 
 const write = (line: Line, words: string): Line => ({ ...line, words });
 
-/** Inner items come out where the item around them has gone, and none is above that could hold them. */
+/** Inner items move one level out if the item around them is gone and no item above can hold them. */
 function comeOut(item: Line, rest: readonly Line[], above?: Line): Line[] {
   const isInner = ({ kind }: Line) => isItem(item) && kind.startsWith(`${item.kind} li`);
   const end = rest.findIndex((line) => !isInner(line));
@@ -103,7 +103,7 @@ function comeOut(item: Line, rest: readonly Line[], above?: Line): Line[] {
   return rest.map((line, at) => (at < count ? { ...line, kind: line.kind.replace('li ', '') } : line));
 }
 
-/** Two lines become one, where the next letter is typed. One of which nothing is left goes. */
+/** Joins two lines, with the next letter between them. If nothing is left of one, it is removed. */
 function join(above: Line, below: Line, rest: readonly Line[]): Line[] {
   const holdsInner = rest[0]?.kind.startsWith(`${below.kind} `);
   const isInside = below.kind.startsWith(`${above.kind} `);
@@ -112,7 +112,7 @@ function join(above: Line, below: Line, rest: readonly Line[]): Line[] {
   return [write(above, `${above.words}X${below.words}`), ...comeOut(below, rest, above)];
 }
 
-/** Rulers and cells join nothing. */
+/** Like `join`, but rulers and cells can't be joined. */
 function takeMarked(above: Line, below: Line, rest: readonly Line[]): Line[] {
   if (isRuler(above) && (isRuler(below) || isCell(below)))
     return [above, { kind: 'p', words: 'X' }, below, ...rest];
@@ -124,18 +124,18 @@ function takeMarked(above: Line, below: Line, rest: readonly Line[]): Line[] {
 
 type Rule = (above: Line, below: Line, rest: readonly Line[]) => Line[] | undefined;
 
-/** What a key makes of two lines, with the letter that is typed then. */
+/** What a note should hold after a key is pressed between two lines and the letter X is typed. */
 const RULES: Readonly<Record<string, Rule>> = {
   Delete(above, below, rest) {
     if (isRuler(above)) return undefined;
     if (isRuler(below) && !isCell(above)) return [write(above, `${above.words}X`), ...rest];
-    // An item ends before a quotation.
+    // Items don't join a quotation.
     const isApart = isItem(above) && below.kind.startsWith('blockquote');
     return isApart ? [write(above, `${above.words}X`), below, ...rest] : takeMarked(above, below, rest);
   },
   Backspace(above, below, rest) {
     if (isRuler(below)) return undefined;
-    // The first item of a list loses its sign.
+    // The first item of a list loses its bullet.
     const [first] = isItem(below) ? [below.node?.parentElement] : [];
     if (first && !first.previousElementSibling) {
       const out = comeOut(below, rest);
@@ -147,7 +147,7 @@ const RULES: Readonly<Record<string, Rule>> = {
   },
   Enter(above, ...others) {
     if (isRuler(above)) return undefined;
-    // Quotations, code and cells go on with a line of the same paragraph.
+    // In quotations, code and cells, Enter adds a line to the same paragraph.
     const isSame = /blockquote|pre|td/.test(above.kind);
     const lines = isSame
       ? [write(above, `${above.words}/X`)]
@@ -156,14 +156,14 @@ const RULES: Readonly<Record<string, Rule>> = {
   },
   'Shift+Enter'(above, ...others) {
     if (isRuler(above)) return undefined;
-    // It leads out of code, and begins another paragraph of a quotation.
+    // In code, this begins a paragraph below it, and in a quotation another paragraph.
     const isOther = /blockquote|pre/.test(above.kind);
     const lines = isOther
       ? [above, { kind: above.kind.replace('pre', 'p'), words: 'X' }]
       : [write(above, `${above.words}/X`)];
     return [...lines, ...others.flat()];
   },
-  // From cell to cell it leads instead.
+  // In a table, it leads to the next cell.
   Tab(above, ...others) {
     if (isRuler(above) || isCell(above)) return undefined;
     return [write(above, `${above.words}${above.kind === 'pre' ? '\t' : ''}X`), ...others.flat()];
@@ -180,7 +180,7 @@ function placeIn({ node, words }: Line, isEnd: boolean): [Node, number] {
   return words ? [node?.parentNode as Node, isEnd ? 1 : 0] : [node as Node, 0];
 }
 
-/** Does it, and answers what the note holds then. */
+/** Presses a key between two lines, types a letter, and returns the lines of the note. */
 function act(html: string, at: number, key: string): Line[] {
   editor.html = html;
   const [above, below] = linesIn(text).slice(at - 1) as [Line, Line];
@@ -195,7 +195,7 @@ function act(html: string, at: number, key: string): Line[] {
   return linesIn(text);
 }
 
-/** A note that is marked as a whole begins anew. */
+/** If the whole note was selected, an empty paragraph is left. */
 const isWhole = (lines: readonly Line[], key: string) =>
   key === 'both lines marked' && lines.length === 2 && !lines.some((line) => isRuler(line) || isItem(line));
 
@@ -212,14 +212,14 @@ test.each(NAMES)('keys at the edges of this block take and move nothing else: %s
     const html = (BLOCKS[first] + BLOCKS[second]).replaceAll('#', () => words.shift() ?? '');
     const lines = linesOf(html);
     const edge = linesOf(BLOCKS[first]).length;
-    // The edges inside of a block are the same in each of its notes.
+    // Edges within a block are the same in each note, so they are tested only once.
     for (let at = first === second ? 1 : edge; at <= edge; at++)
       for (const [key, rule] of Object.entries(RULES)) {
         const [above, below, ...rest] = lines.slice(at - 1) as [Line, Line, ...Line[]];
         const after = rule(above, below, rest);
         if (!after) continue;
         const name = `${key}: ${shown(lines)}, ${at}`;
-        // Tab sets lines in and out.
+        // Tab changes how far lines are indented, so only their words are compared.
         const show = key.endsWith('Tab') ? wordsOf : shown;
         meant[name] = show(
           isWhole(lines, key) ? [{ kind: 'p', words: 'X' }] : [...lines.slice(0, at - 1), ...after],

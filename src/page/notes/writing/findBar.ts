@@ -8,7 +8,7 @@ import type { NoteHistory } from './noteHistory.ts';
 const ALL = 'note-found';
 const CURRENT = 'note-found-now';
 
-/** Older browsers only lead to the words. */
+/** Older browsers can't mark the words, and only scroll to them. */
 const mark = (name: string, ranges: readonly Range[]) => CSS.highlights?.set(name, new Highlight(...ranges));
 
 function button(name: string, action: () => void, image?: PanelIconName): HTMLButtonElement {
@@ -67,7 +67,7 @@ export class FindBar {
     private readonly history: NoteHistory,
   ) {
     this.bar.role = 'search';
-    // Who has clicked into the text meanwhile leaves the search as well, rather than the note.
+    // On the container, so that Escape closes the search also from within the text, and not the whole note.
     editor.container.addEventListener('keydown', (event) => this.press(event));
     this.words.addEventListener('input', () => this.search(this.place));
     editor.e.on('change', () => {
@@ -86,7 +86,7 @@ export class FindBar {
     this.search(this.place);
   }
 
-  /** The word that was gone to is selected in the text. */
+  /** Selects the word in the text that was found last. */
   close(): void {
     if (!this.bar.isConnected) return;
     const range = this.found[this.current] ?? this.place;
@@ -131,11 +131,11 @@ export class FindBar {
     if (ranges.length === 0) return;
     this.history.end();
     const { value } = this.others;
-    // From the end, as what is inserted at the edge of a range counts to the one before it.
+    // From the end, since a word inserted at the edge of a range would belong to the range before it.
     for (const range of ranges.toReversed()) {
       const { startContainer, startOffset } = range;
       range.deleteContents();
-      // With the looks of the first letter.
+      // Into the first text node, so that it looks like the first letter.
       (startContainer as Text).insertData(startOffset, value);
       range.setStart(startContainer, startOffset + value.length);
     }

@@ -2,24 +2,24 @@ import { clamp } from '../../../foundation/numbers.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { topBeside } from '../../textBox/place.ts';
 
-/** What the borrowed editor opens over the page. */
+/** A list or form that Jodit opens over the page. */
 export interface Popup {
   readonly container: HTMLElement;
   updatePosition(): unknown;
 }
 
-/** Between a list and the edges of what is seen, in page pixels. */
+/** Between a popup and the edges of the visible part of the page, in pixels. */
 const GAP = 8;
 
-/** The borrowed editor opens some of them again and again. */
+/** Popups that are set up already: Jodit opens some of them again and again. */
 const kept = new WeakSet<Popup>();
 
-/** Stands among the tools of a cell alone. */
+/** Only the tools of a cell have this button. */
 const CELL_TOOL = '.jodit-toolbar-button_addrow';
 
 /**
- * The borrowed editor knows nothing of the keyboard on the screen, which would cover its lists. The tools of a cell would
- * themselves cover others, which are to be filled next.
+ * Keeps a popup in the visible part of the page: Jodit ignores the keyboard on the screen, which would cover it. The tools of a
+ * cell are put beside the table, where they don't cover other cells.
  */
 export function keepInSight(popup: Popup, markedTable: () => RectF | undefined): void {
   const { container, updatePosition } = popup;

@@ -1,11 +1,11 @@
-/** The tools that format a text reach all marked cells. */
+/** Lets the tools that format text work on all marked cells. */
 import { type Editor, LOOKS } from './borrowedEditor.ts';
 import { markCells, markedCells } from './cells.ts';
 
 const FORMATS =
   /^(background|bold|forecolor|formatblock|indent|insert(un)?orderedlist|italic|justify\w+|outdent|removeformat|strikethrough|underline)$/;
 
-/** Browsers select one piece of text, while the borrowed editor can format several: these stand for what is selected. */
+/** Replaces the browser's selection, which is a single range, by one with a range for each cell. Jodit can format several. */
 function selectionOf(cells: readonly HTMLElement[]): Partial<Selection> {
   const ranges = cells.map((cell) => {
     const range = document.createRange();
@@ -31,7 +31,7 @@ function clearLooks(cell: HTMLElement): void {
 export function formatCells(editor: Editor): void {
   const { e, s } = editor;
   let cells: HTMLTableCellElement[] = [];
-  // The borrowed editor forgets them with a press on a tool, before its list has opened.
+  // Jodit unmarks the cells when a tool is pressed, before the tool's list has opened. So they are marked again.
   e.on(
     'outsideClick',
     () => {
@@ -40,7 +40,7 @@ export function formatCells(editor: Editor): void {
     { top: true },
   );
   e.on('outsideClick', () => cells.length > 1 && markCells(editor, cells));
-  // In a group of its own this comes after the borrowed editor's listeners, which select something themselves.
+  // With a namespace of its own, this runs after Jodit's listeners, which change the selection themselves.
   e.on('beforeCommand.formatCells', (command: string) => {
     cells = markedCells(editor);
     if (cells.length < 2 || !FORMATS.test(command)) return;
@@ -52,7 +52,7 @@ export function formatCells(editor: Editor): void {
     Reflect.deleteProperty(s, 'sel');
     const [first] = cells;
     if (first) s.setCursorIn(first);
-    // The next tool means the same cells. With a change the borrowed editor forgets them.
+    // Jodit unmarks the cells after a change, but the next tool is meant for them, too.
     e.fire('synchro');
     markCells(editor, cells);
   });

@@ -1,4 +1,4 @@
-/** The lists and forms that the borrowed editor opens over the note. */
+/** The lists and forms that Jodit opens over the note. */
 
 import { RectF } from '../../../foundation/rect.ts';
 import { completeAddress } from '../noteText.ts';
@@ -14,8 +14,8 @@ export const isFormOpen = (popups: HTMLElement): boolean =>
   popups.querySelector(`${DIALOG}, ${LIST} .jodit-ui-form`) !== null;
 
 /**
- * The tools of a link, a picture or a cell stand beside it, over the text. Who writes on needs the text: these and open lists
- * would cover it, and take the letters for themselves.
+ * Jodit shows the tools of a link, a picture or a cell beside it, over the text. When people type on, these tools and open lists
+ * close, since they would cover the text and take the letters.
  */
 function showToolsByPointer({ e, o, editor: text }: Editor): void {
   text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: true }), true);
@@ -23,14 +23,14 @@ function showToolsByPointer({ e, o, editor: text }: Editor): void {
     Object.assign(o, { toolbarInline: false });
     e.fire('closeAllPopups');
   };
-  // Before the borrowed editor gets the key.
+  // In the capture phase, so that it runs before Jodit gets the key.
   text.addEventListener('keydown', writeOn, true);
 }
 
-/** From the end of a touch, until its click has come if there is one. In milliseconds. */
+/** Milliseconds from the end of a touch until its click has come, if there is one. */
 const CLICK_COMES = 400;
 
-/** The tools of a cell come up while it is being tapped, maybe under the finger: the rest of the tap goes through them. */
+/** The tools of a cell open while it is being tapped, maybe under the finger. Until the tap is over, they ignore it. */
 function letTapsThrough(text: HTMLElement, popups: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const end = () => popups.classList.remove('tapped');
@@ -50,7 +50,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   const { e, s, editor: text } = editor;
   showToolsByPointer(editor);
   letTapsThrough(text, popups);
-  /** A key has just pressed a tool. Who opens a list with the mouse or a finger can go on writing. */
+  /** Whether a key has just pressed a tool. With the mouse or a finger, the text keeps the focus when a list opens. */
   let isByKeys = false;
   for (const type of ['keydown', 'pointerdown']) {
     const note = ({ target }: Event) => {

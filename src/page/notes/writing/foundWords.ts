@@ -32,12 +32,12 @@ function read(root: Element): { text: string; pieces: Piece[] } {
 
 const escaped = (words: string) => words.replace(/[.*+?^${}()|[\]\\/-]/g, '\\$&').replace(/\s+/g, '\\s+');
 
-/** Every place where these words are seen, whatever looks they have, in capitals or not. */
+/** Finds these words in the visible text, whatever their format and letter case. */
 export function findWords(root: Element, words: string): Range[] {
   if (!words.trim()) return [];
   const { text, pieces } = read(root);
   let at = 0;
-  /** Matches follow each other, so that the search for a piece never goes back. */
+  /** Matches come in order, so the search for a piece never goes back. */
   const pieceOf = (place: number) => {
     while ((pieces[at + 1]?.start ?? Number.POSITIVE_INFINITY) <= place) at++;
     return pieces[at] as Piece;

@@ -1,6 +1,6 @@
 /**
- * The tools for lists make an inner item of a later line in an item: it was one before they took its bullet away. The
- * borrowed editor would take the outer item apart.
+ * When a list tool is used on a later line of an item, that line becomes an inner item, as it was before the tool took its bullet
+ * away. Jodit would split the outer item instead.
  */
 import { make } from '../../dom.ts';
 import { type Editor, elementAt } from './borrowedEditor.ts';
@@ -12,7 +12,7 @@ const LISTS: Readonly<Record<string, 'ol' | 'ul'>> = { insertorderedlist: 'ol', 
 
 const isBlock = (node: Node) => node instanceof Element && node.matches(`br, ${BLOCKS}`);
 
-/** What stands in one line with a part of an item. */
+/** The nodes that are in one line with a part of an item. */
 function lineAround(part: Node): Node[] {
   const line = [part];
   if (isBlock(part)) return line;
@@ -22,7 +22,7 @@ function lineAround(part: Node): Node[] {
   return line;
 }
 
-/** False where the selection is not in one later line. */
+/** Returns false if the selection is not within one later line. */
 function makeInnerItem(item: Element, tag: 'ol' | 'ul'): boolean {
   const [start, end] = [...item.querySelectorAll(`.${END}`)].map((mark) =>
     [...item.childNodes].find((part) => part.contains(mark)),

@@ -6,10 +6,10 @@ import { fillCells } from './cells.ts';
 import { splitLines } from './lines.ts';
 
 const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
-/** They hold words, and can be parted and joined. */
+/** Blocks of words, which can be split and joined. */
 export const LINES = 'h1, h2, h3, h4, h5, h6, li, p';
 
-/** Words that stand between blocks get a paragraph of their own. */
+/** The blocks in some content. Words between blocks get a paragraph of their own. */
 function blocksIn(content: ParentNode): HTMLElement[] {
   const blocks: HTMLElement[] = [];
   let paragraph: HTMLElement | undefined;
@@ -28,7 +28,7 @@ function blocksIn(content: ParentNode): HTMLElement[] {
   return blocks;
 }
 
-/** What comes into a list becomes items of it. */
+/** Makes items of a block that is inserted into a list. */
 function itemsOf(block: HTMLElement): HTMLElement[] {
   if (block.matches('h1, h2, h3, h4, h5, h6, p')) return splitLines(block, 'li');
   if (block.tagName === 'BLOCKQUOTE') return blocksIn(block).flatMap(itemsOf);
@@ -40,14 +40,14 @@ export const isEmpty = (element: Element | DocumentFragment) =>
   !element.querySelector('img, li, table, hr') &&
   !/^(HR|TABLE)$/.test(element.nodeName);
 
-/** Two neighbours become one, if one of them is empty or both hold words; answers the last one that is left. */
+/** Joins two neighbours if one of them is empty or both hold words. Returns the last one that is left. */
 export function join(first: Element, second: Element): Element {
   if (isEmpty(second)) {
     second.remove();
     return first;
   }
   if (isEmpty(first)) {
-    // A cursor may be among them.
+    // The mark of the cursor may be among them.
     if (second.matches(LINES))
       second.prepend(...[...first.childNodes].filter(({ nodeName }) => nodeName !== 'BR'));
     first.remove();
@@ -59,7 +59,7 @@ export function join(first: Element, second: Element): Element {
   return first;
 }
 
-/** Goes on writing where this mark stands. Long texts end out of sight. */
+/** Puts the cursor in the place of this mark, and scrolls there. */
 function goTo({ s, editor: text }: Editor, cursor: Element): void {
   const { range } = s;
   // Browsers scroll only to what can be seen.
@@ -72,7 +72,7 @@ function goTo({ s, editor: text }: Editor, cursor: Element): void {
   text.normalize();
 }
 
-/** Puts the mark where one would go on writing: into the last item of a list, and before the break of an empty line. */
+/** Puts the mark where people go on writing: into the last item of a list, and before the break of an empty line. */
 function addCursor(block: Element, cursor: Element): void {
   const last = block.lastElementChild;
   if (last?.matches('li, ol, p, ul')) addCursor(last, cursor);
@@ -93,7 +93,7 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
   line.after(...inserted, behind);
   const joined = join(line, first);
   if (/^(HR|TABLE)$/.test(last.nodeName)) {
-    // Neither a line nor a table has a place for text, beside its cells.
+    // No text can follow in a ruler or a table, so the cursor goes to the second half of the line.
     if (isEmpty(behind)) behind.replaceChildren(make('br'));
     behind.prepend(cursor);
   } else {
@@ -118,7 +118,7 @@ export function insert(editor: Editor, html: string): void {
   const place = elementAt(editor, `${LINES}, td, th, pre`);
   const isSingle = blocks.length === 1 && first?.tagName === 'P';
   const isOneItem = isSingle && !first.querySelector('br');
-  // What follows a table has no place among the cells of another one.
+  // A table is pasted into the cells of another one only if nothing else comes after it.
   const isAlone = blocks.slice(1).every(isEmpty);
   if (place instanceof HTMLTableCellElement && first instanceof HTMLTableElement && isAlone) {
     fillCells(place, first);

@@ -1,4 +1,4 @@
-/** What joins a line looks like that line, whatever key or text has brought them together. */
+/** Joins lines when people delete between them, or type over a selection. What joins a line gets the format of that line. */
 import { make } from '../../dom.ts';
 import { type Editor, withoutMarks } from './borrowedEditor.ts';
 import { isEmpty, LINES } from './insert.ts';
@@ -7,10 +7,10 @@ import { cellAround, drop, holdOpen, isInLine, lineAround, takeAway, wordsBeside
 
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
 
-/** Items and cells may hold several lines. */
+/** With one of these inside, an item or a cell has several lines. */
 const OTHERS = 'h1, h2, h3, h4, h5, h6, hr, p, pre, table';
 
-/** Takes away what is selected in several lines. Browsers would leave the rest of the last one in the size that it had. */
+/** Deletes a selection of several lines. Browsers would leave the rest of the last line in its old size. */
 function clearLines(editor: Editor): boolean {
   const { range } = editor.s;
   const { commonAncestorContainer: common } = range;
@@ -22,7 +22,7 @@ function clearLines(editor: Editor): boolean {
   return true;
 }
 
-/** Backspace at the beginning of the first item takes its sign away: the item is a line of what is around the list. */
+/** For Backspace at the beginning of a list: the first item loses its bullet, and becomes a line before the list. */
 function takeSign({ s }: Editor, item: Element): void {
   const blocks = [...item.children].filter((child) => child.matches(BLOCKS));
   const line = make('p', '', ...[...item.childNodes].filter((node) => !blocks.includes(node as Element)));
@@ -32,13 +32,13 @@ function takeSign({ s }: Editor, item: Element): void {
   s.setCursorIn(line, true);
 }
 
-/** Blanks between two blocks are seen by nobody. */
+/** Whether a node shows something. Blanks between two blocks don't. */
 const isLeaf = (node: Node) =>
   node instanceof Text
     ? withoutMarks(node.data) !== '' && (node.data.trim() !== '' || isInLine(node))
     : /^(BR|HR|IMG)$/.test(node.nodeName);
 
-/** What follows the cursor or stands before it, beyond these words. */
+/** The next node that shows something after the cursor, or before it if `isBack`, and outside these words. */
 function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Range): ChildNode | null {
   const parts = document.createTreeWalker(text, NodeFilter.SHOW_ALL, (node) =>
     isLeaf(node) && !words?.intersectsNode(node) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP,
@@ -47,13 +47,13 @@ function partBeside(text: HTMLElement, cursor: Node, isBack: boolean, words?: Ra
   return (isBack ? parts.previousNode() : parts.nextNode()) as ChildNode | null;
 }
 
-/** A break at the end only holds its line open. */
+/** Whether there is nothing to delete in these words. A break at the end only holds the line open. */
 function isOver(words: Range, isBack: boolean): boolean {
   const content = words.cloneContents();
   return isEmpty(content) && content.querySelectorAll('br').length <= (isBack ? 0 : 1);
 }
 
-/** The cells of a table stay apart, and Delete brings no quotation into a list. */
+/** Whether a part must not join the cursor's line: cells stay apart, and Delete brings no quotation into a list. */
 function isApart(cursor: Node, part: Node, isBack: boolean): boolean {
   if (cellAround(part) !== cellAround(cursor)) return true;
   const quotation = part.parentElement?.closest('blockquote');
@@ -61,8 +61,8 @@ function isApart(cursor: Node, part: Node, isBack: boolean): boolean {
 }
 
 /**
- * Cells take no line in, but an empty one beside a table goes all the same, and one writes on in the nearest cell. Where the
- * note ends at that side, it may be a table at the other one.
+ * No line can join a cell. But an empty line beside a table is removed, and the cursor moves to the nearest cell: in the
+ * direction of the key, or in the other one if the note ends there.
  */
 function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean): void {
   const place = document.createRange();
@@ -71,26 +71,26 @@ function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean
   const cell = part && cellAround(part);
   if (!cell || !isEmpty(line) || cell.closest('table')?.contains(line)) return;
   const isBelow = place.comparePoint(cell, 0) > 0;
-  // Each further break is an empty line, too.
+  // Removes only one break: each further one is an empty line, too.
   line.querySelector('br')?.remove();
   drop(line);
   if (!line.isConnected) s.setCursorIn(cell, isBelow);
 }
 
-/** Where no letter is left beside the cursor, a break or a ruler goes, or the next line joins. */
+/** At the edge of a line, deletes a break or a ruler, or joins the next line. Elsewhere Jodit deletes a letter. */
 function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
   const { editor: text, s } = editor;
   const line = lineAround(text, cursor);
   const words = line && wordsBeside(line, cursor, isBack);
   const isEdge = !words || isOver(words, isBack);
   const part = partBeside(text, cursor, isBack, isEdge ? words : undefined);
-  // Of a line that holds breaks alone, the borrowed editor would take all.
+  // In a line that holds only breaks, Jodit would delete all of them.
   if (!isEdge && part?.nodeName !== 'BR') return undefined;
   const isEnd = !part || isApart(cursor, part, isBack);
   const { range } = s;
   range.setStartBefore(cursor);
   range.collapse(true);
-  // The borrowed editor would take it out later, maybe with words that have joined it.
+  // Jodit would remove its mark later, maybe with words that have joined it.
   cursor.remove();
   s.selectRange(range);
   if (!isEdge) part?.remove();
@@ -119,7 +119,7 @@ export function joinLines(editor: Editor): void {
   text.addEventListener('beforeinput', (event) => {
     const { inputType } = event;
     if (!REPLACING.test(inputType) || !clearLines(editor)) return;
-    // Keyboards of phones delete without a key.
+    // Phone keyboards delete without a key event, and the browser would delete one more letter.
     if (inputType.startsWith('delete')) event.preventDefault();
   });
 }

@@ -1,14 +1,14 @@
-/** Keys that the borrowed editor leaves to the browser or the page, where they would lead out of the note. */
+/** Keys that Jodit leaves to the browser or the page, where they would lead out of the note. */
 import { type Editor, elementAt } from './borrowedEditor.ts';
 import { leaveMarks } from './cursorPlace.ts';
 
-/** Tab leaves empty texts beside the cursor of a list: there an input method would write its first letter twice. */
+/** Tab leaves empty text nodes beside the cursor in a list, where an input method would write its first letter twice. */
 const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
 
-/** Lists and tables have seen to it before, where they have a use for it. */
+/** Called for Tab when lists and tables have not used it. */
 function pressTab(editor: Editor, isBack: boolean): void {
   if (!elementAt(editor, 'pre')) editor.execCommand(isBack ? 'outdent' : 'indent');
-  // It would take the place of what is selected.
+  // Not with a selection, which the tab would replace.
   else if (!isBack && editor.s.range.collapsed) editor.s.insertHTML('\t');
   dropEmptyTexts(editor);
 }
@@ -16,7 +16,7 @@ function pressTab(editor: Editor, isBack: boolean): void {
 /** Together with Ctrl or Command. */
 const TOOLS: Readonly<Record<string, string>> = { k: 'link', f: 'find', h: 'find' };
 
-/** Together with Shift as well. What letter these keys give then differs by keyboard. */
+/** Together with Shift as well. By their code, since the character then depends on the keyboard. */
 const LISTS: Readonly<Record<string, string>> = {
   Digit7: 'insertorderedlist',
   Digit8: 'insertunorderedlist',
@@ -25,7 +25,7 @@ const LISTS: Readonly<Record<string, string>> = {
 const toolOf = ({ container }: Editor, name: string) =>
   container.querySelector<HTMLElement>(`.jodit-toolbar-button_${name} button`);
 
-/** Beyond the letters of European languages, several characters may be one letter, such as a family. */
+/** Characters that may be part of a longer one, such as the emoji of a family. Letters of European languages are not. */
 const MAY_BE_PART = /[^\u0020-\u024f\ufeff]/;
 
 function isBesidePart({ s: { range } }: Editor, key: string): boolean {
@@ -35,7 +35,7 @@ function isBesidePart({ s: { range } }: Editor, key: string): boolean {
   return MAY_BE_PART.test(node.data.charAt(beside));
 }
 
-/** In a table that stands in a list, the borrowed editor would take keys for those of the item around it. */
+/** In a table inside a list, Jodit would use keys for the list's item. */
 function keepKeysInCells(editor: Editor): void {
   const isInCell = () => elementAt(editor, 'li, td, th')?.matches('td, th') === true;
   Object.defineProperty(editor.o.tab, 'tabInsideLiInsertNewList', { get: () => !isInCell() });
@@ -48,7 +48,7 @@ function keepKeysInCells(editor: Editor): void {
 
 export function bindKeys(editor: Editor): void {
   keepKeysInCells(editor);
-  // The borrowed editor would take such a letter to pieces; the browser knows better.
+  // Jodit would delete only a part of such a character, and the browser deletes all of it.
   const leaveToBrowser = (event: KeyboardEvent) => {
     leaveMarks(editor.editor);
     if (!event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key)) {
@@ -57,7 +57,7 @@ export function bindKeys(editor: Editor): void {
   };
   editor.editor.addEventListener('keydown', leaveToBrowser, true);
   editor.e.on('afterTab', () => dropEmptyTexts(editor));
-  // Added after the borrowed editor's own, this listener gets what that has no use for.
+  // Added after Jodit's own listener, so it only gets keys that Jodit doesn't use.
   editor.editor.addEventListener('keydown', (event) => {
     const { key, altKey, shiftKey } = event;
     const tool = TOOLS[key.toLowerCase()];

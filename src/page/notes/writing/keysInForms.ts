@@ -1,17 +1,17 @@
-/** Lists and forms that a key has opened get the keyboard, and all of their parts can be reached by it. */
+/** Lists and forms that were opened by a key get the focus, and keys reach all of their parts. */
 import { isArrow } from '../../keys/arrows.ts';
 import { followArrow } from '../../keys/focus.ts';
 
 const FIELD = '.jodit-ui-form input, input[type="file"]';
 const CHOICE = 'button, [data-color]';
-/** Where the keyboard enters: a field, what is chosen, or the first choice. The squares for the size of a table have one entrance. */
+/** Where the focus goes: to a field, the current choice, or the first one. The grid for a table's size has one such cell. */
 const ENTRANCES = [FIELD, '[aria-pressed="true"]', '[role="gridcell"][tabindex="0"]', CHOICE];
 
-/** What stands on a closed tab is not there. */
+/** The first one that is visible, since others may be on a closed tab. */
 const seenIn = (popup: Element, parts: string) =>
   [...popup.querySelectorAll<HTMLElement>(parts)].find((part) => part.checkVisibility());
 
-/** The borrowed editor has colours for the mouse alone. */
+/** Lets keys choose colours, which Jodit offers only to the mouse. */
 function chooseColour(event: KeyboardEvent): void {
   const { key, target } = event;
   if (!(target instanceof Element) || !target.matches('[data-color]')) return;

@@ -2,8 +2,8 @@ import { type Editor, elementAt } from './borrowedEditor.ts';
 import { isNothing } from './cursorPlace.ts';
 
 /**
- * What deletes the last words of a line leaves a plain blank there. Browsers neither show it nor keep it when somebody writes
- * on, so that two words would become one.
+ * When the last words of a line are deleted, a plain blank is left before them. Browsers neither show it nor keep it when
+ * somebody types on, so that two words would become one. This replaces it by a non-breaking one.
  */
 export function keepLastBlank(editor: Editor): void {
   const { e, s } = editor;

@@ -2,7 +2,7 @@ import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
 import { aroundSelection } from './cursorPlace.ts';
 
-/** Makes an element of its own of each line of a paragraph: lists have an item for each. The nodes stay the same ones. */
+/** Makes an element of each line of a paragraph, since lists have an item for each. The nodes are moved, not copied. */
 export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement[] {
   const lines = [make(tag)];
   for (const node of [...paragraph.childNodes]) {
@@ -15,7 +15,7 @@ export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement
   return lines;
 }
 
-/** The tools for lists make one item of a paragraph, where people see several lines. */
+/** Splits paragraphs into their lines before they become a list. Otherwise Jodit makes a single item of several lines. */
 export function mendLists(editor: Editor): void {
   const { e, editor: text, s } = editor;
   const isList = (command: string) => /^insert(un)?orderedlist$/.test(command);

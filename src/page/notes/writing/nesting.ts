@@ -15,7 +15,7 @@ function insides(block: Element): Iterable<Element> {
   return block.matches('hr') ? [] : [block];
 }
 
-/** Gives a block the look that it was in. */
+/** Gives a block the format of the element that it was in. */
 function dress(block: Element, look: Element): void {
   for (const inside of insides(block)) {
     if (isEmpty(inside)) continue;
@@ -25,7 +25,7 @@ function dress(block: Element, look: Element): void {
   }
 }
 
-/** The blocks in an element come out of it. The words between them stay in copies of it. */
+/** Moves the blocks in an element out of it. The words between them stay in copies of the element. */
 function part(around: Element): void {
   const blocks = around.matches('li') ? 'li' : BLOCKS;
   const isLook = around.matches(`a, ${LOOKS}`);
@@ -47,7 +47,7 @@ function part(around: Element): void {
   around.remove();
   for (const copy of copies) {
     if (!isEmpty(copy)) continue;
-    // One can write on below a line or table.
+    // An empty line stays below a ruler or table, so that people can write there.
     const isEnd = !copy.nextElementSibling && copy.previousElementSibling?.matches('hr, table');
     if (!copy.querySelector(`.${END}`) && (isLook || !isEnd)) copy.remove();
     else if (!isLook) copy.replaceChildren(...copy.childNodes, make('br'));
@@ -56,13 +56,13 @@ function part(around: Element): void {
 
 const isItem = (node: Node | null) => node?.nodeName === 'LI';
 
-/** Holds something beside its items. */
+/** Whether a list holds anything but items. */
 const isMixed = ({ childNodes }: Element) =>
   [...childNodes].some(
     (node) => !isItem(node) && (node instanceof Element || withoutMarks(node.nodeValue ?? '').trim()),
   );
 
-/** What stands between two items becomes one. An inner list belongs to the item before it. */
+/** Makes an item of what is between two items. An inner list moves into the item before it. */
 function fillItems(list: Element): void {
   let item: Element | undefined;
   for (const node of [...list.childNodes]) {
@@ -85,7 +85,7 @@ function isWords(node: Node | null, beside: 'nextSibling' | 'previousSibling'): 
   return near instanceof Text || (near instanceof Element && near.matches(`a, ${LOOKS}`));
 }
 
-/** An item that begins with bare words goes on with lines rather than paragraphs: keys would not join them. */
+/** Whether a paragraph follows bare words in an item. It has to become a line, since keys would not join the two. */
 const isSecondLine = ({ previousSibling }: Element) => isWords(previousSibling, 'previousSibling');
 
 function makeLine(paragraph: Element): void {
@@ -94,17 +94,17 @@ function makeLine(paragraph: Element): void {
   paragraph.replaceWith(...paragraph.childNodes);
 }
 
-/** Whoever reads HTML drops a line break that code begins with. */
+/** HTML parsers drop a line break at the beginning of a code block. */
 const losesLine = ({ firstChild }: Element) => firstChild instanceof Text && firstChild.data.startsWith('\n');
 
 function keepLine(code: Element): void {
-  // The cursor may stand before it.
+  // The first child may be the mark of the cursor.
   const line = [...code.childNodes].find((node) => node instanceof Text && node.data !== '') as Text;
   line.deleteData(0, 1);
   line.before(make('br'));
 }
 
-/** The line breaks between rows and cells would count as words that are selected. */
+/** Removes the line breaks between rows and cells, which would count as selected words. */
 function dropGaps(text: HTMLElement): void {
   for (const { childNodes } of text.querySelectorAll('table, tbody, tfoot, thead, tr')) {
     for (const node of [...childNodes]) if (node instanceof Text && !node.data.trim()) node.remove();

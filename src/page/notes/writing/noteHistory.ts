@@ -4,9 +4,9 @@ import { mendNesting } from './nesting.ts';
 
 interface Moment {
   html: string;
-  /** Right after the change that led here. */
+  /** The selection right after the change that led here. */
   readonly reached: Selected | undefined;
-  /** Right before the next change. */
+  /** The selection right before the next change. */
   left: Selected | undefined;
 }
 
@@ -16,7 +16,7 @@ const MOST_MOMENTS = 1000;
 /** After this time, in milliseconds, the next word that is typed begins a new step, and so do keys that delete after a rest. */
 const LONG = 1000;
 
-/** The borrowed editor's parts look through the text a moment after each change, and see to these themselves. */
+/** Jodit removes empty formats and fills empty blocks a moment after each change. Doing the same here makes that no change. */
 const EMPTY_LOOK = new RegExp(`<(${LOOKS.replaceAll(', ', '|')})\\b[^>]*></\\1>`, 'g');
 const EMPTY_BLOCK = /<(blockquote|div|h[1-6]|li|p|pre|td|th)\b([^>]*)><\/\1>/g;
 
@@ -26,14 +26,14 @@ function settled(html: string): string {
 }
 
 /**
- * What undo and redo bring back: the note exactly as it was at some moments, and the cursor in it. The borrowed editor has a
- * history of its own, which misses what changes between two steps, and cleans what it brings back.
+ * The history for undo and redo: the exact HTML of the note at some moments, and the selection. Jodit's own history misses what
+ * changes between two steps, and cleans what it brings back.
  */
 export class NoteHistory {
   private moments: Moment[] = [];
   /** Which of the moments is shown. */
   private at = 0;
-  /** Something has changed since. */
+  /** Whether something has changed since that moment. */
   private isOpen = false;
   /** When that began, and when it went on for the last time. */
   private first = 0;
@@ -43,12 +43,12 @@ export class NoteHistory {
     const { e, editor: text, history } = editor;
     this.clear();
     e.on('change', () => this.open());
-    // What the borrowed editor does by itself belongs to what was there.
+    // What Jodit corrects by itself is no step, but a part of the current moment.
     e.on('internalChange internalUpdate', () => {
       if (!this.isOpen) this.now.html = this.html;
     });
     for (const type of ['keydown', 'beforeinput']) text.addEventListener(type, () => this.note(), true);
-    // Its tools, keys and the view of the HTML ask this one.
+    // Makes Jodit's tools, keys and source view use this history.
     Object.assign(history, {
       undo: () => this.go(-1),
       redo: () => this.go(1),
@@ -57,7 +57,7 @@ export class NoteHistory {
     });
   }
 
-  /** Undo ends here. */
+  /** Forgets all steps, so that undo can't go back beyond this. */
   clear(): void {
     mendNesting(this.editor);
     const selected = this.selected;
@@ -66,10 +66,10 @@ export class NoteHistory {
     this.close();
   }
 
-  /** What was changed just now is a step of its own, whatever follows. */
+  /** Ends the current step: whatever changes next belongs to another one. */
   end(): void {
     if (this.editor.getMode() !== SOURCE) mendNesting(this.editor);
-    // The borrowed editor looks at its text a moment later.
+    // Otherwise Jodit would look at the changed text only a moment later.
     this.editor.e.fire('synchro');
     const { html, selected } = this;
     if (html === this.now.html) this.now.left = selected ?? this.now.left;
@@ -81,7 +81,7 @@ export class NoteHistory {
     this.close();
   }
 
-  /** Something changes without anybody's doing: a step of its own would make redo impossible. */
+  /** For changes that nobody has asked for. They are no step, which would make redo impossible. */
   change(work: () => void): void {
     this.end();
     work();
@@ -96,7 +96,7 @@ export class NoteHistory {
     if (performance.now() - this.last > LONG) this.leave();
   }
 
-  /** What follows is another thing, be it of the same kind. */
+  /** Ends the current step, if there is one. */
   leave(): void {
     if (this.isOpen) this.end();
   }
@@ -126,7 +126,7 @@ export class NoteHistory {
     this.editor.e.fire('changeStack');
   }
 
-  /** Where the cursor is before something changes. */
+  /** Notes the selection before something changes. */
   private note(): void {
     if (!this.isOpen && this.html === this.now.html) this.now.left = this.selected ?? this.now.left;
   }

@@ -3,26 +3,26 @@ import { embeddedPicture } from '../notePictures.ts';
 import type { Editor } from './borrowedEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
-/** Stores a picture, given as data, and answers its address. Nothing where it is refused, or is none. */
+/** Stores a picture, given as a data URL, and returns its address. Undefined when it is refused, or is no picture. */
 export type KeepPicture = (data: string | undefined) => Promise<string | undefined>;
 
 const EMBEDDED = 'img[src^="data:"]';
 
-/** So that the place of the picture is never empty. */
+/** Loads a picture before it replaces another one, so that its place is never empty. */
 async function load(address: string): Promise<void> {
   const picture = Object.assign(new Image(), { src: address });
   await picture.decode().catch(() => undefined);
 }
 
-/** With the next letter, browsers write the blank before it anew, and take a range that ends there back before it. */
+/** Browsers rewrite the blank before a new letter, which moves a range from behind the blank to before it. This corrects it. */
 function stayBehindBlank(place: Range, { startContainer: text, startOffset: at }: StaticRange): void {
   if (!(text instanceof Text) || place.startContainer !== text) return;
   if (/^\s+$/.test(text.data.slice(place.startOffset, at))) place.setStart(text, Math.min(at, text.length));
 }
 
-/** Pictures of a note: seen at once, as a part of its text, and then kept where all others are while people write on. */
+/** Pictures in a note. A new one is shown at once, with its data in the note, and stored while people write on. */
 export class Pictures {
-  /** By their data: undo brings a picture back as it was at first. */
+  /** The stored address of each picture, by its data: undo brings the data back. */
   private readonly kept = new Map<string, Promise<string | undefined>>();
 
   constructor(
@@ -31,12 +31,12 @@ export class Pictures {
     private readonly keep: KeepPicture,
   ) {
     const { e, editor: text, s } = editor;
-    // So that keys work on it.
+    // Selects the picture, so that keys work on it.
     text.addEventListener('click', ({ target }) => {
       if (target instanceof HTMLImageElement) s.select(target);
     });
     e.on('afterInsertImage', (picture: HTMLImageElement) => {
-      // It has marked the place of the cursor, and forgets that.
+      // Jodit has marked the place of the cursor for this, and doesn't remove the marks.
       e.fire('removeMarkers');
       const address = picture.getAttribute('src') ?? '';
       if (address.startsWith('//')) picture.src = `https:${address}`;
@@ -47,7 +47,7 @@ export class Pictures {
     });
   }
 
-  /** In place of what is selected now, whatever is written until they have been read. */
+  /** Inserts pictures in place of what is selected now, even if people type on while the files are read. */
   async insert(files: readonly Blob[]): Promise<void> {
     const { s, editor: text } = this.editor;
     if (!s.range.collapsed) this.editor.execCommand('delete');
@@ -74,7 +74,7 @@ export class Pictures {
     return this.editor.editor.querySelectorAll(EMBEDDED);
   }
 
-  /** What an older note holds stays there, whether or not the service would take it. */
+  /** Keeps the data that an older note holds, whether or not the service would take it. */
   leaveAll(): void {
     for (const { src } of this.embedded) this.kept.set(src, Promise.resolve(src));
   }

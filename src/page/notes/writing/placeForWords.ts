@@ -1,4 +1,4 @@
-/** The cursor gets to places that hold no words: beside a table, in it beside its cells, and in empty lines. */
+/** Makes room for words where the cursor can go but none can be: beside a table, between its cells, and in empty lines. */
 import { make } from '../../dom.ts';
 import { type Editor, elementAt } from './borrowedEditor.ts';
 import { isNothing } from './cursorPlace.ts';
@@ -6,7 +6,7 @@ import { LINES } from './insert.ts';
 import { BLOCKS } from './nesting.ts';
 import { holdOpen } from './takeAway.ts';
 
-/** What is written beside cells goes into the one before. */
+/** Moves the cursor from between the cells of a table into the cell before it. */
 function enterCell(editor: Editor): void {
   const { range } = editor.s;
   const around = range.collapsed && elementAt(editor, 'table, td, th');
@@ -17,13 +17,13 @@ function enterCell(editor: Editor): void {
   if (cell) editor.s.setCursorIn(cell, !before);
 }
 
-/** Enter leaves some lines without a place for the cursor. */
+/** Enter leaves some empty lines in which the cursor has no place. A break gives it one. */
 function holdLine(editor: Editor): void {
   const line = elementAt(editor, `pre, td, th, ${LINES}`);
   if (line) holdOpen(line);
 }
 
-/** A new line above an inner list or a table: its break would count as the end of the one before. */
+/** For a new line above an inner list or a table, adds a second break: the first one only ends the line before. */
 function holdLastLine({ s: { range } }: Editor): void {
   const { startContainer: line, startOffset: at } = range;
   let [before, next] = [line.childNodes[at - 1], line.childNodes[at]] as (Node | null | undefined)[];
@@ -32,7 +32,7 @@ function holdLastLine({ s: { range } }: Editor): void {
   if (before?.nodeName === 'BR' && next instanceof Element && next.matches(BLOCKS)) next.before(make('br'));
 }
 
-/** At an edge of the note words get a paragraph. An input method would write them elsewhere, or twice. */
+/** Beside a ruler or a table, words need a new paragraph. Otherwise input methods would write them elsewhere, or twice. */
 function enterParagraph({ editor: text, s }: Editor): void {
   const { range } = s;
   const { startContainer, startOffset: at } = range;

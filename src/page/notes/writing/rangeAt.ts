@@ -1,7 +1,7 @@
-/** A place in a text that also holds in a copy of it: the way there from outside, child by child, and the offset. */
+/** A place in a text that is also valid in a copy of it: the index of each child on the way there, and then the offset. */
 export type CursorPlace = readonly number[];
 
-/** Others may have changed the copy: then it is as near as can be. */
+/** If the text has changed, returns the nearest place that exists. */
 export function rangeAt(text: Node, place: CursorPlace): Range {
   let node = text;
   for (const child of place.slice(0, -1)) node = node.childNodes[child] ?? node;

@@ -1,8 +1,8 @@
-/** Keyboards of phones delete without a key that the borrowed editor would know. */
+/** Deleting with phone keyboards, which send no key event that Jodit knows. */
 import { type Editor, elementAt, MARK } from './borrowedEditor.ts';
 import { isEmpty, LINES } from './insert.ts';
 
-/** Deleting one of them would seem to do nothing. */
+/** Removes Jodit's invisible marks before the cursor: deleting one of them would seem to do nothing. */
 function dropMarks({ editor: text, s }: Editor): void {
   text.normalize();
   const { startContainer: place, startOffset } = s.range;

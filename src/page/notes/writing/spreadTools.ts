@@ -1,4 +1,4 @@
-/** A strip that goes on beyond its edge ends in the middle of a tool there, so that people push it along. */
+/** If the tools don't fit, spreads them so that one is cut in half at the edge: it shows people that there are more. */
 export function spreadTools(strip: HTMLElement): void {
   strip.style.removeProperty('--apart');
   const tools = [...strip.querySelectorAll<HTMLElement>('.jodit-toolbar-button__button')];

@@ -1,6 +1,6 @@
 /**
- * Takes away what lies between two places of a note, and nothing else: what joins a line looks like that line, and every other
- * line stays what it was. The borrowed editor's own ways put words into rulers and tables, or into another order.
+ * Deletes a part of a note. Text that joins a line gets the format of that line, and all other lines keep theirs. Jodit itself
+ * would put words into rulers and tables, or into another order.
  */
 import { make } from '../../dom.ts';
 import { type Editor, withoutMarks } from './borrowedEditor.ts';
@@ -10,7 +10,7 @@ import { BLOCKS } from './nesting.ts';
 
 const CELL = 'td, th';
 const LISTS = 'ol, ul';
-/** They hold blocks alone. */
+/** Elements that hold blocks, but no words. */
 const FRAMES = `hr, ${LISTS}, table, tbody, tfoot, thead, tr`;
 
 const isBlock = (node: Node) => node instanceof Element && node.matches(BLOCKS);
@@ -20,7 +20,7 @@ export const cellAround = (node: Node): HTMLTableCellElement | null =>
 export const isInLine = ({ parentElement: around }: Node): boolean =>
   around?.matches(`blockquote, div, ${FRAMES}`) === false;
 
-/** The words between a place in a line and its end or beginning, or the next block that stands in it. */
+/** The words of a line after a place in it, or before it if `isBack`, up to the next block inside the line. */
 export function wordsBeside(line: Element, mark: Node, isBack: boolean): Range {
   let part = mark;
   while (part.parentNode && part.parentNode !== line) part = part.parentNode;
@@ -41,7 +41,7 @@ export function wordsBeside(line: Element, mark: Node, isBack: boolean): Range {
 
 const holdsNothing = (words: Range) => [...words.cloneContents().childNodes].every(isNothing);
 
-/** The block that holds the words around a place. None between two blocks. */
+/** The block that holds the words around a place; undefined between two blocks. */
 export function lineAround(text: Element, mark: Node): Element | undefined {
   const line = mark.parentElement?.closest(`${BLOCKS}, ${CELL}, ${FRAMES}`);
   if (!line || line === text || line.matches(FRAMES)) return undefined;
@@ -58,7 +58,7 @@ const isBare = (part: ParentNode & Node) =>
 
 const isHollow = (element: Element) => isBare(element) && !element.querySelector(`table, .${END}`);
 
-/** A line without words, be it above an inner list, needs a break: letters would go into the next line that has words. */
+/** Adds a break to a line without words, also above an inner list. Otherwise typed letters would go into the next line. */
 export function holdOpen(line: Element): void {
   const words = document.createRange();
   words.selectNodeContents(line);
@@ -74,7 +74,7 @@ function joinLists(above: Element | null | undefined, below: Element | null | un
   below.remove();
 }
 
-/** Takes out an element that holds nothing any more, and the list or quotation that held nothing else. */
+/** Removes an element that is empty by now, and the list or quotation around it that held nothing else. */
 export function drop(element: Element): void {
   if (!isHollow(element)) return;
   const { parentElement: around, previousElementSibling: above, nextElementSibling: below } = element;
@@ -83,7 +83,7 @@ export function drop(element: Element): void {
   else joinLists(above, below);
 }
 
-/** What follows in a code block stays code. */
+/** Takes the first line out of a code block. The rest stays code. */
 function takeFirstLine(code: ParentNode): Node[] {
   const line: Node[] = [];
   for (const node of [...code.childNodes]) {
@@ -99,13 +99,13 @@ function takeFirstLine(code: ParentNode): Node[] {
   return line;
 }
 
-/** From outside. */
+/** The list items around a line, the outermost first. */
 function itemsAround(line: Element | null | undefined): Element[] {
   const item = line?.closest('li');
   return item ? [...itemsAround(item.parentElement), item] : [];
 }
 
-/** The words of a line have gone to the one above. Its inner items stay inner ones, where there is an item to hold them. */
+/** Removes a line whose words have joined the one above. Its inner items move to an item above, if there is one. */
 function leave(line: Element, above: Element): void {
   drop(line);
   if (!line.isConnected || line.tagName !== 'LI') return;
@@ -122,7 +122,7 @@ function leave(line: Element, above: Element): void {
   }
 }
 
-/** Two lines become one. A line of which nothing is left goes, and the other one stays what it is. */
+/** Joins two lines. If nothing is left of the first one, the other one keeps its format. */
 function join(first: Element, start: Element, last: Element, end: Element): void {
   const isInside = first.contains(last);
   if (!isInside && !isEmpty(last) && holdsNothing(wordsBeside(first, start, true))) {
@@ -141,7 +141,7 @@ function join(first: Element, start: Element, last: Element, end: Element): void
   leave(last, first);
 }
 
-/** Both ends are in the same cell, or in none. Answers where one goes on writing. */
+/** For a range with both ends in the same cell, or in none. Returns the place for the cursor. */
 function takeLines(text: Element, range: Range): Range {
   const [start, end] = [make('span', END), make('span')];
   const behind = range.cloneRange();
@@ -162,7 +162,7 @@ function takeLines(text: Element, range: Range): Range {
   return range;
 }
 
-/** A table that is marked in part keeps its cells. */
+/** Empties the cells that are selected, but keeps them. */
 function clearCells(table: HTMLTableElement | null | undefined, range: Range): void {
   for (const cell of table?.querySelectorAll<HTMLElement>(CELL) ?? []) {
     if (!range.intersectsNode(cell)) continue;
@@ -174,14 +174,14 @@ function clearCells(table: HTMLTableElement | null | undefined, range: Range): v
   }
 }
 
-/** Rulers have no inside. */
+/** Moves the ends of a range out of rulers, which can hold nothing. */
 function leaveRulers(range: Range): void {
   const { startContainer: start, endContainer: end } = range;
   if (start.nodeName === 'HR') range.setStartAfter(start);
   if (end.nodeName === 'HR') range.setEndBefore(end);
 }
 
-/** Of a note that is marked as a whole, nothing stays. */
+/** Whether the whole note is selected. Then not even the format of its first line is kept. */
 function isWhole(text: HTMLElement, range: Range): boolean {
   const { commonAncestorContainer: common } = range;
   if (common !== text && !(common instanceof Element && common.matches(LISTS))) return false;

@@ -6,10 +6,10 @@ import type { NoteHistory } from './noteHistory.ts';
 /** Keys that take away one letter or word belong to typing. */
 const DELETING = /^(delete|backspace)\w*button$/;
 
-/** An input method doesn't tell with what it begins. */
+/** An input method doesn't tell the first letter. */
 const ANY_LETTER = 'a';
 
-/** They lead the cursor elsewhere. */
+/** Keys that move the cursor. */
 const GOING = /^(Arrow|End|Home|Page)/;
 
 /** A few typed words are one step of undo. Whatever else is done is a step of its own, however soon it follows. */
@@ -20,12 +20,12 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     wasTyping = isTyping;
   };
   const isAtCaret = () => s.range.collapsed;
-  /** What is typed over a selection takes it away, and goes on. */
+  /** `isOver`: the text replaces a selection. That begins a step, to which the next letters belong. */
   const write = (isOver: boolean) => {
     begin(!isOver);
     wasTyping = true;
   };
-  /** Undo leaves no half of a word. */
+  /** Ends a step only between words, so that undo leaves no half of a word. */
   const typeOn = (letters: string) => {
     const { startContainer: node, startOffset } = s.range;
     const before = node instanceof Text ? withoutMarks(node.data.slice(0, startOffset)) : '';
@@ -65,7 +65,7 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     true,
   );
   text.addEventListener('pointerdown', () => history.leave(), true);
-  // What is chosen in a list or form, such as the size of a table.
+  // Something may be chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup beforePopupClose', () => begin(false));
   e.on('beforeCommand', (command: string) => {
     // What replaces a selection takes it away first. Undo itself ends the step before it.

@@ -1,12 +1,12 @@
 /**
- * What a text processor, a spreadsheet, a mail or a web page puts on the clipboard, as a note has it: the same headings,
- * lists, tables, links and pictures, in the looks of the note.
+ * Converts what text processors, spreadsheets, mails and web pages put on the clipboard. The note gets the same headings, lists,
+ * tables, links and pictures, in its own style.
  */
 import { make } from '../../../dom.ts';
 import { copyInline, dress, isPreformatted, type Looks, nodesIn } from './inline.ts';
 import { itemOf, WordLists } from './wordLists.ts';
 
-/** They only hold others, and each of them begins a line. */
+/** Elements that only hold others, and begin a new line. */
 const LINES =
   'address, article, aside, body, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form, header, li, main, nav, section, summary, tbody, td, th, thead, tfoot, tr';
 const BLOCKS = `${LINES}, blockquote, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul`;
@@ -16,7 +16,7 @@ const isBlock = (node: Node): node is HTMLElement =>
 
 const TEXT_BLOCKS = /^(H[1-6]|P)$/;
 
-/** Pictures say something too. */
+/** Whether an element has neither text nor a picture. */
 const isEmpty = (element: Element) => element.textContent.trim() === '' && !element.querySelector('img');
 
 /** Copies what is in `source`. Lines that follow each other stay as close as they were: in one paragraph. */
@@ -26,7 +26,7 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
   let isLineOver = false;
 
   const endLine = () => {
-    // A break at the end of a line is the end of that line.
+    // After a break, the line is over already.
     isLineOver = paragraph !== undefined && paragraph.lastChild?.nodeName !== 'BR';
   };
   const add = (copy: Node) => {
@@ -63,7 +63,7 @@ export function fill(target: HTMLElement, source: Node, wasKept = false): void {
   for (const node of nodesIn(source)) visit(node, isKept);
 }
 
-/** Nothing for what only holds others. */
+/** Undefined for an element that only holds others. */
 function copyBlock(element: HTMLElement): HTMLElement | undefined {
   const { tagName } = element;
   if (TEXT_BLOCKS.test(tagName)) return turn(copyText(element), element);
@@ -77,7 +77,7 @@ function copyBlock(element: HTMLElement): HTMLElement | undefined {
   return quote;
 }
 
-/** Arabic and Hebrew. */
+/** Copies the direction of a text that is written from right to left. */
 function turn(copy: HTMLElement, element: HTMLElement): HTMLElement {
   const around = element.closest<HTMLElement>('[dir], [style*="direction"]');
   if ((around?.style.direction || around?.dir) === 'rtl') copy.dir = 'rtl';

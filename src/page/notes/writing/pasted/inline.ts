@@ -1,9 +1,9 @@
-/** Words, links and pictures of other programs, with those of their looks that the tools of a note give as well. */
+/** Copies text, links and pictures of other programs, with the formats that the tools for notes have as well. */
 import { make } from '../../../dom.ts';
 import { copyColours } from './chosenColour.ts';
 import { keepSpaces } from './plainText.ts';
 
-/** What says nothing, or is no part of a text. */
+/** Elements that are no visible part of a text. */
 const UNSEEN = 'button, datalist, input, noscript, script, select, style, svg, template, textarea, title';
 
 export const nodesIn = (node: Node): Node[] =>
@@ -19,7 +19,7 @@ export function isPreformatted({ style }: HTMLElement, isOutside: boolean): bool
   return spaces ? /^(pre|break)/.test(spaces) : isOutside;
 }
 
-/** The look, the elements that give it, and the style that gives it, or takes it from these elements. */
+/** Each format with the elements that have it by themselves, and the style that gives it, or takes it from these elements. */
 const LOOKS = [
   ['strong', 'b, strong', 'fontWeight', /^(bold|[6-9]\d\d)/],
   ['em', 'cite, em, i, var', 'fontStyle', /^(italic|oblique)/],
@@ -38,10 +38,10 @@ const looksOf = (element: HTMLElement): Look[] =>
     return given ? value.test(given) : element.matches(elements);
   }).map(([look]) => look);
 
-/** The looks that the text around has got by now: each is given once. */
+/** Formats that the text around has already, which are not given again. */
 export type Looks = readonly (Look | 'colour')[];
 
-/** Gives the looks of an element to what was copied from it. */
+/** Gives the formats of an element to what was copied from it. */
 export function dress(copies: Node[], element: HTMLElement, before: Looks = []): Node[] {
   if (copies.length === 0) return copies;
   const span = make('span');
@@ -55,10 +55,10 @@ export function dress(copies: Node[], element: HTMLElement, before: Looks = []):
   return dressed;
 }
 
-/** They have looks of their own, in every program. */
+/** Links look like this in every program, so these formats are not copied. */
 const LOOKS_OF_LINKS: Looks = ['u', 'colour'];
 
-/** `isKept`: spaces and the ends of lines count. */
+/** `isKept`: blanks and line breaks count. */
 export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node[] {
   if (node instanceof Text) {
     return isKept ? keepSpaces(node.data) : [new Text(node.data.replace(/[ \t\r\n]+/g, ' '))];
@@ -67,7 +67,7 @@ export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node
   if (node.tagName === 'BR') return [make('br')];
   if (node instanceof HTMLImageElement) return copyPicture(node);
 
-  // Where it leads within its own text, such as to a footnote, there is nothing here.
+  // Links within the other text, such as to a footnote, would lead nowhere here.
   const address = node.tagName === 'A' ? (node.getAttribute('href') ?? '') : '';
   const isLink = /^(https?|mailto|tel|ftp):/i.test(address);
   const before = isLink ? [...looks, ...LOOKS_OF_LINKS] : looks;
@@ -79,7 +79,7 @@ export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node
   return [Object.assign(make('a', '', ...dressed), { href: address })];
 }
 
-/** Pictures in files of another program can't be had. */
+/** Copies a picture, unless it is in a file of the other program, which can't be read. */
 function copyPicture(picture: HTMLImageElement): Node[] {
   const { alt } = picture;
   const src = picture.getAttribute('src') ?? '';

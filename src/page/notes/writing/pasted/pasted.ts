@@ -4,7 +4,7 @@ import { fill } from './fromHtml.ts';
 import { fromPlainText } from './plainText.ts';
 import { applyStyleSheets } from './styleSheets.ts';
 
-/** Marks what was copied from a note: it comes back as it was. */
+/** Marks HTML that was copied from a note, and can be pasted as it is. */
 export const OWN = 'data-from-note';
 
 interface Pasted {
@@ -27,7 +27,7 @@ export function readPasted(data: DataTransfer): Pasted {
   if (!hasWords && data.files.length > 0) return { html: '', files: [...data.files] };
   if (!hasWords && !content.querySelector('img'))
     content.replaceChildren(...fromPlainText(data.getData('text/plain')));
-  // The text goes on below a table.
+  // A line below a table, so that people can write on there.
   if (content.lastElementChild?.tagName === 'TABLE') content.append(make('p', '', make('br')));
   return { html: cleanHtml(content.innerHTML), files: [] };
 }

@@ -1,4 +1,4 @@
-/** Spreadsheets describe their cells in a style sheet. Gives each element what is said of it there, before its own style. */
+/** Spreadsheets describe their cells in a style sheet. Copies its rules to the elements, before their own styles. */
 export function applyStyleSheets(source: Document): void {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync([...source.querySelectorAll('style')].map((style) => style.textContent).join('\n'));
