@@ -18,14 +18,14 @@ const HOST_PAGE = 'host.html';
 const NOTES_PAGE = 'notes.html';
 /** Classic scripts that load before the modules; a host may replace each of them. */
 const SCRIPTS = 'src/shell/scripts';
-/** Hosts have these at hand. Elsewhere the editor loads the same with the first map or file that needs it. */
+/** Libraries that the page for hosts loads at once. Other pages load them with the first map or file that needs them. */
 const FOR_HOSTS = /\s*<script src="\/scripts\/(?:iconsMM|iconsFM|backgrounds)Library\.js"><\/script>/g;
-/** Every map of the service is open to others, so it shows after this one. */
+/** The module for editing together. All maps of the service are shared, so none is shown before it has loaded. */
 const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/build.ts';
-/** The engine of sharing writes to the console in colours, for which it brings a large library. It also knows plain words. */
+/** Replaces the large library with which `lib0` writes to the console in colours by its own plain version. */
 const PLAIN_LOGGING = { 'lib0/logging': resolve('node_modules/lib0/logging.node.js') };
-/** Pages that stay open through an update go on asking for the scripts of the version before. */
+/** The scripts of the version before an update, for pages that are still open. */
 const BEFORE = 'dist/before';
 
 interface Step {
@@ -38,7 +38,7 @@ interface Step {
 
 const DRAWN_FROM = ['tools/pictures', 'src/foundation', 'src/model/properties', 'src/page/pictures'];
 
-/** In this order: templates bring pictures along, and pages name scripts by their content. */
+/** In this order: templates contain pictures, and pages name scripts by their content. */
 const STEPS: readonly Step[] = [
   { name: 'scripts', sources: ['src'], output: 'dist/scripts', run: buildScripts },
   { name: 'pictures', sources: DRAWN_FROM, output: 'dist/pictures', run: buildPictures },
@@ -70,12 +70,12 @@ async function buildPages(output: string): Promise<void> {
       ...quiet,
       root: 'src/page',
       resolve: { alias: PLAIN_LOGGING },
-      // The bundler reads the types itself, and puts plain numbers in the place of names that only other programs need.
+      // Without Vite's own step for TypeScript, the bundler reads it, and replaces members of enums by their numbers.
       oxc: false,
       build: {
         outDir: resolve(output),
         emptyOutDir: page === PAGE,
-        // Firefox and Safari would never ask again for what could not be had in advance.
+        // Firefox and Safari never request a module again if it could not be loaded in advance.
         modulePreload: false,
         rollupOptions: { input: `src/page/${page}` },
       },
@@ -92,7 +92,7 @@ async function buildPages(output: string): Promise<void> {
   await buildTemplates(output, 'dist/pictures');
 }
 
-/** A module that could not be had is asked for by a new address: Firefox remembers the old one as missing. */
+/** If a module can't be loaded, requests it again by a new address: Firefox remembers the old one as missing. */
 async function askAgain(folder: string): Promise<void> {
   for (const name of readdirSync(folder).filter((entry) => entry.endsWith('.js'))) {
     const code = await readFile(`${folder}/${name}`, 'utf8');
@@ -104,13 +104,13 @@ async function askAgain(folder: string): Promise<void> {
   }
 }
 
-/** Browsers show nothing before the styles in a page's head have come, so these follow the first message. */
+/** Moves the styles behind the first message, since browsers show nothing until the styles in a page's head have loaded. */
 function showAtOnce(page: string): string {
   const [styles = ''] = /\s*<link rel="stylesheet"[^>]*>/.exec(page) ?? [];
   return page.replace(styles, '').replace(/<div id="beginning".*?<\/div>/s, (message) => message + styles);
 }
 
-/** Has the browser fetch a module with the page, which asks for it only after its own scripts have run. */
+/** Makes the browser load a module with the page. Otherwise it would do so only after the page's own scripts have run. */
 function early(name: RegExp, folder: string): string {
   const file = readdirSync(folder).find((entry) => name.test(entry));
   if (!file) throw new Error(`No module is called ${name}`);
@@ -162,7 +162,7 @@ export async function buildAll(): Promise<void> {
     await replaceFolder(output, async (made) => {
       await run(made);
       await compressFiles(made);
-      // What is cut off from here on is no version, and the next build begins anew.
+      // If the build is interrupted from here on, the next one makes this part again, and keeps no scripts from it.
       markBuilt(name, '');
       if (run === buildPages && before) await keepScripts(output);
     });

@@ -10,7 +10,7 @@ const ICONS = { ...FIGURES, ...PANEL_OUTLINES, ...TOOL_OUTLINES };
 /** Rows that open a list of choices show the current one, and a panel's main button has only its name. */
 const NEEDS_NO_ICON = /class="(row opens|button main)"/;
 
-/** Pages of hosts may have a search for pictures and a menu of help; the editor's own goes without. */
+/** Elements for a picture search and a help menu, which only the pages of hosts may have. */
 const OF_HOSTS = /^(research|imageProviders|span_researchWord|btn_researchImage|help_menu)/;
 
 type Elements = ReadonlyMap<string, string>;
@@ -25,7 +25,7 @@ function* checkRows(elements: Elements): Iterable<string> {
   }
 }
 
-/** Buttons without a row have their names in the markup, and some panel looks after them. */
+/** Buttons without a row in the table need a name in the markup, and code that handles them. */
 function* checkOtherButtons(markup: string, code: string): Iterable<string> {
   for (const [button, attributes = '', isEmpty] of markup.matchAll(/<button\b([^>]*)>(<\/button>)?/g)) {
     const read = (name: string) => new RegExp(`\\b${name}="([^"]+)"`).exec(attributes)?.[1];
@@ -41,7 +41,7 @@ function* checkOtherButtons(markup: string, code: string): Iterable<string> {
   }
 }
 
-/** The code does nothing with an element that isn't there, as hosts and some users go without it. */
+/** Finds elements that the code names but the page lacks. The code ignores them, as hosts may leave some elements out. */
 function* checkLookUps(elements: Elements, code: string): Iterable<string> {
   const absent = readFileSync('src/page/toolbar/absent.ts', 'utf8').matchAll(/'([\w-]+)'/g);
   for (const [, id = ''] of [...absent, ...code.matchAll(/\b(?:find|show|onClick)\('([\w-]+)'/g)]) {
@@ -59,7 +59,7 @@ export function checkControls(): string[] {
   const files = readdirSync('src/page', { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.ts$/.test(file))
     .map((file) => join('src/page', file));
-  // The font panel looks after the controls that this table names.
+  // This table names controls that the font panel handles.
   const code = [...files, 'src/model/properties/fontFormats.ts']
     .map((file) => readFileSync(file, 'utf8'))
     .join('\n');

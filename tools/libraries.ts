@@ -1,4 +1,4 @@
-// The built-in libraries as XML documents, for programs that read maps of this editor without being one.
+// The built-in libraries as XML documents, for other programs that read maps of this editor.
 import { mkdir, writeFile } from 'node:fs/promises';
 import { STYLE_LIBRARY_FIELDS } from '../src/model/properties/fields.ts';
 import { pictureLibraries } from '../src/model/properties/library/libraries.ts';
@@ -9,15 +9,15 @@ import { fromJson, type Schema, schemaOf, toXml, toXmlText } from '../src/model/
 import { type DStyleLibrary, mapStyleSchema } from '../src/model/records/styleRecords.ts';
 import { documentText } from '../src/model/records/xml.ts';
 
-/** Here each style is an element of the name that a map gives to no more than one. */
+/** Each style is an element `mapStyle` here. Maps call their only one `mapStyles`. */
 const styleDocument = schemaOf<DStyleLibrary>('styleLibrary', {
   ...membersOf(STYLE_LIBRARY_FIELDS),
   mapStyles: listOf({ ...mapStyleSchema, element: 'mapStyle' }),
 });
 
 /**
- * What each topic style has in this document alone, for other programs. `tieType` is the shape of the tie: curved, as no built-in
- * style names another. What the three before it mean is not known here: they have 0, as any number without a default of its own.
+ * Attributes of topic styles that only this document has, for other programs. `tieType` is the shape of the tie: 0 stands for
+ * curved, and no built-in style has another. What the three before it mean is not known here, so they have 0, the usual default.
  */
 const ONLY_HERE =
   'html="" textAndImageOrientation="0" textAndImageAlignment="0" textAdjustment="0" tieType="0"';

@@ -10,7 +10,7 @@ export async function main(_args: string[], load: (file: string) => Promise<Serv
   await start();
 }
 
-/** Who ends npm ends only the shell in which npm runs this program; that would leave the service listening. */
+/** Ends the service with npm: whoever ends npm only ends the shell in which it runs this program. */
 function endWithParent(): void {
   const parent = process.ppid;
   const watch = setInterval(() => {

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
 
-/** Where pages and scripts begin. */
+/** Entry points of pages and scripts, which nothing imports. */
 const NEEDS_NO_IMPORT = [
   /^src\/page\/(main|notes\/notesPage)\.ts$/,
   /^src\/shell\/(main|exportedPage|scripts\/\w+)\.ts$/,
@@ -10,11 +10,11 @@ const NEEDS_NO_IMPORT = [
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\//.test(file);
 
-/** What the editor offers to others says so where it begins; nothing here needs to call it. */
+/** Files that the editor offers to other programs say so in their first comment. Nothing here has to import them. */
 const isForOthers = (file: string) =>
   /^\/\*\*[^/]*\b(hosts|other programs|other editions)\b/.test(readFileSync(file, 'utf8'));
 
-/** Finds files that only their own tests know: mostly something new that its table doesn't name yet. */
+/** Finds files that only tests import. Most often something new is missing in its table. */
 export function checkUnused(): string[] {
   const files = ['src', 'tools', 'server'].flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' })

@@ -1,13 +1,13 @@
-// What a hand feels in the running page: from its event until the frame that shows it is painted.
+// How fast the running page reacts: from an event of the mouse or the keyboard until the frame that shows it is painted.
 
 import type { Browser, Page } from 'playwright-core';
 import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 import { withProduct } from './product.ts';
 
-/** Two seconds of each: in the first frames the browser still gets to know the code. */
+/** Events of each kind. They take two seconds, since the first frames are slow while the browser still compiles the code. */
 const RUNS = 121;
 
-/** These start something that is on its way for a while; the next one waits for its end, in milliseconds. */
+/** For changes that start an animation: their number, and the milliseconds until it is over and the next one is made. */
 const LONG_RUNS = 9;
 const ON_ITS_WAY = 800;
 
@@ -23,12 +23,13 @@ function watchFrames(): void {
     request((now) => {
       const start = performance.now();
       work(now);
-      // A canvas only notes what it is told. To answer for one pixel it has to paint.
+      // A canvas only notes what it has to draw. Reading a pixel makes it paint.
       document.querySelector<HTMLCanvasElement>('#myCanvas')?.getContext('2d')?.getImageData(0, 0, 1, 1);
       bench.spent += performance.now() - start;
     });
 }
 
+/** A gesture that is measured. */
 interface Hand {
   /** What the hand does in each frame. */
   readonly kind: 'drag' | 'wheel' | 'type';
@@ -62,7 +63,7 @@ async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
   if (kind === 'type') call('function', 'selectCentralTopic', 'false');
   if (kind === 'drag') {
     point('pointerdown', 0, 0, 1);
-    // Past the way that a shaky hand makes.
+    // Far enough to count as a drag, and not as a click by a shaky hand.
     for (let i = 1; i < 8; i++) {
       point('pointermove', 3 * i, 2 * i, 1);
       await nextFrame();
@@ -79,7 +80,7 @@ async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
     times.push(handling + bench.spent);
   }
   if (kind === 'drag') {
-    // Resting first, so that nothing flies on.
+    // Rests before the end, so that the topic isn't thrown.
     await new Promise((resolve) => setTimeout(resolve, 120));
     point('pointerup', 9 * ((runs - 1) % 20), 6 * ((runs - 1) % 20), 0);
   }
@@ -174,7 +175,7 @@ async function measureView(page: Page): Promise<number[]> {
   return [pan, zoom, drag, type, ...(await mediansOfNewTopics(page))];
 }
 
-/** Milliseconds by size of the map: what each hand feels with the whole map in view, then with a tenth of it. */
+/** Milliseconds by size of the map, for each gesture with the whole map in view, then with a tenth of it. */
 export const measureFelt = (browser: Browser, sizes: readonly number[]): Promise<Map<number, number[]>> =>
   withProduct(browser, async ({ store, open }) => {
     const results = new Map<number, number[]>();

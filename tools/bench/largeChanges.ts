@@ -5,7 +5,7 @@ import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 import { withProduct } from './product.ts';
 
 const RUNS = 7;
-/** All that glides or fades after a change has come to rest, in milliseconds. */
+/** Milliseconds after which all animations of a change are over. */
 const REST = 1500;
 
 interface Watched {
@@ -63,7 +63,7 @@ async function timesOf(page: Page, change: Call): Promise<Times> {
   return [pause, seen - made];
 }
 
-/** The same for somebody else who looks at the map. */
+/** The same on another page that shows the map. */
 async function timesAtOther(page: Page, other: Page, change: Call): Promise<Times> {
   const watching = other.evaluate(watchMap, { call: undefined, time: 2 * REST });
   await page.waitForTimeout(100);

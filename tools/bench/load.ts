@@ -10,7 +10,7 @@ export const measureLoad = (browser: Browser): Promise<Record<string, number>> =
   withProduct(browser, async ({ store, open }) => {
     const page = await open(await store(1000), async (each) => {
       await each.addInitScript(() => {
-        // What comes once the page rests doesn't count.
+        // What the page loads once it is idle doesn't count.
         Reflect.set(globalThis, 'requestIdleCallback', () => 0);
         const look = () => {
           const isShown = document.body?.dataset.ready && !document.querySelector('#overlay-loaderFrame');
@@ -28,7 +28,7 @@ export const measureLoad = (browser: Browser): Promise<Record<string, number>> =
         'map shown after, ms': performance.getEntriesByName('map shown')[0]?.startTime ?? Number.NaN,
       };
     });
-    // The first ones fill what is kept for good.
+    // The first edits fill caches that stay.
     await editOften(page);
     const before = await memoryOf(page);
     await editOften(page);

@@ -1,4 +1,4 @@
-/** What a picture costs without the program around it: its canvas calls, recorded once and made again. */
+/** Records the canvas calls of a picture and repeats them: what they cost without the program around them. */
 type Call = (context: CanvasRenderingContext2D, args: readonly unknown[]) => void;
 
 interface Recorded {

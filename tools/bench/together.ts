@@ -13,7 +13,7 @@ import { withProduct } from './product.ts';
 const STEPS = 15;
 const TOPICS = 1000;
 const OTHERS = 19;
-/** Each of the others changes a topic so often, in milliseconds, for so long. */
+/** Milliseconds between two changes by each of the others, and for how long they go on. */
 const PACE = 1000;
 const TIME = 6000;
 
@@ -75,7 +75,7 @@ function joinIn(address: string, map: BusyMap, page: string): () => void {
   };
 }
 
-/** One that many are at work on. */
+/** A map on which many people work. */
 interface BusyMap {
   readonly mapKey: string;
   readonly room: string;

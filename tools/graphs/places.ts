@@ -24,7 +24,7 @@ const UP_AND_DOWN = [
 const meets = (a: Box, b: Box) =>
   a.x < b.x + b.w + GAP.y && b.x < a.x + a.w + GAP.y && a.y < b.y + b.h + GAP.y && b.y < a.y + a.h + GAP.y;
 
-/** Things that were there stay; those that hang on them come beside them, left and right, as near as there is room. */
+/** Finds places for topics. Those of the map stay. New ones come left and right of their parents, as near as there is room. */
 export class SamplePlaces {
   /** Where topics stood when they were looked up: their nodes come back without a place. */
   private readonly former = new Map<string, SpiderPoint>();
@@ -49,7 +49,7 @@ export class SamplePlaces {
       const below = childrenOf(name).reduce((sum, child) => sum + heightOf(child) + GAP.y, -GAP.y);
       return Math.max(sizes.get(name)?.h ?? 0, below);
     };
-    /** A column of branches beside a box; nothing of it is in the map yet. */
+    /** Places branches that are not in the map yet in a column beside a box. */
     const column = (host: Box, names: readonly string[], toLeft: boolean): [string, Box][] => {
       let top = host.y + host.h / 2 - names.reduce((sum, name) => sum + heightOf(name) + GAP.y, -GAP.y) / 2;
       return names.flatMap((name) => {
@@ -61,7 +61,7 @@ export class SamplePlaces {
         return [[name, box] as [string, Box], ...column(box, childrenOf(name), toLeft)];
       });
     };
-    /** To the nearest free place in one of these directions. */
+    /** Moves boxes to the nearest free place in one of these directions. */
     const put = (placed: readonly [string, Box][], ways: readonly SpiderPoint[]) => {
       const isFree = ({ x, y }: SpiderPoint) =>
         placed.every(([, box]) => {
@@ -89,7 +89,7 @@ export class SamplePlaces {
       const root = { x: 0, y: bottom + 3 * ROW, w: size?.w ?? 0, h: size?.h ?? 0 };
       put([[ssid, root], ...column(root, childrenOf(ssid), false)], UP_AND_DOWN);
     }
-    // The editor looks at the last ones most, and the first ones are those that were asked about.
+    // Reversed: the editor looks at the last ones most, and the topics that were asked about come first here.
     return {
       nodes: nodes.map((node) => ({ ...node, pos: boxes.get(node.ssid ?? '') ?? node.pos })).reverse(),
     };

@@ -7,7 +7,7 @@ interface Thing {
   readonly group?: string;
   readonly link?: string;
   readonly image?: object;
-  /** What hangs on it. */
+  /** Things that become its subtopics. */
   readonly ties?: readonly string[];
   /** Other things, with what the relationship says. */
   readonly related?: Readonly<Record<string, string>>;
@@ -16,7 +16,7 @@ interface Thing {
 const THINGS: Readonly<Record<string, Thing>> = data;
 const names = new Map(Object.keys(THINGS).map((name) => [name.toLowerCase(), name]));
 
-/** How many of the things that hang on one are told, and how deep, by the level of detail. */
+/** How many subtopics of a thing are returned, and on how many levels, by the level of detail. */
 const REACH: Readonly<Record<string, { most: number; depth: number }>> = {
   minimal: { most: 3, depth: 1 },
   medium: { most: 6, depth: 1 },

@@ -4,14 +4,14 @@ import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
 
-/** What a browser's own window does for nobody in a test. */
+/** Features of the browser's own window that tests don't need. */
 const SPARED = [
-  // Lists of the address bar, as pages of their own for each page, and a process in reserve: half of all the work.
+  // Lists of the address bar, which are extra pages for each page, and a spare process: half of all the work.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
   'SpareRendererForSitePerProcess',
-  // The last such switch holds, so what playwright turns off for the sake of pages stands here again.
+  // Browsers only obey the last switch of this kind, so the features that playwright turns off are repeated here.
   'AvoidUnnecessaryBeforeUnloadCheckSync',
   'HttpsUpgrades',
   'HttpsFirstBalancedModeAutoEnable',
@@ -36,7 +36,7 @@ function isProgram(path: string): boolean {
   }
 }
 
-/** A setting names it, or else it is the first one on the path. */
+/** The browser that the setting CHROMIUM names, or else the first one on the path. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | undefined {
   const set = env.CHROMIUM;
   if (set) return isProgram(set) ? set : undefined;

@@ -16,7 +16,7 @@ export const FOLDERS = [
 
 export type Folder = (typeof FOLDERS)[number];
 
-/** In which of them a file stands; the longest one wins, so liveliness counts by itself. */
+/** The main folder that a file is in. The longest one counts, since liveliness is a main folder within another. */
 export function folderOf(path: string): Folder | undefined {
   let found: Folder | undefined;
   for (const folder of FOLDERS) {

@@ -1,8 +1,8 @@
 import { mkdir, rename, rm } from 'node:fs/promises';
 
 /**
- * Makes a folder anew beside the present one, and then puts it in its place: the service may be running, and browsers keep
- * for good what it sends of a file that is only half written.
+ * Builds a folder beside the present one, and then replaces that. The service may be running, and browsers keep for good what it
+ * sends, even if the file was only half written.
  */
 export async function replaceFolder(folder: string, make: (made: string) => Promise<void>): Promise<void> {
   const made = `${folder}.new`;

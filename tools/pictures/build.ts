@@ -23,7 +23,7 @@ const CACHE = 'node_modules/.cache/tessaly-pictures';
 /** Below this number of new pictures, starting helpers takes longer than drawing. */
 const FEW = 100;
 
-// Pictures that were drawn by other code are not taken again.
+// A part of each stored picture's name, so that pictures by older drawing code are not used again.
 const drawingCode = createHash('sha1');
 for (const name of ['render', 'png', 'jpeg']) drawingCode.update(readFileSync(`tools/pictures/${name}.ts`));
 

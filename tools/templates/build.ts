@@ -21,17 +21,17 @@ const TEMPLATES: readonly Template[] = [
 ];
 
 const PAGE = 'src/page/editor.html';
-/** The same sources give the same file. */
+/** The date in each zip file, always the same, so that the same sources give the same file. */
 const SOME_DAY = new Date(2000, 0);
 
 /** What the editor loads later, and no exported page needs. */
 const LEFT_OUT = ['space/module.ts', 'sharing/session.ts', 'photo/cutOut.ts'];
-/** Edits notes. */
+/** The editor of notes, which pages that only show a map don't need. */
 const RICH_TEXT = 'notes/richText.ts';
 
 const inBase64 = (content: string | Uint8Array): string => Buffer.from(content).toString('base64');
 
-// Modules that stand in no file.
+// Modules without a file: the plugin below makes their code.
 const PROGRAM = 'virtual:program';
 const THEMES = 'virtual:themes';
 
@@ -54,7 +54,7 @@ function partsOf(page: string, themes: string, leftOut: readonly string[]): Plug
   return {
     name: 'exported-page',
     enforce: 'pre',
-    // The build tool takes an entry for a file.
+    // Vite makes a path of an entry's name, so only the end is compared.
     resolveId: (id) => [PROGRAM, THEMES].find((name) => id.endsWith(name)),
     load(id) {
       if (id === PROGRAM) return programOf(page);
@@ -90,7 +90,7 @@ async function bundle(entry: string, plugins: Plugin[] = []): Promise<{ script: 
   return { script, styles };
 }
 
-/** The panel of map styles shows them, also where nobody can be asked for a picture. */
+/** The pictures for the panel of map styles, as data: exported pages have no service from which they could load them. */
 function themePictures(folder: string): string {
   const pictures = readdirSync(folder).map((name) => [
     name.replace('.png', ''),
