@@ -28,7 +28,7 @@ const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** Once more when another game has just killed the service. */
+/** Tries again if the service is down, since another game may just have killed it. */
 const post = (path: string, body: string): Promise<Response> =>
   fetch(service.address + path, {
     method: 'POST',
@@ -50,7 +50,7 @@ function killService(): Promise<void> {
 
 type Shell = ReturnType<BrowserOfPages['open']>;
 
-/** Words that have given way are told with their page; those that are back stand in the map. */
+/** Whether news tell of words that were lost. Words that came back are on the map. */
 const isLoss = (news: string) => !news.includes('It is back');
 
 const OUTLINE = 'C\n  A\n    A1\n  B\n    B1';
@@ -60,7 +60,7 @@ class Person extends Writer {
   #shell: Shell | undefined;
   #page = '';
   #pages = 0;
-  /** What stood on the last page when it closed. */
+  /** The words that the last page showed when it closed. */
   seen: ReadonlySet<string> = new Set(wordsIn(OUTLINE));
 
   constructor(
@@ -102,7 +102,7 @@ class Person extends Writer {
       },
     });
     await shell.web.beginFromQuery();
-    // The list of maps, when it was deleted, or the service does not run.
+    // Without a map, the page shows the list: the map was deleted, or the service is down.
     if (!shell.controller.activeMap) return;
     this.#shell = shell;
     this.desk = {
@@ -132,7 +132,7 @@ class Person extends Writer {
     this.desk = undefined;
   }
 
-  /** Reads what the page tells. */
+  /** Notes the words that the page reports as lost. */
   listen(): void {
     for (const news of this.#shell?.mapNews.filter(isLoss) ?? [])
       for (const [, words = ''] of news.matchAll(/“([^”]*)”/g))
@@ -203,7 +203,7 @@ test.concurrent.for(seeds)(
   play,
 );
 
-/** Writes a topic of their own. */
+/** Writes a new topic. */
 function write({ map }: Person, text: string): void {
   if (map?.central) changeText(createSubtopic(map.central), text);
 }
@@ -239,7 +239,7 @@ test('words that a closed window wrote on a topic which another one does not kno
   staying.line('open');
   const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
   await expect.poll(texts).toContain('written alone');
-  // The topic itself may come only now.
+  // Time for the topic itself, which may come later than its text.
   await pause(1000);
   expect(texts()).toEqual(['A', 'A1', 'B', 'B1', 'C', 'written alone']);
   staying.leave();

@@ -12,7 +12,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** What they do happens outside the map, which they leave as it is. */
+/** Their effects are outside the map, which doesn't change. */
 const ELSEWHERE: readonly EntryPointName[] = [
   'coreExportAsync',
   'socialization',
@@ -115,7 +115,7 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
 test('every edit changes the map, and undo gives it back', async () => {
   const { page } = product;
   await openKnownMap(page);
-  /** While the pictures of an earlier change are still coming, others are dropped. */
+  /** Tries again until the map changes: changes are ignored while the pictures of an earlier one are loading. */
   const change = async (name: EntryPointName, ...sent: unknown[]) => {
     const before = await saved(page);
     const act = async () => {
@@ -139,7 +139,7 @@ test('every edit changes the map, and undo gives it back', async () => {
 
   await select(page, 'A1');
   await use(page, 'copySelected');
-  // They come when the page has rested, or when somebody asks.
+  // The list of backgrounds loads when the page is idle, or when somebody asks for it.
   await expect.poll(() => firstOf(page, 'getGroupedBackgroundImages')).toBeTruthy();
   await change('changeBgImage', await firstOf(page, 'getGroupedBackgroundImages'));
   await change('changeFgImage', image);

@@ -1,4 +1,4 @@
-// The editor for people who don't see it, or have no pointer.
+// The editor for people who use a screen reader, or have no pointer.
 import { expect, test } from 'vitest';
 import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
@@ -6,7 +6,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** Presses that lead from one state of the page to the next, each checked. */
+/** Clicks that open a panel or dialog, each of which is checked. */
 const STATES = [
   ['#icon_hamburger', '#hamb_export'],
   ['#icon_hamburger', '#hamb_keys'],
@@ -29,21 +29,21 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
   await expectNone('map');
   for (const presses of STATES) {
     for (const press of presses) await page.click(press);
-    // What such a press loads comes a little later.
+    // What such a click loads comes a little later.
     await page.waitForTimeout(300);
     // A map takes a moment to be shared, and Escape must not come before the links.
     if (presses.includes('#social_share')) await page.waitForSelector('#overlay-shareFrame');
     await ready(page);
     await expectNone(presses.join());
     for (const _ of presses) await page.keyboard.press('Escape');
-    // Escape may also have let go of the topic.
+    // Escape may also have deselected the topic.
     await page.keyboard.press('ArrowUp');
   }
   await page.goto('/UserSpace/Index');
   await expectNone('list');
 });
 
-/** Waits until this is the last that a reader is told. Call it before the keys: soon after, the words are gone. */
+/** Waits until a screen reader gets this text as the last one. Call it before the keys, since the text is soon removed. */
 const said = (text: string) =>
   product.page.waitForFunction((end) => document.querySelector('#spoken')?.textContent?.endsWith(end), text);
 
@@ -88,7 +88,7 @@ test('icons and pictures are chosen by what they show, and resized by keys', asy
   await page.press('#topic_li1', 'Enter');
   await page.press('[title="Chemistry"]', 'Enter');
   for (const key of ['Escape', 'Escape']) await page.keyboard.press(key);
-  // The picture is still on its way.
+  // Keys can change the picture's size only when it has loaded.
   const begin = async () => {
     await page.keyboard.press('Shift+F2');
     return page.textContent('#next_step');
@@ -122,7 +122,7 @@ test('Tab leads through the panels: past long lists, and to what has just appear
   }
 });
 
-/** Presses these keys one after the other, wherever the keyboard is. */
+/** Presses these keys one after the other, wherever the focus is. */
 const press = async (keys: string) => {
   for (const key of keys.split(' ')) await product.page.keyboard.press(key);
 };

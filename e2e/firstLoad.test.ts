@@ -4,12 +4,12 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** For all scripts that come before a map shows, as they are sent. What is opened later brings its own. */
+/** Most bytes of all scripts that load before a map shows, compressed as they are sent. */
 const MOST_BYTES = 250_000;
 
 test('a map shows after few scripts', async () => {
   const { page } = product;
-  // What comes once the page rests doesn't count.
+  // What the page loads once it is idle doesn't count.
   await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
   await openNewMap(page);
   await page.reload();

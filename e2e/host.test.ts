@@ -14,7 +14,7 @@ const product = useProduct();
 
 type Notice = [name: string, ...values: unknown[]];
 
-/** Stands for every native host at once, and notes what it is told; the page's settings choose the channel. */
+/** Stands for the native hosts of all systems, and notes the notices that it gets. The page's settings choose the system. */
 function recordNotices(): void {
   const heard: Notice[] = [];
   const recorder = (channel: string) =>
@@ -53,7 +53,7 @@ function recordNotices(): void {
 const heard = (page: Page): Promise<Notice[]> =>
   page.evaluate(() => Reflect.get(globalThis, 'heard').splice(0));
 
-/** The host then has heard that the editor is ready, which comes after the page's controls, and nothing else yet. */
+/** Opens the editor and waits until it has told the host that it is ready, and nothing else. */
 async function openInHost(page: Page, flags: object, ready: Notice): Promise<void> {
   await page.addInitScript(recordNotices);
   // A host brings its own settings.
@@ -80,7 +80,7 @@ test('an Android host brings its maps, and hears of all that concerns it', async
   expect(await page.locator('#controls').getByRole('button').count()).toBe(0);
 
   const id = '6BA7B810-9DAD-11D1-80B4-00C04FD430C8';
-  // What happens to a new map at once comes along.
+  // In one go, so that the notice of the new map includes its first change.
   await page.evaluate((guid) => {
     const core = (name: string, ...sent: string[]) =>
       Reflect.get(globalThis, `orvella_backend_${name}`)(...sent);
@@ -105,7 +105,7 @@ test('an Android host brings its maps, and hears of all that concerns it', async
     topics: [{}, {}],
   });
   await call(page, 'submitTextThenAddTopicThenEnterUserInputMenuState', 'First', '1');
-  // No text at all gives the input up, and the topic keeps its own.
+  // Without a text, the input is cancelled, and the topic keeps its own text.
   await call(page, 'submitText');
   expect(await topicTexts(page)).toEqual([undefined, 'First', undefined]);
   expect((await heard(page)).map(([name]) => name)).toEqual([
@@ -244,7 +244,7 @@ test.each([
   },
 );
 
-/** As native hosts do: what is typed stands in a field of theirs, and comes a moment after the editor has ended the input. */
+/** Acts as native hosts do: the text is in a field of their own, and comes a moment after the editor has ended the input. */
 function answerLate(): void {
   let field: unknown = '';
   const submit = (text: unknown) => Reflect.get(globalThis, 'orvella_backend_submitText')(text);
@@ -301,13 +301,13 @@ test.each([
     await arrives(tool);
     // Its panel may still load.
     await ready(page);
-    // On iOS the page's tools hear of the selection only with the change, in the next frame: Escape must not be faster.
+    // On iOS, the page's tools hear of the selection only with the change, in the next frame. Escape must come after that.
     await page.evaluate(
       () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
     );
     await page.keyboard.press('Escape');
   }
-  // Hosts with toolbars of their own call these, and the next input opens at once.
+  // Hosts with toolbars of their own call these commands, which open the next input at once.
   for (const command of ['addTopic', 'addSibling', 'addCallout', 'addFloating'] as const) {
     await type(command);
     await call(page, command);
@@ -317,7 +317,7 @@ test.each([
 
 test('drops, pastes and the question whether the device is a mobile one go to a host that answers them itself, and its last settings count', async () => {
   const { page, context } = product;
-  // As a script of its page does.
+  // As a script of the host's page does.
   await page.addInitScript(() =>
     document.addEventListener('DOMContentLoaded', () => {
       const orvella = Reflect.get(globalThis, 'orvella');
@@ -330,7 +330,7 @@ test('drops, pastes and the question whether the device is a mobile one go to a 
       core.isMobile = { any: () => true };
     }),
   );
-  // Not every host knows of the page's services in its settings.
+  // Some hosts don't mention the page's services in their settings.
   await openInHost(page, { core: null }, ['Android onProgramReady']);
   expect(await page.locator('body.mobile').count()).toBe(1);
   expect(await page.locator('#icon_presentation').count()).toBe(1);
@@ -375,7 +375,7 @@ test('without a service, a map keeps the pictures that are dropped on it, also w
 test('the host of the documentation opens a map, takes texts beside their topics, and keeps it', async () => {
   const context = await product.newContext({ hasTouch: true });
   const page = await context.newPage();
-  // As if the files stood beside the editor's own ones: with the same limits to what they may do.
+  // As if the files were beside those of the editor: with the same content security policy.
   const { 'content-security-policy': policy = '' } = (await page.request.get('/host.html')).headers();
   await page.route('**/smallestHost.*', async (route) => {
     const file = new URL(route.request().url()).pathname;

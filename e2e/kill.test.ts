@@ -21,7 +21,7 @@ test('a service killed while it saves leaves the last stored map or the next one
       await post(`/Editor/Save?${ids}&close=false`, mapOf(confirmed + 1));
       confirmed += 1;
     };
-    // However slow the machine is, the blow falls somewhere in a later save.
+    // Measures a save, so that the service is killed during a later one however slow the machine is.
     const start = performance.now();
     await save();
     const duration = performance.now() - start;

@@ -27,7 +27,7 @@ const openBrowser = () =>
     timeout: 90_000,
   });
 
-/** With all its processes, so that none writes anything any more. */
+/** Kills all processes of the browser, so that none can write anything more. */
 async function kill(context: BrowserContext): Promise<void> {
   const [pid] = /\d+$/.exec(await readlink(join(profile, 'SingletonLock'))) ?? [];
   const isGone = context.waitForEvent('close');
@@ -63,7 +63,7 @@ test('what was written without a line is there again after the browser was kille
   await next.context().close();
 });
 
-// The same browser may still keep what was typed before.
+// Each with a text of its own, since the browser may still have the one from the first case.
 test.each([
   ['has', 'half a thought'],
   ['has not got yet', 'half an idea'],

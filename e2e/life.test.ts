@@ -69,7 +69,7 @@ test('a map that can be saved no more is left, and the user gets the changes as 
   await call(page, 'addTopic');
   await page.route(/Editor\/Save\?/, (route) => route.fulfill({ json: { error: 3 } }));
   const copy = page.waitForEvent('download');
-  // The page soon leaves with the message.
+  // Waits for the messages from now on, since the page leaves soon after showing them.
   const told = ['forced opening of another map instance', 'among your downloads'].map((text) =>
     page.getByText(text).waitFor(),
   );
@@ -108,7 +108,7 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   const { page, context } = product;
   await openNewMap(page, 'Again');
   await page.goto('/UserSpace/Index');
-  // The page that made the map makes no second one.
+  // Going back opens the map that the page has made, and makes no second one.
   await page.goBack();
   await page.waitForURL('**/Editor/Edit/**');
   await page.goto('/UserSpace/Index');
@@ -137,13 +137,13 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
   await expect.poll(() => topicCount(other)).toBe(3);
-  // It is still to be saved.
+  // The change is not saved yet, so the page asks.
   await close(other, '#btnOK');
 });
 
 test('a page that the browser has kept in its memory goes on with its unsaved work', async () => {
   const executablePath = findBrowser() ?? '';
-  // Other tests run without that memory.
+  // Other tests run without the browser's memory of whole pages.
   const ignoreDefaultArgs = ['--disable-back-forward-cache'];
   const browser = await chromium.launch({ executablePath, ignoreDefaultArgs });
   const page = await browser.newPage({ baseURL: product.service.address });
@@ -187,7 +187,7 @@ test('a map that cannot be saved stays, nobody is frightened or stopped, and it 
 
   await page.unroute('**/Editor/Save*');
   await page.getByRole('button', { name: 'Close' }).click();
-  // It may have been saved by itself just before, and then nothing is asked.
+  // The map may have been saved automatically just before. Then the page doesn't ask.
   const save = page.locator('#btnOK');
   const listed = page.getByRole('link', { name: 'Offline' });
   await save.or(listed).waitFor();

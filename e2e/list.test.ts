@@ -34,7 +34,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
     await page.getByLabel(`Rename or delete ${name}`).focus();
     await page.keyboard.press(key);
   };
-  // Its menu opens below the window, and comes into sight.
+  // The menu opens below the window, and is scrolled into view.
   await page.setViewportSize({ width: 360, height: 330 });
   await openMenu('Draft');
   const bottom = async () => {
@@ -134,7 +134,7 @@ test('a map that is renamed on the first page gets its new title where it is ope
   await other.keyboard.press('Enter');
   await other.getByRole('link', { name: 'Porto' }).waitFor();
   expect(await page.title()).toBe('Garden');
-  // Under test all pages believe that they have the focus.
+  // Under test, all pages believe that they have the focus, so the event is sent by hand.
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expect.poll(() => page.title()).toBe('Porto');
   expect(await call(page, 'getActiveMapName')).toBe('Porto');

@@ -21,7 +21,7 @@ test('the text box stays on its topic when the phone is turned', async () => {
   expect(await page.locator('#userInput').inputValue()).toBe('Lisbon');
 });
 
-/** With a finger in place of a mouse. */
+/** Runs a test with a finger in place of a mouse. */
 async function onPhone(work: (page: Page) => Promise<void>): Promise<void> {
   const viewport = { width: 844, height: 390 };
   const phone = await product.newContext({ viewport, hasTouch: true, isMobile: true });
@@ -79,7 +79,7 @@ test('the line that one writes in a note stays in sight when the phone is turned
       const box = await line.boundingBox();
       return box ? box.y + box.height - (await edge()) : Number.NaN;
     };
-    // A busy phone may tell only now where the cursor is.
+    // On a busy machine, the browser may report the cursor's place only after the resize.
     await page.evaluate(() => {
       window.addEventListener('resize', () => document.dispatchEvent(new Event('selectionchange')));
     });
@@ -129,7 +129,7 @@ test('a topic that grows stays in sight of a phone, by its text and while a pane
   await page.click('#icon_font');
   await page.selectOption('#combobox_font_size', '24');
   expect(await isInSight()).toBe(true);
-  // It grows once more when the picture has come.
+  // The panel grows once more when the picture has loaded.
   await page.click('#icon_library');
   await page.locator('#topic_image_library_container button').first().click();
   const panel = await page.locator('#topic_image_library_panel').boundingBox();
@@ -209,7 +209,7 @@ test('each cell of a table takes what is typed after a tap on it', () =>
     await page.tap('#icon_notes');
     const cells = page.locator('.jodit-wysiwyg td');
     await cells.first().waitFor();
-    // The keyboard comes.
+    // The keyboard opens.
     await page.evaluate(() => {
       Object.defineProperty(visualViewport, 'height', { value: 500 });
       visualViewport?.dispatchEvent(new Event('resize'));
@@ -229,7 +229,7 @@ test('who taps the size of a table goes on writing in it, not in the text below 
     await call(page, 'submitNotes', '<p>One of many long lines</p>'.repeat(9));
     await page.tap('#icon_notes');
     await page.locator('.jodit-wysiwyg p').last().tap();
-    // The keyboard comes.
+    // The keyboard opens.
     await page.evaluate(() => Object.defineProperty(visualViewport, 'height', { value: 330 }));
     await page.tap('.jodit-toolbar-button_table button');
     const list = await page.locator('.jodit-popup').boundingBox();

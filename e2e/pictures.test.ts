@@ -7,7 +7,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** A photo of many small parts, as large as those of today. */
+/** A photo with many details, as large as those of today's cameras. */
 async function photo(): Promise<Buffer> {
   const data = await product.page.evaluate(() => {
     const canvas = document.createElement('canvas');
@@ -41,7 +41,7 @@ test('a photo goes onto a topic, is edited, comes back with undo, and is there w
   const stored = await page.request.get(imurl);
   expect((await stored.body()).length).toBeLessThanOrEqual(51_200);
 
-  // Not before its picture is there can it be edited.
+  // The picture can be edited only when it has loaded.
   await expect
     .poll(async () => {
       await call(page, 'editImage', 'images');
@@ -92,7 +92,7 @@ test('a picture that is dragged over the map to an open note becomes a part of t
   await drop(onMap, { x: x + 20, y: y + 20 });
   await page.locator('.jodit-wysiwyg img').waitFor();
   expect((await topics()).length).toBe(1);
-  // Dropped on the map, the next one becomes a topic there, and the note is written on.
+  // Dropped on the map, the next picture becomes a topic there, and the note stays open.
   await drop(onMap);
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
   await ready(page);

@@ -11,7 +11,7 @@ const product = useProduct();
 const tool = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const replays = (page: Page) => tool(page, 'Replay the creation').getAttribute('aria-pressed');
 
-/** How much of the window shows something else than its empty corner. */
+/** How many pixels of the canvas differ from its empty corner. */
 const inkOn = (page: Page) =>
   page.evaluate(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('#myCanvas');
@@ -24,7 +24,7 @@ const inkOn = (page: Page) =>
 
 test('a replay hides nothing from those who save or change the map meanwhile, and goes on', async () => {
   const { page, context } = product;
-  // The view is at its place at once, and the map begins with nothing.
+  // Without motion, the view is at its place at once. The map begins with nothing shown.
   await page.emulateMedia({ reducedMotion: 'reduce' });
   const data = toJson(mapSchema, mapOf('Root\n  A\n  B\n  C', { name: 'Plan' }));
   const reply = await page.request.post('/Editor/FirstSave?close=true', { data });
@@ -34,7 +34,7 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
     await window.goto(`/UserSpace/Open/${mapKey}`);
     await ready(window);
   }
-  // The first picture may come a moment after the map.
+  // The first frame may come a moment after the map.
   await expect.poll(() => inkOn(page)).toBeGreaterThan(0);
   const all = await inkOn(page);
   await tool(page, 'Present').click();

@@ -5,7 +5,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** What stands on the paper. */
+/** The content of the printed page. */
 const print = async (page: Page) => /stream.*?endstream/s.exec((await page.pdf()).toString('latin1'))?.[0];
 
 test('the map is printed sharp, on one page and without the tools', async () => {
@@ -13,7 +13,7 @@ test('the map is printed sharp, on one page and without the tools', async () => 
   await openNewMap(page);
   const paper = (await page.pdf({ preferCSSPageSize: true })).toString('latin1');
   const pages = paper.match(/\/Type \/Page\b/g) ?? [];
-  // Letters are sharp at any size. Each shadow of a tool would be a picture.
+  // Letters are drawn as text, which is sharp at any size. A tool's shadow would be an image.
   const parts = [/\/BaseFont/, /\/Subtype \/Image/].map((part) => part.test(paper));
   expect([pages.length, ...parts]).toEqual([1, true, false]);
 });
@@ -22,7 +22,7 @@ test('all of the map is printed, whatever the window shows of it and whatever is
   const { page } = product;
   await openNewMap(page);
   const canvas = () => page.locator('#myCanvas').screenshot();
-  /** Once nothing moves there any more. */
+  /** The canvas when nothing moves there any more. */
   const canvasAtRest = async () => {
     for (let before = await canvas(); ; ) {
       await page.waitForTimeout(100);
@@ -78,7 +78,7 @@ test('all of the map is printed during a replay, too, and in 3D', async () => {
   const alone = await print(page);
   expect(alone).toBeTruthy();
   await page.click('#icon_presentation');
-  // Nothing has come back yet, however slow the machine. Later, a tie may end a hair beside its place: only the file tells.
+  // With time stopped, no topic has come back yet. Later, a line may end slightly beside its old place: only the file can tell.
   await stopTime(page);
   await call(page, 'creationEnter');
   expect((await print(page)) === alone).toBe(true);

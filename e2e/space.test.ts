@@ -83,7 +83,7 @@ test('every visit gives back what it took on the graphics card', async () => {
   const kept: unknown[] = [];
   for (let visit = 0; visit < 3; visit++) {
     await enter(page);
-    // The sky comes a little later.
+    // The sky loads a little later.
     await page.waitForTimeout(500);
     await page.keyboard.press('End');
     await page.waitForSelector('#menu_presentation');

@@ -52,7 +52,7 @@ const textsOn = async (page: Page) => (await topicsOn(page)).map(({ text = '' })
 /** Everybody ends with these texts, and with the same map. */
 async function expectAll(pages: readonly Page[], texts: readonly string[]): Promise<void> {
   for (const page of pages) await expect.poll(() => textsOn(page)).toEqual(texts);
-  // Places may come a moment after texts.
+  // Positions may arrive a moment after the texts.
   await vi.waitFor(async () => {
     const maps = await Promise.all(pages.map(topicsOn));
     for (const topics of maps) expect(topics).toEqual(maps[0]);
@@ -67,7 +67,7 @@ async function placeOf(page: Page, name: string): Promise<Point> {
 }
 
 async function select(page: Page, name: string): Promise<void> {
-  // A press on what is selected lets go of it.
+  // A click on the selected topic would deselect it.
   if ((await call(page, 'getLastSelectedTopicID')) === idOf(name)) return;
   const { x, y } = await placeOf(page, name);
   await page.mouse.click(x, y);
@@ -92,13 +92,13 @@ test('people see what the others do and who does it, and take back only their ow
   await call(ben, 'undo');
   await expectAll([ada, ben, cara], ['B', 'C', 'by Cara']);
 
-  // Whoever saves stores what all have done, without a question.
+  // Ben's page stores what all have done, without asking.
   await ben.getByRole('button', { name: 'Close' }).click();
   await ben.waitForURL('**/UserSpace/Index');
   const bea = await join(key, 'bea');
   await expectAll([ada, cara, bea], ['B', 'C', 'by Cara']);
 
-  // Topics tell who has changed them, but whoever is left alone knows that.
+  // Topics tell who has changed them, except when only one person is left.
   const wordsOf = async (name: string) => {
     await select(bea, 'C');
     await select(bea, name);
@@ -110,7 +110,7 @@ test('people see what the others do and who does it, and take back only their ow
   await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Cara: text$/);
   await bea.hover('#collab_many');
   expect(await bea.locator('#collab_menu li').allTextContents()).toEqual(['Ada', 'bea (you)', 'Cara']);
-  // Soon the words are gone.
+  // Waits for the message from now on, since it is soon removed.
   const isTold = bea.getByText('Everybody else has left.').waitFor({ state: 'attached' });
   await Promise.all([ada.close(), cara.close(), isTold]);
   expect(await call(bea, 'getCollaborators')).toBeNull();
@@ -131,7 +131,7 @@ test('whoever writes is not disturbed by somebody who names a line, deletes what
   for (const name of ['D', 'A']) await select(ada, name);
   await ada.keyboard.up('Control');
   await ada.keyboard.type('The old barn');
-  // The line is still selected.
+  // The relationship is still selected.
   await ben.keyboard.type('near');
   await ben.keyboard.press('Enter');
   await expect.poll(async () => (await lines()).relationships?.[0]?.textNode).toBeDefined();
@@ -142,18 +142,18 @@ test('whoever writes is not disturbed by somebody who names a line, deletes what
   await ada.keyboard.press('Enter');
   await expectAll([ada, ben], ['B', 'C', 'The old barn by the lake']);
 
-  // A branch that is folded stays open for whoever works there, until that is over.
+  // Ben folds a branch in which Ada works. On her page, it stays open until she has finished.
   for (const name of ['B', 'A']) await select(ada, name);
   for (const key of ['Tab', 'L', 'o', 'f', 't']) await ada.keyboard.press(key);
   await expect.poll(() => topicsOn(ben)).toHaveLength(4);
   await select(ben, 'A');
   await ben.keyboard.press('Space');
   await write(ben, 'B', 'Bees');
-  // What was done before has come with it.
+  // Ada's page has received Ben's earlier changes, too.
   await expect.poll(() => textsOn(ada)).toContain('Bees');
   for (const key of ['Enter', 'Enter', 'H', 'a', 'y', 'Enter']) await ada.keyboard.press(key);
   await expectAll([ada, ben], ['Bees', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
-  // Arrows lead only to what can be seen.
+  // Arrow keys only lead to topics that can be seen.
   await ada.keyboard.press('ArrowUp');
   await ada.keyboard.type('Attic');
   await ada.keyboard.press('Enter');
@@ -185,7 +185,7 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   const cara = await join(key, 'Cara');
   await expectAll([cara], ['C', 'four', 'two']);
 
-  // The page goes before the service is back.
+  // The page closes before the service is back.
   await service.kill();
   await write(cara, 'A', 'five');
   const next = await cara.context().newPage();
@@ -196,7 +196,7 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
 });
 
-/** While somebody is away, the room is lost, and Ben opens the map without it, saves it and leaves. */
+/** While a page is offline, the service loses the room, and Ben opens the map without it, saves it and leaves. */
 async function goOnWithout(page: Page, key: string): Promise<void> {
   const { service } = product;
   await page.context().setOffline(true);
@@ -294,7 +294,7 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await ada.keyboard.press('Enter');
   await expectAll([ada, ben], ['A', 'C', 'still here']);
 
-  // He is told, as long as that is true: also of a map that others have changed and closed before he opens it again.
+  // Ben is told as long as it is true, even if others change and close the map before he opens it again.
   const message = ben.getByText('so it is back: “still here”');
   await message.waitFor();
   await ben.goto('/UserSpace/Index');

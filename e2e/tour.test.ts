@@ -23,7 +23,7 @@ const mouseOn = ({ mouse }: Page): Hand => ({
   doubleTap: ({ x, y }) => mouse.dblclick(x, y),
 });
 
-/** Pauses are for reading. */
+/** Shortens the tour's pauses, which are only for reading. */
 function shortenPauses(): void {
   const waiting = setInterval(() => {
     const library = Reflect.get(globalThis, 'orvella')?.frontend?.quickTourLibrary;
@@ -37,7 +37,7 @@ function shortenPauses(): void {
 
 const offerOn = (page: Page) => page.getByRole('button', { name: 'A guided tour' });
 
-/** A new map with the tour: everybody may have it who has made none yet, whatever others have made. */
+/** Begins a new map with the tour, which is offered to everybody who has made no map yet. */
 async function beginTour(page: Page): Promise<void> {
   await page.addInitScript(shortenPauses);
   await page.goto('/UserSpace/Index');
@@ -45,7 +45,7 @@ async function beginTour(page: Page): Promise<void> {
   await ready(page);
 }
 
-/** Where the veil lets the page through, once it rests: left, top, right, bottom. */
+/** The part of the page that the tour leaves uncovered, once it doesn't move any more: left, top, right, bottom. */
 async function holeOn(page: Page): Promise<readonly [number, number, number, number]> {
   const measure = () =>
     page.evaluate(() => {
@@ -65,7 +65,7 @@ async function holeOn(page: Page): Promise<readonly [number, number, number, num
       }
       return hole;
     });
-  // Two measures of the same frame say nothing, however fast they come.
+  // Pauses between two measures, so that they are not from the same frame.
   for (let before = await measure(); ; ) {
     await page.waitForTimeout(120);
     const now = await measure();
@@ -141,7 +141,7 @@ test('the menu leads back to the guided tour, in a map of its own', async () => 
   const [tour] = await Promise.all([context.waitForEvent('page'), page.click('#hamb_tour')]);
   await expect.poll(() => tour.locator('#spoken').textContent()).toContain('Press the topic in the middle');
   expect(await tour.locator('#zoom_menu').isVisible()).toBe(false);
-  // A host may learn only now which language its user reads.
+  // A host may find out the user's language only now.
   await tour.evaluate(() =>
     Object.assign(Reflect.get(globalThis, 'orvella'), { quickTourConfirm: 'Noch einmal?' }),
   );

@@ -47,7 +47,7 @@ async function topic(page: Page, text: string) {
   return found;
 }
 
-/** On the topic, once the view is back where it began. */
+/** A place on the topic, after the view has returned to where it began. */
 async function placeOf(page: Page, text: string): Promise<Point> {
   await call(page, 'viewCenter');
   await call(page, 'render');

@@ -5,7 +5,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** Lets the page speak as one from before an update, as long as it says so of itself. */
+/** Makes the page send an old version number once `isOutdated` is set, as a page from before an update does. */
 function speakAsBefore(): void {
   const { WebSocket: Line, fetch } = window;
   const asBefore = (address: unknown) =>
@@ -19,8 +19,8 @@ function speakAsBefore(): void {
 }
 
 /**
- * Replaces the service by one that takes the page for one from before an update. Hands rest no longer meanwhile, until time
- * goes on: a busy machine takes longer than somebody who writes pauses.
+ * Restarts the service, which then takes the page for one from before an update. The page's clock stands still meanwhile: on a
+ * busy machine, the restart takes longer than the pause in typing after which the page reloads.
  */
 async function updateUnder(page: Page | Frame): Promise<void> {
   await stopTime(page);
@@ -30,7 +30,7 @@ async function updateUnder(page: Page | Frame): Promise<void> {
   await expect.poll(() => page.locator('#working_alone').textContent()).toContain('has been updated');
 }
 
-/** Somebody is writing the text of a new topic when the service is updated. Answers the address of the page. */
+/** Updates the service while somebody is writing the text of a new topic. Returns the address of the page. */
 async function updateUnderWriter(page: Page): Promise<string> {
   await page.addInitScript(speakAsBefore);
   await openNewMap(page);
@@ -55,7 +55,7 @@ async function updated(page: Page, address: string): Promise<Frame> {
 test('a page from before an update reloads when the hand rests, and goes on with the same topic', async () => {
   const { page } = product;
   const address = await updateUnderWriter(page);
-  // Longer than a hand rests between two topics.
+  // Longer than a pause in typing between two topics.
   await stopTime(page, 3500);
   await page.waitForTimeout(1000);
   await page.keyboard.type(' and half');
@@ -83,9 +83,9 @@ const DEVICES = [
   ['tablet', TABLET],
 ] as const;
 
-/** Somebody types without a pause until the next page is there. Answers that page, and what was typed. */
+/** Types without a pause until the next page is there. Returns that page, and what was typed. */
 async function typeUntil(page: Page, isThere: Promise<Frame>): Promise<[Frame, string]> {
-  // However little time passes between two letters, the hand seems to rest.
+  // Time passes so fast that each letter seems to come after a long pause.
   await page.evaluate(() => {
     let now = performance.now();
     Object.assign(performance, { now: () => (now += 11_000) });
@@ -137,12 +137,12 @@ test('where no page may stand in a frame, whoever goes on before the updated one
     const hold = () => resolve();
     void page.route(isPage, hold, { times: 1 });
   });
-  // It comes first: of two routes, the later one is asked before the other.
+  // This route is added last, so it is asked first.
   const headers = { 'X-Frame-Options': 'DENY' };
   const refuseFrame = (route: Route) => route.fulfill({ headers, contentType: 'text/html', body: '' });
   await page.route(isPage, refuseFrame, { times: 1 });
   const address = await updateUnderWriter(page);
-  // As long as a hand rests that writes.
+  // A pause so long that the page reloads even in the middle of a text.
   await stopTime(page, 11_000);
   await going;
   await page.keyboard.type('way');

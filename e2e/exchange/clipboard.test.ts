@@ -41,7 +41,7 @@ test('a copied topic keeps its links, icon, picture and note, also in another pa
   ] as const;
   for (const [name, value] of commands) {
     await call(page, name, value);
-    // Pictures that are still fading in would keep the next command off.
+    // Otherwise the next command would be ignored while pictures are still fading in.
     await call(page, 'render');
   }
   await page.keyboard.press('Control+C');

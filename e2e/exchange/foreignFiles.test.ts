@@ -57,7 +57,7 @@ test('a page that has rested knows all formats, also when its network is gone', 
   const asked = [/foreignFormats/, /laterPictures/].map((name) => page.waitForRequest(name));
   await openNewMap(page);
   const urls = (await Promise.all(asked)).map((request) => request.url());
-  // Done when they have arrived with all that they need themselves.
+  // Waits until these modules have loaded, with all that they import.
   await page.evaluate(`Promise.all(${JSON.stringify(urls)}.map((url) => import(url))).then(() => undefined)`);
   await product.context.setOffline(true);
   try {

@@ -26,7 +26,7 @@ test('a text is looked up when the keys have rested, and what is found is one un
   });
   await page.goto('/Editor/AnonymousCreate/k1');
   await ready(page);
-  // The keys do not rest before the second topic has its text.
+  // With time stopped, no pause in the typing triggers the look-up before the second topic has its text.
   await stopTime(page);
   await page.keyboard.type('Coffee');
   await page.keyboard.press('Tab');

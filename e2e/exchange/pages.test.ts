@@ -26,7 +26,7 @@ async function savedMap(page: Page): Promise<Pick<SavedMap, 'name' | 'topics' | 
   return { name, topics, viewPresentations };
 }
 
-/** Of a map that carries its pictures itself. */
+/** The data of the pictures in a map that holds them itself. */
 const notePictures = async (page: Page) =>
   (await call<SavedMap>(page, 'coreSaveMapJSON')).mapImages.images.map(({ base64 }) => base64);
 
@@ -44,13 +44,13 @@ async function download(
 const exportPage = (type: string, name?: string) =>
   download(product.page, () => call(product.page, 'webExport', type), name);
 
-/** Nothing but the file itself may be asked for. */
+/** Opens a saved page, and fails if it requests anything but its own file. */
 async function openFile(path: string): Promise<Page> {
   const page = await product.context.newPage();
   page.on('request', (request) => {
     if (!/^(file|data|blob):/.test(request.url())) product.errors.push(new Error(request.url()));
   });
-  // The file has no ending that a browser would know.
+  // Served as HTML, since the saved file has no ending that a browser would know.
   const content = await readFile(path, 'utf8');
   await page.route('file:///plan.html', (route) =>
     route.fulfill({ contentType: 'text/html', body: content }),
@@ -97,7 +97,7 @@ test('a read-only page shows the whole map, and nothing that people do changes i
   expect(await savedMap(page)).toEqual(original);
   expect(original.topics.map(({ text }) => text)).toEqual(['Plan', ...TEXTS]);
   expect(await notePictures(page)).toHaveLength(1);
-  // Where the topics are: in the middle, and to the right of it.
+  // Places where the topics are: in the middle, and to the right of it.
   for (const x of [640, 780, 900]) {
     await page.mouse.dblclick(x, 360);
     await page.mouse.down();
@@ -134,7 +134,7 @@ test('one link lets others write in the map, another one shows a copy, which say
   const { page, context } = product;
   const original = await savedMap(page);
   await page.click('#social_share');
-  // The test's service has no other address.
+  // The test's service can't be reached from other machines, and the page says so.
   await page.getByText('These links open only on this machine').waitFor();
   const links = [await page.getByLabel('Link for writing').inputValue()];
   links.push(await page.getByLabel('Link to the copy').inputValue());

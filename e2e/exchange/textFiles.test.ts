@@ -18,7 +18,7 @@ test('a text file opens as a map with nothing to undo, which is kept or given up
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.locator('#btnDiscard').click();
   await page.waitForURL('**/UserSpace/Index');
-  // It had taken the place of the new map.
+  // The imported map had taken the place of the new one.
   expect(await page.getByRole('listitem').count()).toBe(0);
 });
 

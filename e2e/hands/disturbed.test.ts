@@ -22,20 +22,20 @@ const select = (page: Page, name: string) => call(page, 'function', 'selectItemB
 
 interface Tool {
   open(page: Page): Promise<unknown>;
-  /** Where the letters have to be. */
+  /** Where the typed letters have to appear. */
   readonly field: string;
   readonly end: string;
 }
 
 const TOOLS: readonly Tool[] = [
-  // The first letter opens it, and takes the place of the old text.
+  // The first letter opens the text box, and replaces the old text.
   { open: async () => {}, field: '#userInput', end: 'Enter' },
   { open: (page) => page.click('#icon_link'), field: '#links_container input:focus', end: 'Escape' },
   {
     async open(page) {
       await page.click('#icon_notes');
       await page.waitForSelector('.jodit-wysiwyg:focus');
-      // Below what stands there.
+      // In a new line below the note's text.
       await page.keyboard.press('Enter');
     },
     field: '.jodit-wysiwyg',
@@ -52,7 +52,7 @@ const onTopic =
     if (ok === 1) await act(page, word, name);
   };
 
-/** What the other one does, on the same topic or beside it. */
+/** What the other person does, on the same topic or another one. */
 const ACTS: Readonly<Record<string, Act>> = {
   write: onTopic((page, word) => call(page, 'changeText', word)),
   addNote: onTopic((page, word) => call(page, 'submitNotes', `<p>${word}</p>`)),
@@ -104,7 +104,7 @@ test.each(seeds)(
     const [ada, ben] = [await join(mapKey), await join(mapKey)];
     const typed: string[] = [];
     const story: string[] = [];
-    /** Whoever took these away had seen them. */
+    /** Words that somebody has removed after seeing them. */
     const known = new Set<string>();
     for (let round = 10; round < 10 + ROUNDS; round++) {
       const [tool, name, act] = [draw.oneOf(TOOLS), draw.oneOf(NAMES), draw.oneOf(Object.keys(ACTS))];

@@ -20,7 +20,7 @@ const boxOfSelected = () =>
 test('a dragged topic takes its branch along, and goes back on undo', async () => {
   const map = await MapOnPage.open(product.page, OUTLINE);
   const [a, a1] = [await map.placeOf('A'), await map.placeOf('A1')];
-  // Not across its parent, where it would turn round.
+  // Not across its parent, where the branch would change sides.
   await map.drag(a, a.plus(new Point(60, 200)));
   const way = (await map.placeOf('A')).minus(a);
   expect(way.length).toBeGreaterThan(100);
@@ -36,7 +36,7 @@ test('subtopics are read in the order in which hands and keys have put them', as
   const d = await map.placeOf('D');
   await map.drag(d, d.plus(new Point(10, -90)));
   await expect.poll(read).toEqual(['A', 'D', 'B']);
-  // Soon the words are gone.
+  // Waits for the message from now on, since it is soon removed.
   const isTold = page.getByText('D, under C, 1 of 3').waitFor({ state: 'attached' });
   await page.keyboard.press('Control+Shift+ArrowUp');
   await isTold;
@@ -111,7 +111,7 @@ test('topics and relationships are drawn out of the menu at a corner, and curves
   expect([ref1Id, ref2Id]).toEqual([(await map.topic('F')).guid, (await map.topic('G')).guid]);
 
   await call(page, 'function', 'selectItemByID', guid);
-  // From the outline, at an angle of 0.7 to the line, for 0.4 of the way to the other topic.
+  // The handle of the line's curve: from the outline at an angle of 0.7, for 0.4 of the way to the other topic.
   const reach = 0.4 * (g.x - f.x - 2 * half.x);
   const start = f.plus(new Point(half.x, -half.x * Math.tan(0.7)));
   const handle = start.plus(new Point(reach * Math.cos(0.7), -reach * Math.sin(0.7)));
@@ -145,7 +145,7 @@ test('a click on a tie shows its dot, and a click on the dot takes the topic off
   const tie = new Point((c.x + a.x) / 2, (c.y + a.y) / 2);
   await page.mouse.click(tie.x, tie.y);
   expect(await map.parentOf('A')).toBe('C');
-  // Not yet a double click.
+  // Waits, so that the next click makes no double click.
   await page.waitForTimeout(400);
   await page.mouse.click(tie.x, tie.y);
   expect(await map.parentOf('A')).toBeUndefined();
@@ -160,7 +160,7 @@ test('an image takes the size to which its frame is dragged', async () => {
   await page.mouse.click(f.x, f.y);
   const [group] = await call<{ items: { value: string }[] }[]>(page, 'getGroupedImages');
   await call(page, 'changeTopicImage', group?.items[0]?.value);
-  // The topic grows when the picture has loaded, which fades in with the size that suits it.
+  // The topic grows when the picture has loaded, which then fades in at a size that suits it.
   await expect.poll(async () => (await boxOfSelected()).h).toBeGreaterThan(100);
   expect((await map.topic('F')).imageSize).toBe('100,100');
   await call(page, 'render');

@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { Point } from '../../src/foundation/point.ts';
 
-/** Longer than a press that is a tap. In milliseconds. */
+/** Milliseconds after which a touch is no tap any more, but a long press. */
 const HOLD = 600;
 
 /** A finger on the page's screen. */
@@ -24,11 +24,11 @@ export class Finger {
 
   async hold(at: Point): Promise<void> {
     await this.press(at);
-    // By the page's own time: a busy page may notice a moment later than the test that so much of it has passed.
+    // Waits by the page's own clock, since a busy page notices the time later than the test does.
     await this.page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), HOLD);
   }
 
-  /** Presses and moves at once: a finger that rests before it moves marks what it passes. */
+  /** Presses and moves at once: a finger that rests first would select what it passes. */
   async drag(from: Point, to: Point): Promise<void> {
     await Promise.all([this.press(from), this.moveTo(to)]);
   }
@@ -40,7 +40,7 @@ export class Finger {
     this.#at = to;
   }
 
-  /** Rests first: a finger in flight throws what it holds. */
+  /** Rests before it lifts the finger, since a moving finger throws what it drags. */
   async lift(): Promise<void> {
     await this.page.waitForTimeout(120);
     await this.#send('touchEnd');
@@ -54,7 +54,7 @@ export class Finger {
     await this.#tap(at, 2);
   }
 
-  /** All at once: on a busy machine, a finger that waited for the page before it was lifted would hold what it taps. */
+  /** Sends all events at once: on a busy machine, waiting for the page would turn the tap into a long press. */
   async #tap(at: Point, times: number): Promise<void> {
     const touches = Array.from({ length: times }, () => [
       this.#send('touchStart', at),

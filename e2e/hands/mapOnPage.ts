@@ -6,7 +6,7 @@ import { toJsonText } from '../../src/model/records/schema.ts';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
 import { call, openNewMap } from '../testing/editor.ts';
 
-/** An open map under the hands of a user: places are page pixels, and topics have their names as text. */
+/** An open map that a test edits by mouse. Places are page pixels, and topics are found by their first text. */
 export class MapOnPage {
   private constructor(
     readonly page: Page,
@@ -20,7 +20,7 @@ export class MapOnPage {
     return new MapOnPage(page, await page.context().newCDPSession(page));
   }
 
-  /** Empty lists are left out. */
+  /** The saved map. Empty lists are left out of it. */
   saved(): Promise<Partial<DMapDocument> & Pick<DMapDocument, 'topics'>> {
     return call(this.page, 'coreSaveMapJSON');
   }
@@ -45,7 +45,7 @@ export class MapOnPage {
     return topics.find(({ guid }) => guid === refId)?.text;
   }
 
-  /** Presses the mouse there, and moves it at once: a topic that is held at first leaves its branch where it is. */
+  /** Presses the mouse and moves it at once: a topic that is held still at first would leave its branch behind. */
   async take(from: Point, to: Point): Promise<void> {
     await this.page.mouse.move(from.x, from.y);
     const [first = to, ...others] = Array.from({ length: 8 }, (_, step) =>
@@ -55,7 +55,7 @@ export class MapOnPage {
     for (const place of others) await this.moveTo(place);
   }
 
-  /** With what was taken. */
+  /** Moves the mouse on, with what it drags. */
   moveTo(place: Point): Promise<void> {
     return this.#mouse('mouseMoved', place);
   }
@@ -66,7 +66,7 @@ export class MapOnPage {
 
   async drag(from: Point, to: Point): Promise<void> {
     await this.take(from, to);
-    // Let go at rest: a pointer in flight throws what it holds.
+    // Rests before it lets go, since a moving pointer throws what it drags.
     await this.page.waitForTimeout(120);
     await this.letGo(to);
   }

@@ -36,7 +36,7 @@ test('a pasted picture is kept by the service, and the note names it by its iden
   await picture.waitFor();
   const sizes = ({ naturalWidth, width }: HTMLImageElement) => [naturalWidth, width];
   await expect.poll(() => picture.evaluate(sizes)).toEqual([40, 40]);
-  // Saving takes the note in while it is still being written, and maybe before the service has the picture.
+  // The note is stored now and then while it is written, maybe before the service has the picture.
   const note = async () => (await map.topic('A')).note?.html;
   await expect.poll(note).toMatch(/Look:(&nbsp;| )<img src="[\da-f-]{36}"[^>]*>a house/);
 });
@@ -60,7 +60,7 @@ test('a note is with the map soon after each word, and one undo takes back all o
   const html = async () => (await call<string | null>(page, 'getValueForNotes')) ?? '';
   for (const word of ['first', 'second', 'third']) {
     await page.keyboard.type(` ${word}`);
-    // No save asks for it.
+    // The note gets into the map without a save.
     await expect.poll(html, { timeout: 20_000 }).toContain(word);
   }
   await page.click('#notes_close');
@@ -140,7 +140,7 @@ test('one sees where one goes on writing after a long text was pasted', async ()
     const box = await page.locator(selector).boundingBox();
     return box ? box.y + box.height : Number.NaN;
   };
-  // Less than half a line is below the edge.
+  // The end of the text is less than half a line below the edge.
   expect((await bottom('.jodit-wysiwyg p')) - (await bottom('.jodit-wysiwyg'))).toBeLessThan(9);
 });
 
@@ -164,14 +164,14 @@ test('a page that is hidden hands in the note at once, also when others have wri
   for (const each of [page, other]) await call(each, 'function', 'selectCentralTopic', 'false');
   await page.click('#icon_notes');
   await page.waitForSelector('.jodit-wysiwyg');
-  // A busy page may draw nothing between their words and its own.
+  // As on a busy page, which may draw nothing between their words and its own.
   await page.evaluate(() => {
     window.requestAnimationFrame = () => 0;
   });
   await call(other, 'submitNotes', '<html><body><p>Theirs</p></body></html>');
   await expect.poll(() => call(page, 'getValueForNotes')).toContain('Theirs');
   await page.keyboard.type('Mine, all of it');
-  // A browser without a window never hides a page.
+  // Chromium without a window never hides a page, so the test says that it is hidden.
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true });
     document.dispatchEvent(new Event('visibilitychange'));
@@ -180,7 +180,7 @@ test('a page that is hidden hands in the note at once, also when others have wri
   expect(await page.locator('.jodit-wysiwyg').innerText()).not.toContain('Theirs');
 });
 
-/** Writes as an input method does, which leaves the word open, and begins a line without a key. */
+/** Types as input methods do: the last word stays open, and a new line begins without a key event. */
 async function inputMethod(): Promise<(word: string) => Promise<void>> {
   const keyboard = await product.context.newCDPSession(product.page);
   return async (word) => {
@@ -261,7 +261,7 @@ test.each([
   });
   await call(page, 'function', 'selectItemByID', idOf('A'));
   await page.click('#icon_notes');
-  // Arrows find no text as long as the panel itself still loads.
+  // The arrow keys have no text to move in until the panel has loaded.
   await page.locator('#notes_panel').waitFor();
   await page.keyboard.type('Bring chairs');
   for (let n = 0; n < 3; n++) await page.keyboard.press('ArrowLeft');

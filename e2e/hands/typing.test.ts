@@ -7,7 +7,7 @@ import { MapOnPage } from './mapOnPage.ts';
 
 const product = useProduct();
 
-/** What writes without keys of its own: an input method, dictation, the keyboard of a screen. */
+/** Types without key events, as input methods, dictation and on-screen keyboards do. */
 async function writerOn(page: Page) {
   const session = await page.context().newCDPSession(page);
   const at = (text: string) => ({ text, selectionStart: text.length, selectionEnd: text.length });
@@ -19,7 +19,7 @@ async function writerOn(page: Page) {
   };
 }
 
-/** Beside all topics. */
+/** A place beside all topics. */
 const BESIDE = [300, 650] as const;
 
 const outline = () => call<string>(product.page, 'coreExport', 'txt', 0, 0);
@@ -114,7 +114,7 @@ test('dictated words begin a text also beside a panel that keeps the keys from t
   await openNewMap(page);
   const { insert } = await writerOn(page);
   await page.getByRole('button', { name: 'Images and icons' }).click();
-  // Nobody dictates to a panel that still loads.
+  // Waits until the panel has loaded, before anything is dictated.
   await page.locator('#topic_image_library_panel').waitFor();
   await insert('Party');
   await page.keyboard.press('Enter');
@@ -147,7 +147,7 @@ test('a word that an input method never commits, as on phones, stays when its te
   await page.waitForTimeout(400);
   await page.mouse.dblclick(x, y);
   await compose('Tea');
-  // The method has not taken this key, so it ends the text.
+  // The input method has not used this key, so it ends the text.
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['C', 'Tea']);
 });
@@ -298,7 +298,7 @@ test.each([
       (await page.locator('#userInput').boundingBox()) ?? { x: Number.NaN, width: 0, height: 0 };
     await page.keyboard.type('C');
     const old = await call<{ w: number }>(page, 'function', 'getSelectedItemGeometry', '');
-    // Of the text that is being replaced, nothing shows beside the box.
+    // The old text, which is being replaced, must not be visible beside the box.
     await expect.poll(async () => (await boxNow()).width).toBeGreaterThan(old.w - 1);
     await page.keyboard.type('all the plumber');
     const distance = async () => {

@@ -1,4 +1,4 @@
 import { buildAll } from '../../tools/build.ts';
 
-/** Before the end-to-end tests: what they open is up to date, however they were started. */
+/** Builds what is out of date before the end-to-end tests, however they were started. */
 export const setup = buildAll;

@@ -5,7 +5,7 @@ interface Place {
   readonly y: number;
 }
 
-/** At least one. */
+/** One place or more. */
 export type Places = readonly [Place, ...Place[]];
 
 interface Dragged {

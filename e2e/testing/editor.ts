@@ -2,7 +2,7 @@ import type { Frame, Page } from 'playwright-core';
 import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 
-/** The editor is up, and no message of progress covers it. */
+/** Waits until the editor is ready, and no message of progress covers it. */
 export async function ready(page: Page | Frame): Promise<void> {
   await page.waitForSelector('body[data-ready=true]');
   await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
@@ -32,11 +32,11 @@ export async function topicTexts(page: Page | Frame): Promise<(string | undefine
   return map.topics.map(({ text }) => text);
 }
 
-/** Whether the page would ask before it is left: not everything that was written there is with the service. */
+/** Whether the browser would ask before the page is left, because the service doesn't have all changes yet. */
 export const wouldAsk = (page: Page | Frame): Promise<boolean> =>
   page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
 
-/** All that the page's browser keeps of maps which the service has not got. */
+/** All that the browser keeps of maps because the service doesn't have it yet. */
 export const keptTexts = (page: Page): Promise<string[]> =>
   page.evaluate(async ({ name, store }) => {
     const answerTo = <T>(asked: IDBRequest<T>) =>
@@ -49,7 +49,7 @@ export const keptTexts = (page: Page): Promise<string[]> =>
     return texts.map(String);
   }, DATABASE);
 
-/** Closes the window as its user does, and waits until it is gone, with all that it does at the end. */
+/** Closes the window as a user does, and waits until the page has done all that it does at its end. */
 export async function closeWindow(page: Page): Promise<void> {
   const closed = page.waitForEvent('close');
   await page.close({ runBeforeUnload: true });
@@ -57,8 +57,8 @@ export async function closeWindow(page: Page): Promise<void> {
 }
 
 /**
- * Motion on the map stands still from here on, and hands rest no longer, so that nothing ends while a slow machine does
- * the rest. So many milliseconds pass at once.
+ * Lets so many milliseconds pass at once, and then stops the page's clock. Animations and pauses in typing don't go on, so
+ * nothing ends while a slow machine does the rest of the test.
  */
 export const stopTime = (page: Page | Frame, passing = 0) =>
   page.evaluate((milliseconds) => {

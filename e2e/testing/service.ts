@@ -16,7 +16,7 @@ import { findBrowser, TEST_SWITCHES } from '../../tools/lib/browser.ts';
 
 const START = "import('./dist/server/main.js').then((service) => service.start())";
 
-/** For the browser or a page to open, or for something to show there. In milliseconds: the machine may be busy. */
+/** Milliseconds for the browser or a page to open, or for something to show there: the machine may be busy. */
 const PATIENCE = 90_000;
 
 /** The built service as a process of its own. */
@@ -54,7 +54,7 @@ export class ServiceProcess {
     throw new Error(`The service did not start: ${said}`);
   }
 
-  /** Ends it at once, whatever it is doing. */
+  /** Ends the service at once, whatever it is doing. */
   async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     const { child } = this;
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
