@@ -1,7 +1,6 @@
 /**
- * The core's global entry points as the page calls them. Names and arguments are those of the core's own table; only what
- * the page reads of the answers stands here. Each is looked up when it is called, since the core replaces them as it
- * starts.
+ * Typed access to the core's global entry points. Names and arguments come from the core's own table; this file adds the types
+ * of the answers that the page uses. Each function is looked up when it is called, since the core replaces them as it starts.
  */
 import type { PictureGroup } from '../model/live/pictures/library.ts';
 import type { ArgumentKind } from '../shell/commands/arguments.ts';
@@ -53,7 +52,7 @@ interface Answers {
   playAudio: string;
 }
 
-/** Nearly everything is sent as text, numbers and flags too. Only the size of a picture may be left out. */
+/** How arguments are passed: as text, also numbers and flags, except for `truth`. `real`, the size of a picture, is optional. */
 type Sent<A extends readonly ArgumentKind[]> = A extends readonly [
   infer K,
   ...infer Others extends ArgumentKind[],
@@ -78,11 +77,11 @@ interface NoAnswer {
 type Answer<N extends keyof Queries> = { readonly ok: 1 } & NonNullable<ReturnType<Queries[N]>>;
 
 export interface Backend extends Plain {
-  /** Asks or does by name what has no entry point of its own. `ok` is 1 when there was an answer. */
+  /** Calls a query or command by name that has no entry point of its own. `ok` is 1 when it had a result. */
   function<N extends keyof Queries>(name: N, value: string): Answer<N> | NoAnswer;
 }
 
-// The global scope is an outer edge: the core promises that each name stands there, with these types.
+// Globals have no types here; the core defines each of these functions with the types above.
 const scope = globalThis as unknown as Record<string, (...values: unknown[]) => unknown>;
 
 export const backend = new Proxy({} as Backend, {

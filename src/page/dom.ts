@@ -1,18 +1,18 @@
-/** In place of controls that the page of a host lacks. Nobody sees them. */
+/** Invisible elements in place of those that a host's page lacks, so that callers need not check. */
 const standIns = new Map<string, HTMLElement>();
 
-/** The page's element with this id; the editor's own markup holds every id that the code names. */
+/** Returns the element with this id, or a stand-in where a host's page lacks it. */
 export function byId(id: string): HTMLElement {
   const element = document.getElementById(id) ?? standIns.get(id);
   if (element) return element;
   const standIn = make('input');
-  // A field for a colour stands beside a button.
+  // Colour pickers expect a button beside their field.
   make('span', '', make('button'), standIn);
   standIns.set(id, standIn);
   return standIn;
 }
 
-/** The element with this id, unless the host or the kind of user had it removed. */
+/** Returns null where a host's page lacks the element, or it was removed for this host or kind of user. */
 export const find = (id: string): HTMLElement | null => document.getElementById(id);
 
 export function show(id: string, visible: boolean): void {
@@ -24,7 +24,7 @@ export function onClick(id: string, action: (click: PointerEvent) => void): void
   find(id)?.addEventListener('click', action);
 }
 
-/** A new element; text given as a child stays text, whatever it holds. */
+/** Creates an element. Strings among the children are added as text, never as HTML. */
 export function make<K extends keyof HTMLElementTagNameMap>(
   tag: K,
   className = '',

@@ -22,7 +22,7 @@ export function setLook(root: HTMLElement): void {
     const inUnits = UNITS[name as keyof typeof look] ?? String;
     root.style.setProperty(`--${dashed(name)}`, inUnits(value as number));
   }
-  // White text on the accent needs a little more depth.
+  // A darker accent, on which white text is easy to read.
   root.style.setProperty('--accent-deep', `color-mix(in srgb, ${look.accent} 86%, #000)`);
   const arrow = icon('chevron_right')
     .replace('<svg ', '<svg xmlns="http://www.w3.org/2000/svg" ')
@@ -31,7 +31,7 @@ export function setLook(root: HTMLElement): void {
   root.style.setProperty('--arrow-down', `url("data:image/svg+xml,${encodeURIComponent(arrow)}")`);
 }
 
-/** Fills the hidden pictures from which the core draws its menus and marks on the map. */
+/** Sets the sources of the hidden images that the core draws on the map, as menus and marks. */
 export function drawSprites(): void {
   for (const name of Object.keys(CANVAS_SPRITES) as (keyof typeof CANVAS_SPRITES)[]) {
     const picture = byId(name) as HTMLImageElement;

@@ -29,7 +29,7 @@ test('a host that shows progress itself hears of what the page begins, since the
     chooser.dispatchEvent(new Event('change'));
     await click('btnOK');
   };
-  // So ends a save that has failed, of which the host may tell itself. The next one succeeds.
+  // The first save fails: it finishes without `onStored`. The next one succeeds.
   await importAfterSaving();
   frontEnd.onProgressFinishing('saving', false);
   await new Promise((resolve) => setTimeout(resolve));

@@ -14,68 +14,68 @@ import type { TextBox } from './textBox/textBox.ts';
 export interface ConstraintWarning {
   readonly unauthorized?: boolean;
   readonly noconnection?: boolean;
-  /** All changes outlive the page, although the map could not be saved. */
+  /** The map could not be saved, but no change is lost when the page is closed. */
   readonly isKept?: boolean;
   readonly error?: number;
   /** Paragraphs of a warning in the core's own words, for instance about a file that was refused. */
   readonly message?: readonly string[];
 }
 
-/** Long work that a message of progress can tell of. */
+/** Long work for which a progress message can be shown. */
 export type ProgressKind =
   | ('creating' | 'saving' | 'loading' | 'preparing' | 'closing')
   | ('enriching' | 'lookup' | 'explore' | 'layouting' | 'export' | 'collaboration')
   | ('loading3D' | 'uploading' | 'downloading' | 'pasting');
 
-/** The events that the core tells by name, with what comes along. The page's answers stand in `frontEnd.ts`. */
+/** The events that the core sends by name, with the types of their values. `frontEnd.ts` handles them. */
 export interface PageEvents {
   /** A map is open. */
   onActivatedMap: null;
-  /** A change has come to rest on the map. */
+  /** The map has changed, also by undo or redo. Sent with the next frame. */
   onChangedHistory: HistoryReach;
-  /** The map has another size on the page. */
+  /** The map's size on the page has changed. */
   onResize: null;
-  /** What is being written stands elsewhere: its middle, in page pixels. */
+  /** The text that is being edited has moved on the page: its new middle, in page pixels. */
   onTextMoved: Place;
-  /** What is being written belongs to the map now: it is about to be saved. */
+  /** Asks the page to send what is being written, since the map is about to be saved or shared. */
   doHandIn: null;
-  /** In the note that opens next, one goes on writing there. */
+  /** Where to put the cursor in the note that opens next. */
   doGoOnInNote: CursorPlace;
-  /** What the user can do next; nothing when that is over. */
+  /** What the user can do next on the map; null when that is over. */
   onNextStep: NextStep | null;
-  /** For people who hear the page. */
+  /** A text for screen readers. */
   onSpoken: string;
-  /** The text of a step of the guided tour; nothing when it is over. */
+  /** The text of a step of the guided tour; null when the tour is over. */
   onTourStep: string | null;
 
   /** Whether this user may share maps. */
   canSocial: boolean;
   /** The address of the copy that was shared; empty when this page, a changed copy, cannot be shared from here. */
   onShared: string;
-  /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
+  /** Whether the connection is lost, or another trouble with it. `toolbar/company.ts` has the message for each value. */
   onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing' | 'outdated';
-  /** The map is saved, as was asked for, or the service has got a new one that it could not be given at first. */
+  /** The map was saved, or a new map has reached the service after an attempt that failed. */
   onStored: null;
-  /** What has happened to the map meanwhile, in words. */
+  /** A message about what happened to the map without this user, such as changes by others. It stays until it is closed. */
   onMapNews: string;
-  /** What one's own last step did, or what has become of the selection, where the map does not show it, in words. */
+  /** A message about the user's last step or the selection, where the map doesn't show what happened. It goes after a while. */
   onStepNews: string;
-  /** Such words are no longer true. */
+  /** The message with this text is no longer true. */
   onNewsOver: string;
 
   /** A replay has begun, by a button of the page or on the map. */
   onStartedCreation: null;
 
-  /** Somebody moves about in 3D, and needs no more advice. */
+  /** The user has moved in 3D, so the page can hide the hint that explains how. */
   onSteered3D: null;
   onStartedPresentation3D: null;
   onChangedPlaces3D: 'recorded' | 'cleared';
 
-  /** The links of a topic, as it keeps them. */
+  /** The changed links of a topic, in their stored form. */
   onChangedLinks: string;
   onChangedCustomProperties: readonly object[];
   doStartCustomProperties: readonly object[];
-  /** A reader has pressed the links of a topic that has several; it is selected. */
+  /** A reader has pressed the links mark of a topic with several links. The topic is selected. */
   doStartLinks: null;
 }
 
@@ -87,33 +87,33 @@ export interface PageHooks {
   /** Fetches the steps of the guided tour, which few people need. */
   loadTour(): Promise<void>;
 
-  /** A press on the map or anywhere else outside the page's controls. Answers whether it has closed something. */
+  /** Handles a press on the map or anywhere else outside the page's controls. Returns whether that closed a panel. */
   touchDown(isFinger: boolean): boolean;
   closeAllPanelsColorpickers(unconditional: boolean): void;
   kBEnter(): void;
-  /** Whether the map may have this turn of the wheel. */
+  /** Whether the map may handle this wheel event. */
   wheelMe(event: WheelEvent): boolean;
   show3Dmenus(goIn3D: boolean): void;
   triggerStartNotes(): void;
-  /** Shows the text box over the middle of the text on the map; the matrix is the view's, from there. */
+  /** Opens the text box over the text on the map, whose middle is at `x` and `y`; `matrix` is the view's, seen from there. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
-  /** Whether that box is the page's own: it has the keyboard before it opens, so the browser writes the first letter there. */
+  /** Whether the text box is the page's own. That has the focus before it opens, so the browser types the first letter there. */
   writesLetters(): boolean;
   isNotesDialogOpen(): boolean;
-  /** Where somebody is writing in the open note. */
+  /** Where the cursor is in the open note. */
   cursorInNote(): CursorPlace | undefined;
-  /** Whether notes can be opened here; without them, their tool goes. */
+  /** Whether notes can be opened here; if not, their tool is removed. */
   isNotesEditorCompatible(): boolean;
 
   onProgressStarting(kind: ProgressKind, isLoading: boolean): void;
   onProgressFinishing(kind: ProgressKind, wasLoading: boolean): void;
   showConstraintWarning(warning: ConstraintWarning): void;
-  /** Asks something that Yes and No answer. */
+  /** Asks a question with the answers Yes and No. */
   askYesOrNo(question: string): Promise<boolean>;
 
   onSelectionChanged(state: SelectionNotice): void;
   onPropertyChanged(state: MapPropertyState): void;
-  /** Who is there; `me` is the one of this page. */
+  /** The names of everybody who has the map open, or null while the user is alone; `me` is this user's name among them. */
   onCollaborators(names: readonly string[] | null, me?: string): void;
   onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): boolean;
 
@@ -125,12 +125,12 @@ export interface PageHooks {
 /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
 export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 
-/** What the page does with the map's input, as long as one of its own parts wants it. */
+/** Functions that parts of the page, or a host, set to take over input from the map. */
 export interface MapInputHooks {
-  /** Whether the map may have this turn of the wheel. */
+  /** Whether the map may handle this wheel event. */
   onWheel?: ((event: WheelEvent) => boolean) | undefined;
   onKBEnter?: (() => void) | undefined;
-  /** The box in which texts are typed, since the page was created; pages of hosts may open it, too. */
+  /** The box in which texts are typed, set when the page is created. Hosts may open it, or put their own here before. */
   inputMenuWorker?: Pick<TextBox, 'init' | 'show' | 'getCaret'>;
   /** For hosts that list links themselves: gets those of a topic whenever they change. */
   onChangedLinks?(links: string): void;
@@ -138,9 +138,9 @@ export interface MapInputHooks {
 
 /** How the next chosen file is imported. */
 export interface ImportSettings {
-  /** The word of the importer: "opml", "free", "mind" or "txt". */
+  /** The name of the importer: "opml", "free", "mind" or "txt". */
   importFileType: string;
-  /** Else as a data address. */
+  /** If false, the file is read as a data URL. */
   importFileReadAsText: boolean;
 }
 
@@ -150,12 +150,12 @@ export interface FrontEnd extends PageHooks, MapInputHooks, ImportSettings {
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. A host may put its own there. */
   ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
-  /** The message of progress, for hosts that have work of their own to tell of. */
+  /** The progress message, for hosts to show during work of their own. */
   readonly loadFrame: Pick<Progress, 'attachTo' | 'changeMessage' | 'clearLoader' | 'close'>;
   /** The steps of the guided tour; none until it is loaded. */
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
-  /** Where it leaves for. Hosts may put their own there. */
+  /** Addresses to which the page goes when it leaves the editor. Hosts may replace them. */
   appnavigator: { readonly location: Places };
 }

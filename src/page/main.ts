@@ -40,7 +40,7 @@ host.frontend = createFrontEnd({
     },
   },
   focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
-  // A provider is all that this object holds under such a name.
+  // Under these names, the host's object holds nothing but providers.
   imageProvider: (name) => (PROVIDERS.has(name) ? (host.core?.research?.[name] as ImageProvider) : undefined),
   offerPhotoEditor(launch) {
     if (host.core?.Aviary) host.core.Aviary.launchEditor ??= launch;

@@ -7,20 +7,20 @@ import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
 
-/** What the flows of the page share. */
+/** What the page's parts share: settings, progress and warnings, saving, and leaving the page. */
 export class Page {
   readonly progress = new Progress();
   /**
-   * Later the page object itself, where hosts may put their own of these. What the page begins the core may end, so both go by
-   * the same hooks.
+   * Replaced by the whole page object once that exists; hosts may override these members there. Progress that the page begins
+   * may be ended by the core, so both use the same hooks.
    */
   frontEnd: Pick<
     FrontEnd,
     keyof ImportSettings | 'appnavigator' | 'onProgressStarting' | 'onProgressFinishing'
   >;
-  /** Somebody was writing there in the note that opens next. */
+  /** Where to put the cursor in the note that opens next, if the user was writing in it before the page was reloaded. */
   cursorInNote: CursorPlace | undefined;
-  /** Whatever is being read aloud. */
+  /** Stops reading aloud; set by the speech panel. */
   stopReading = (): void => {};
 
   private mayLeave = false;
@@ -42,7 +42,7 @@ export class Page {
       onProgressStarting: (kind) => this.progress.begin(kind),
       onProgressFinishing: () => this.progress.close(),
     };
-    // The core guards unsaved work by a listener that comes later than this one.
+    // Must be added before the core's own listener, which asks about unsaved changes.
     const letGo = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
     window.addEventListener('beforeunload', letGo, { capture: true });
     window.addEventListener('pageshow', () => {
@@ -64,14 +64,14 @@ export class Page {
     this.mayLeave = true;
   }
 
-  /** Leaves for one of the known places, or an address. */
+  /** Goes to one of the places in `appnavigator`, or to an address. */
   leave(target: string): void {
     this.letGo();
     const places: Readonly<Record<string, string>> = this.frontEnd.appnavigator.location;
     wholeWindow().location.assign(places[target] ?? target);
   }
 
-  /** Saves the map and stays; answers whether it worked. */
+  /** Saves the map and stays on the page; resolves to whether it worked. */
   saveMap(): Promise<boolean> {
     return new Promise((resolve) => {
       this.savingEnded = resolve;

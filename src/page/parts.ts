@@ -1,4 +1,4 @@
-/** The page's panels, text box and toolbar, and how they know of each other. */
+/** Creates the page's panels, text box and toolbar, and connects them with each other. */
 
 import { isForReading } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
@@ -58,15 +58,15 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
     leaveAndWrite() {
-      // Readers only look something up.
+      // Readers can't write on the map, so their panel stays open.
       if (isForReading(page.settings)) return;
       colours.close();
       panels.closeAll();
     },
-    // In the text box, Escape gives the text up.
+    // In the text box, Escape discards the text instead.
     stepOut: () => !panels.isOpen('userInputHolder') && stepOut(),
     save() {
-      // The service's own save takes what is being typed, and one types on.
+      // A save to the service takes what is being typed, and the text box stays open.
       const { standsAlone, web } = page.settings;
       if (standsAlone || !web || backend.isAnonymousUser()) panels.handIn();
       saveAndStay(page);

@@ -80,9 +80,9 @@ export interface ImageState {
   readonly hasimg: boolean;
   readonly imguid: string | null;
   readonly imgpos?: string;
-  /** The most that one of them has. */
+  /** The highest number of icons on one of these topics. */
   readonly icons: number;
-  /** Only of a single topic. */
+  /** Empty unless a single topic is selected. */
   readonly icoGuids: readonly string[];
   readonly icopos?: string;
 }

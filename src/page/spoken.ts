@@ -1,9 +1,9 @@
 import { find, make } from './dom.ts';
 
-/** Long enough for a reader that is still busy with something else; in milliseconds. */
+/** How long a message stays, in milliseconds: screen readers may be busy with something else. */
 const STAY = 5000;
 
-/** For people who hear the page. Each message is an element of its own, so that none takes another's place unread. */
+/** Makes screen readers say a text. Each message is an element of its own, so that none replaces another before it was read. */
 export function speak(text: string): void {
   const message = make('p', '', text);
   find('spoken')?.append(message);

@@ -8,7 +8,7 @@ export class ButtonRow {
   constructor(
     private readonly cover: string,
     choose: (value: string) => void,
-    /** Whether the row acts on more than the one whose value it shows. */
+    /** Whether several items are selected: choosing the current value again then applies it to all of them. */
     isForSeveral = () => false,
   ) {
     const row = byId(cover).parentElement;
@@ -24,7 +24,7 @@ export class ButtonRow {
     }
   }
 
-  /** Marks the button with this value; nothing covers the row. */
+  /** Marks the button with this value. Undefined disables and covers the row. */
   show(value: string | undefined): void {
     this.current = value;
     byId(this.cover).hidden = value !== undefined;

@@ -2,10 +2,10 @@ import { byId } from '../dom.ts';
 
 interface SliderSettings {
   readonly id: string;
-  /** Before the first preview: what a drag changes comes back with one undo. */
+  /** Called before the first preview, so that one undo takes back the whole drag. */
   start(): void;
   preview(value: string): void;
-  /** Once, when the slider has come to rest. */
+  /** Called once, when the slider has come to rest. */
   choose(value: string): void;
 }
 
@@ -24,12 +24,12 @@ export class Slider {
       preview(this.input.value);
       this.tell();
     });
-    // A key that is held tells a change with every step.
+    // A key that is held fires `change` at every step.
     this.input.addEventListener('keydown', () => {
       this.isKeyHeld = true;
     });
     this.input.addEventListener('change', () => this.isKeyHeld || this.rest());
-    // A slider that is back where it was tells no change, only that it was let go.
+    // Browsers fire no `change` when the slider is let go where it began.
     for (const end of ['keyup', 'blur', 'pointerup', 'pointercancel']) {
       this.input.addEventListener(end, () => this.rest());
     }
@@ -43,7 +43,7 @@ export class Slider {
     this.settings.choose(this.input.value);
   }
 
-  /** Without a value there is nothing to slide. */
+  /** Undefined disables the slider. */
   show(value: string | undefined): void {
     this.input.disabled = value === undefined;
     if (this.isMoving) return;

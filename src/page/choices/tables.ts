@@ -71,7 +71,7 @@ export const PATTERNS: readonly Choice[] = [
   { value: 4, dash: '8 4 2 4 2 4', label: 'Dash Dot Dot Pen' },
 ];
 
-/** The numbers sent are places in this list, not widths. */
+/** The numbers sent are indexes into this list, not widths. */
 export const WIDTHS: readonly Choice[] = [0.5, 1, 1.5, 2.25, 3, 4.5, 6, 8, 12].map((line, value) => ({
   value,
   line,

@@ -13,7 +13,7 @@ const PUREST = PALETTE.slice(1, 2);
 
 const NO_AREA = 'More colours could not be loaded. One can still be typed.';
 
-/** The drop-down in which a colour is picked; it lives as long as it is open. */
+/** Creates the panel in which a colour is picked. A new one is made each time that it opens. */
 export function colourPanel(
   colour: string,
   withOpacity: boolean,
@@ -28,7 +28,7 @@ export function colourPanel(
   const swatch = (digits: string): HTMLElement => {
     const button = make('button', 'colour-swatch');
     button.style.setProperty('--colour', `#${digits}`);
-    // Several have the same words.
+    // With the digits, since several colours have the same name.
     button.ariaLabel = `${colourWords(digits)}, #${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
     button.ariaPressed = String(digits === colour);
     button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opaque));
@@ -51,7 +51,7 @@ export function colourPanel(
   return panel;
 }
 
-/** Any colour, by an area or as text; only the button or Enter chooses it. The area comes with the first panel. */
+/** Elements to choose any colour, in an area or as text; the button or Enter confirms it. The area loads with the first panel. */
 function freeChoice(colour: string, withOpacity: boolean, choose: (colour: string) => void): HTMLElement[] {
   let current = colour;
   const place = make('div', withOpacity ? 'colour-area with-opacity' : 'colour-area');

@@ -1,4 +1,4 @@
-/** Names colours for people who hear them: "light blue", "dark gray", "red, half transparent". */
+/** Names colours for screen readers: "light blue", "dark gray", "red, 50 % opaque". */
 
 /** Where each name ends on the wheel of hues, in degrees. */
 const HUES: readonly [end: number, name: string][] = [
@@ -13,7 +13,7 @@ const HUES: readonly [end: number, name: string][] = [
   [360, 'red'],
 ];
 
-/** How much lightness each word reaches up to, of 1. */
+/** The highest lightness for each word, from 0 to 1. */
 const SHADES: readonly [most: number, word: string][] = [
   [0.2, 'very dark '],
   [0.37, 'dark '],

@@ -1,4 +1,4 @@
-/** The page's ten colour pickers: where each stands, and what becomes of a chosen colour. */
+/** The page's ten colour pickers: where each one opens, and which command gets the chosen colour. */
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
@@ -61,11 +61,11 @@ export class ColourPickers {
       },
       true,
     );
-    // The keyboard of the screen comes and goes.
+    // An on-screen keyboard opens or closes.
     visualViewport?.addEventListener('resize', () => this.place());
   }
 
-  /** Shows a colour of the core's; six or eight hex digits, and none stands for white. */
+  /** Shows a colour that the core has sent: six or eight hex digits, or an empty text for white. */
   setColour(id: PickerId, text: string): void {
     const colour = readColour(text || 'ffffffff');
     if (!colour) return;

@@ -4,7 +4,7 @@ import { readColour } from './colourText.ts';
 const KEY = 'colorPicker.txt';
 const MOST = 10;
 
-/** Shared pages may not even ask for it. */
+/** Returns undefined where the page may not use the store, as in some shared pages: there, the mere access throws. */
 function storeOfPage(): Storage | undefined {
   try {
     return localStorage;
@@ -29,6 +29,6 @@ export function rememberColour(
   try {
     store?.setItem(KEY, [colour, ...others].slice(0, MOST).join(';'));
   } catch {
-    // A full or forbidden store costs the list, never the choice.
+    // If the store is full or forbidden, only this list is lost, and the colour is chosen all the same.
   }
 }

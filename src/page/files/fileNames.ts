@@ -2,7 +2,7 @@
 
 export const isNativeFile = (name: string): boolean => name.toLowerCase().endsWith('.ovmx');
 
-/** How a map is called that comes from the file. */
+/** The name of a map that is read from this file. */
 export const mapNameOf = (fileName: string): string =>
   isNativeFile(fileName) ? fileName.replace('.ovmx', '') : fileName.replace(/(?<name>.)\.[^.]*$/, '$<name>');
 
@@ -11,6 +11,6 @@ export const jsonFileName = (wanted: string): string => `${wanted.replace('.json
 /** The titles of pages whose map nobody has named. */
 const UNNAMED: readonly string[] = ['Tessaly', 'MyMap'];
 
-/** Such a page takes the name that the core suggests. */
+/** The file is named after the page's title, or as the core suggests where the map has no name. */
 export const nativeFileName = (title: string, suggested: string | null): string =>
   `${UNNAMED.includes(title) ? (suggested ?? 'MindMap') : title}.ovmx`;

@@ -48,7 +48,7 @@ test('the menu tells the format of an imported file', async () => {
   expect(opening).toHaveBeenCalledOnce();
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
   await lastCall('coreImport txt key Plan Plan\n\tFirst');
-  // A host may have a button of its own.
+  // A host may have a button of its own, and sets these values before it opens the file field.
   Object.assign(frontEnd, { importFileType: 'free', importFileReadAsText: false });
   choose('emImportFile', 'Plan.mm', '<map/>');
   await lastCall('coreImport free key Plan data:application/octet-stream;base64,PG1hcC8+');
@@ -64,7 +64,7 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await click('overlay-constraintFrame', '.close');
   expect(core.calls.at(-1)).toBe('webSaveMap false');
 
-  // The service does not take the work: whether it is kept in a new map is still open.
+  // The service refuses the changes, and the core asks whether to keep them in a new map: nothing is saved yet.
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);

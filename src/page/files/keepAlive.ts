@@ -4,7 +4,7 @@ import { post } from './service.ts';
 
 const PERIOD = 60_000;
 
-/** Tells the service that a signed-in user still works on this map. It answers what the map is called by now. */
+/** Tells the service that a signed-in user still works on this map, and takes over the map's present name from its answer. */
 async function tell(): Promise<void> {
   const mapKey = backend.getActiveMapKey() ?? '';
   const form = new URLSearchParams({
@@ -21,9 +21,9 @@ async function tell(): Promise<void> {
   wholeWindow().document.title = name;
 }
 
-/** Once a minute, and when somebody comes back, perhaps from renaming the map on the page of maps. */
+/** Reports once a minute, and when the user returns to this window, perhaps after renaming the map on the page of maps. */
 export function keepAlive(): void {
-  // The next time tries again.
+  // A failure is ignored, since the next call tries again.
   const tellIfPossible = () => void tell().catch(() => {});
   setInterval(tellIfPossible, PERIOD);
   window.addEventListener('focus', tellIfPossible);

@@ -1,11 +1,11 @@
 import { byId } from '../dom.ts';
 
-/** Tells which file was chosen in a file field of the page, and answers the field. */
+/** Calls `take` with each file that is chosen in a file field of the page, and returns the field. */
 export function fileChooser(id: string, take: (file: File | undefined) => void): HTMLInputElement {
   const input = byId(id) as HTMLInputElement;
   input.addEventListener('change', () => {
     take(input.files?.[0]);
-    // The same file may be chosen again.
+    // Otherwise, choosing the same file again would fire no `change`.
     input.value = '';
   });
   return input;
@@ -20,34 +20,34 @@ function read(start: (reader: FileReader) => void): Promise<string> {
   });
 }
 
-/** Long enough for an XML declaration. */
+/** In bytes: long enough for an XML declaration. */
 const START = 200;
 
-/** By the first bytes, for files in UTF-16 without a byte order mark. */
+/** Encodings by the first two bytes, for XML files in UTF-16 without a byte order mark. */
 const WIDE = new Map([
   ['<\0', 'utf-16le'],
   ['\0<', 'utf-16be'],
 ]);
 
-/** The encoding in which an XML file says that it is written; none for others, which are then taken for UTF-8. */
+/** The encoding that an XML file declares; undefined for others, which are then read as UTF-8. */
 async function declaredEncoding(file: Blob): Promise<string | undefined> {
   const start = String.fromCharCode(...new Uint8Array(await file.slice(0, START).arrayBuffer()));
   const declared = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(start)?.[1];
-  // Whoever can read this one letter after the other does not have wide letters, whatever it says.
+  // A declaration that can be read byte by byte is not in UTF-16, even if it says so.
   return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
 }
 
-/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+/** By these escape sequences, old mail programs switch to Japanese, which they then write in ASCII letters. */
 const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
 
-/** Whether no more than a few letters are broken. Bytes that mean something else may look like letters by chance. */
+/** Whether a text read as UTF-8 is right but for a few broken letters. Bytes of other encodings may be valid UTF-8 by chance. */
 function isUtf8(text: string): boolean {
   const broken = text.match(/\uFFFD/g)?.length ?? 0;
   const whole = text.match(/[^\0-\x7F\uFFFD]/g)?.length ?? 0;
   return broken === 0 || (whole > 0 && (broken < 3 || broken < whole / 4));
 }
 
-/** A byte order mark, which spreadsheets write, counts more than any declaration. */
+/** Reads a text file in its own encoding. A byte order mark, which spreadsheets write, counts more than any declaration. */
 export async function readText(file: Blob): Promise<string> {
   const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
   const declared = await declaredEncoding(file);

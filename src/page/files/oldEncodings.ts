@@ -1,25 +1,25 @@
-/** The encoding of a text that is not UTF-8 and doesn't say what it is: older programs wrote as their country did. */
+/** Guesses the encoding of a text that is not UTF-8 and declares none: older programs used the encoding of their country. */
 
-/** Japanese has these syllables between its signs, whatever it is about. */
+/** Syllables that every Japanese text contains. */
 const KANA = /[ぁ-んァ-ヴ]/g;
 const SMALL_CYRILLIC = /[а-яёіїєґ]/g;
 const SMALL_GREEK = /[α-ωάέήίόύώ]/g;
-/** Whole words of such letters; Western ones have them one by one. */
+/** Several bytes beyond ASCII in a row, as in words of other scripts. Words in Latin letters have single ones. */
 const WORDS = /[\x80-\xFF]{3,}/g;
 const RUNS = /[\x80-\xFF]+/g;
 
 const JAPANESE = ['shift_jis', 'euc-jp'];
-/** In the wrong one of these, small letters are large ones or signs. */
+/** Encodings and their small letters. Read in a wrong one of these, small letters turn into capitals or signs. */
 const ALPHABETS = [
   ['windows-1251', SMALL_CYRILLIC],
   ['koi8-u', SMALL_CYRILLIC],
   ['ibm866', SMALL_CYRILLIC],
-  // Greek letters stand where this one has the Ukrainian ones.
+  // Without the Ukrainian letters, since Greek texts contain their bytes.
   ['iso-8859-5', /[а-яё]/g],
   ['windows-1253', SMALL_GREEK],
 ] as const;
 
-/** What languages with Latin letters have besides the plain ones. In the wrong encoding, these are those of several languages. */
+/** The accented letters of single languages. Read in the wrong encoding, a text has letters of several languages. */
 const LATIN = [
   ['windows-1252', 'äöüß'],
   ['windows-1252', 'àâæçéèêëîïôœùûüÿ'],
@@ -35,10 +35,10 @@ const LATIN = [
   ['windows-1250', 'ćčđšž'],
   ['windows-1250', 'ăâîşţ'],
 ] as const;
-/** Where one encoding has letters, another one has signs such as "³", but not in the middle of a word. */
+/** Bytes that are letters in one encoding and signs such as "³" in another. Those in the middle of a word must be letters. */
 const SIGNS = /(?<![a-z\xc0-\xff])[\xa0-\xbf]|[\xa0-\xbf](?![a-z\xc0-\xff])/gi;
 
-/** For texts with single letters of that kind in their words. */
+/** For texts in Latin letters, whose words have only single bytes beyond ASCII. */
 function latinEncoding(raw: string): string {
   const bytes = Uint8Array.from(raw.replace(SIGNS, ''), (char) => char.charCodeAt(0));
   const counts = LATIN.map(([encoding, letters]) => {
@@ -48,7 +48,7 @@ function latinEncoding(raw: string): string {
   return LATIN[counts.indexOf(Math.max(...counts))]?.[0] ?? 'windows-1252';
 }
 
-/** So many bytes are enough to tell. */
+/** How many bytes are looked at. */
 const LOOKED_AT = 20_000;
 
 export function guessEncoding(bytes: Uint8Array): string {
@@ -56,7 +56,7 @@ export function guessEncoding(bytes: Uint8Array): string {
   const most = start.filter((byte) => byte > 0x7f).length;
   const count = (encoding: string, letters: RegExp) => {
     try {
-      // More may follow, so that the last letter need not be whole.
+      // `stream` accepts a last letter that is cut off.
       const text = new TextDecoder(encoding, { fatal: true }).decode(start, { stream: true });
       return text.match(letters)?.length ?? 0;
     } catch {
@@ -71,7 +71,7 @@ export function guessEncoding(bytes: Uint8Array): string {
   const counts = ALPHABETS.map(([encoding, letters]) => count(encoding, letters));
   const highest = Math.max(...counts);
   if (highest > 0.55 * most) return ALPHABETS[counts.indexOf(highest)]?.[0] ?? 'windows-1252';
-  // Chinese signs are pairs of such bytes. In the encoding of Taiwan, the second one is often that of a Latin letter.
+  // Chinese signs are pairs of bytes beyond ASCII, but in Big5 the second one is often in ASCII, which leaves runs of odd length.
   const runs = raw.match(RUNS) ?? [];
   return runs.filter(({ length }) => length % 2 === 1).length > runs.length / 10 ? 'big5' : 'gb18030';
 }

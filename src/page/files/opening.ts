@@ -1,4 +1,4 @@
-/** Files from the user's machine become the open map. */
+/** Opens or imports a file from the user's machine in place of the open map. */
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { ImportSettings } from '../hooks.ts';
@@ -28,7 +28,7 @@ export const chooseImport =
 
 export async function openFile(page: Page, file: File | undefined): Promise<void> {
   if (!file) return;
-  // What cannot be read at all is told when the whole file is.
+  // If this fails, reading the whole file fails too, and the user is told then.
   const start = await readText(file.slice(0, START)).catch(() => '');
   const kind = kindOf(file.name, start);
   if (!kind) page.warn(NO_MAP);

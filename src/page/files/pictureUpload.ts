@@ -1,4 +1,4 @@
-/** A picture file goes to the service, and then onto the map. Loaded with the first one that somebody chooses. */
+/** Sends a picture file to the service, and then puts it on the map. This module loads when the first picture is chosen. */
 import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import type { UploadFolder } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
@@ -25,7 +25,7 @@ const WRONG_FORMAT = [
 ];
 const EMPTY = ['You are not allowed to upload an empty file.', 'Please upload only files with content.'];
 
-/** Sends the picture; the address on which the answer ends tells why it was refused. */
+/** Sends the picture. Returns why it was refused, which the service tells by the address to which it redirects. */
 async function send(picture: Blob, folder: UploadFolder, id: string): Promise<readonly string[] | undefined> {
   const body = new FormData();
   body.append('file', picture, 'picture');
@@ -42,7 +42,7 @@ async function send(picture: Blob, folder: UploadFolder, id: string): Promise<re
   return undefined;
 }
 
-/** Answers why the picture is refused, or nothing when it is on the map. */
+/** Returns why the picture was refused, or undefined when it is on the map. */
 export async function uploadPicture(
   page: Page,
   place: PicturePlace,

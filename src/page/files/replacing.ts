@@ -3,7 +3,7 @@ import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 import { saveMapAnonymous } from './saving.ts';
 
-/** Whether a file may take the place of the open map: what is unsaved there is saved first, or stays so knowingly. */
+/** Whether a file may replace the open map. Asks about unsaved changes there, and saves them first if the user wants that. */
 export async function mayReplaceMap(page: Page): Promise<boolean> {
   if (!page.hasUnsavedChanges()) return true;
   const answer = await confirmSave(backend.keepsUnsaved() ? 'replaceDialog' : 'closeDialog');

@@ -4,7 +4,7 @@ import { downloadMap } from './saving.ts';
 
 const KEPT = 'A copy with your changes is among your downloads: "Open" in the menu brings it back.';
 
-/** The page has to leave a map that can be saved no more: its changes go into a file, and the message tells so. */
+/** Downloads a changed map that can no longer be saved, before the page leaves it, and says so in the message. */
 export async function rescueMap(page: Page, message: HTMLElement): Promise<void> {
   if (!page.hasUnsavedChanges()) return;
   try {

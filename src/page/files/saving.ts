@@ -1,4 +1,4 @@
-/** The open map becomes a file on the user's machine. */
+/** Saves the open map, to the service or to a file on the user's machine. */
 import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import { isForReading } from '../../foundation/settings.ts';
@@ -19,7 +19,7 @@ export function saveMap(name: string): void {
   saveAs(jsonFileName(name), 'text/json', backend.coreSaveMap('false'));
 }
 
-/** Runs a flow under its message of progress; a failure is told, and the map stays open. */
+/** Runs `flow` while a progress message shows. Returns whether it worked; if not, the user is told, and the map stays open. */
 async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise<void>): Promise<boolean> {
   page.frontEnd.onProgressStarting(kind, false);
   try {
@@ -46,7 +46,7 @@ export async function downloadMap(): Promise<void> {
   saveAs(name, 'application/octet-stream', new Uint8Array(bytes));
 }
 
-/** A whole copy, which "Open" takes. */
+/** Downloads a complete copy of the map, which "Open" in the menu can read. */
 export async function exportMap(page: Page): Promise<void> {
   page.frontEnd.onProgressStarting('export', true);
   try {
@@ -58,10 +58,10 @@ export async function exportMap(page: Page): Promise<void> {
   }
 }
 
-/** Downloads the map; then the page may leave. Answers whether it worked. */
+/** Downloads the map of a user without an account, and leaves the page if `close` is true. Returns whether it worked. */
 export async function saveMapAnonymous(page: Page, close: boolean): Promise<boolean> {
   if (!(await underProgress(page, 'saving', downloadMap))) return false;
-  // The core only notes that nothing is unsaved any more.
+  // For these users, the core's save only notes that nothing is unsaved any more.
   if (!close) return page.saveMap();
   setTimeout(() => page.leave('anon'), 2000);
   return true;
@@ -70,7 +70,7 @@ export async function saveMapAnonymous(page: Page, close: boolean): Promise<bool
 /** Saves the open map, and goes on with it. Native hosts save themselves. */
 export function saveAndStay(page: Page): void {
   if (isForReading(page.settings)) return;
-  // Such a page has nowhere to save its map but in a copy of itself.
+  // An exported page can save its map only in a copy of itself.
   if (page.settings.standsAlone) backend.webExport('html_clone');
   if (!page.settings.web) return;
   if (backend.isDemoUser()) page.warn(['This is a demo: its map cannot be saved.']);
@@ -80,11 +80,11 @@ export function saveAndStay(page: Page): void {
 /** In milliseconds. */
 const SIGN_STAYS = 2000;
 
-/** The message of progress may be gone before anybody has heard or seen it. */
+/** Confirms the save, since the progress message may be gone before anybody has heard or seen it. */
 async function tellSaved(saving: Promise<boolean>): Promise<void> {
   if (!(await saving)) return;
   speak('Saved');
-  // On the button whose menu saves, where it covers nothing of the map.
+  // Shown on the menu's button, where it covers nothing of the map.
   const menu = find('icon_hamburger');
   menu?.classList.add('saved');
   setTimeout(() => menu?.classList.remove('saved'), SIGN_STAYS);

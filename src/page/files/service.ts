@@ -3,7 +3,7 @@ import { NETWORK_LIMIT, TOO_LONG } from '../../foundation/networkLimit.ts';
 import type { UploadFolder } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 
-/** A request that takes longer has failed; the layer over the page must not stay. */
+/** Milliseconds after which a request fails, so that the progress message over the page doesn't stay. */
 export const PATIENCE = 60_000;
 
 export async function post(path: string, body: string, mapKey?: string | null): Promise<Response> {
@@ -20,7 +20,7 @@ export async function post(path: string, body: string, mapKey?: string | null): 
   return reply;
 }
 
-/** Its message says what keeps the page from sending so much. */
+/** A request was refused for its length. The message tells the user why. */
 export class TooLong extends Error {}
 
 export function checkLength({ status }: Response): void {

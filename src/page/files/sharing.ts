@@ -1,4 +1,4 @@
-/** Links to the map, for those who are to write in it, and for those who are to see it. */
+/** Shares the map by links: to the map itself, for people who edit it, and to a copy, for people who only look at it. */
 import { ownLink } from '../../foundation/ownLink.ts';
 import { backend } from '../backend.ts';
 import { show } from '../dom.ts';
@@ -10,32 +10,32 @@ import { saveAndStay } from './saving.ts';
 const ONLY_HERE =
   'This page is a copy of a shared map: nobody else sees what you change here, until you share it again. To write in the map itself, ask for its link for writing.';
 
-/** Somebody has written on this copy. */
+/** Whether there are changes that can be undone. This only matters on a page that is a shared copy. */
 let isChanged = false;
-/** Where that is seen since it was shared from here; the next "Share" renews it. */
+/** The address of the changed copy, once it was shared from here. The next "Share" makes a new one. */
 let newLink = '';
 
-/** The first change on a copy tells that it is one. */
+/** At the first change on a shared copy, tells the user that nobody else sees it. */
 export function noteChange(canUndo: boolean): void {
   if (ownLink() && canUndo && !isChanged) showNews(ONLY_HERE);
   isChanged = canUndo;
 }
 
-/** Not in a file that was saved from the shared page, which may hold anything. */
+/** False in a file that was saved from the shared page, whose map may be any other by now. */
 const isAtOwnLink = (): boolean => location.pathname === new URL(ownLink()).pathname;
 
-/** What has changed on this copy can be saved, and its link shows nothing of that. */
+/** Offers the link of the copy, which lacks the latest changes, together with a button that saves these. */
 const showWithFile = (page: Page): void =>
   showShared({ link_to_copy: newLink || ownLink(), changed_copy: () => saveAndStay(page) });
 
 export function share(page: Page): void {
   if (ownLink() && !isAtOwnLink()) showWithFile(page);
-  // What was written a moment ago is no step yet that could be undone.
+  // `isChanged` leaves out what was written a moment ago, which can't be undone yet.
   else if (!ownLink() || newLink || isChanged || page.hasUnsavedChanges()) backend.socialization();
   else showShared({ link_to_copy: ownLink() });
 }
 
-/** The map has been shared, and this is the address of the copy; none when a changed copy cannot be shared from here. */
+/** Shows the links of a map that was just shared. `copy` is empty when this page, a changed copy, can't be shared from here. */
 export function showLinks(page: Page, copy: string): void {
   if (!copy) showWithFile(page);
   else if (ownLink()) {
@@ -47,7 +47,7 @@ export function showLinks(page: Page, copy: string): void {
   }
 }
 
-/** A shared page offers its link, and shows it at once to whoever has just made it. */
+/** Offers the link of a shared page, and shows it at once if the page was opened from the dialog that made the link. */
 export function showOwnLink(page: Page): void {
   if (!ownLink()) return;
   show('social_share', true);

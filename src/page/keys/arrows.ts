@@ -10,7 +10,7 @@ export const STEPS: Record<string, readonly [number, number]> = {
 
 export const isArrow = (key: string): boolean => key in STEPS;
 
-/** In pixels: farther than anything in the same row or column. */
+/** Added to the distance of boxes in other rows or columns, in pixels, so that those in the same one are always nearer. */
 const ELSEWHERE = 100_000;
 
 /**

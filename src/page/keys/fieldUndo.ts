@@ -1,6 +1,6 @@
 import { isInWord } from './words.ts';
 
-/** Browsers go on with what was typed elsewhere, even in a closed panel, once there is nothing left to undo in a field. */
+/** Stops browsers from undoing in other fields, even in closed panels, once there is nothing left to undo in the focused one. */
 export function keepUndoInField(): void {
   const keep = (event: InputEvent) => {
     const isElsewhere = event.target !== document.activeElement;
@@ -15,8 +15,8 @@ interface TextField extends HTMLElement {
 }
 
 /**
- * Takes back what is left of a word: browsers end a step wherever something goes from the page while one types, be it far from
- * the field. Answers how many steps it took.
+ * Undoes the rest of a word of which an undo has left a part. Browsers end an undo step whenever an element is removed from the
+ * page, also far from the field and in the middle of a word. Returns how many further steps it took.
  */
 function undoWord(field: TextField, before: string, first: string): number {
   const { value, selectionStart } = field;
@@ -27,13 +27,13 @@ function undoWord(field: TextField, before: string, first: string): number {
 }
 
 /**
- * Browsers remember all that was ever typed in a field, and mix it up with the texts that were set in between. So undo ends at
- * the text that was set last, and redo at the last one that was undone since. Gives the function that notes a text that is set.
+ * Limits undo in a field to what was typed since code last set its text, and redo to what was undone since. Browsers remember
+ * everything ever typed there, and mix it up with texts that were set. Returns a function to call with each text that is set.
  */
 export function limitUndo(field: TextField): (first: string) => void {
   let first = '';
   let before = '';
-  /** For each undo, the further steps of the browser that went with it. */
+  /** For each undo, how many further steps `undoWord` took. */
   let undone: number[] = [];
   let isGoingOn = false;
   field.addEventListener('beforeinput', (event) => {
@@ -58,7 +58,7 @@ export function limitUndo(field: TextField): (first: string) => void {
   };
 }
 
-/** Writes over what is selected, as keys do: undo would mix up a text that is set. */
+/** Replaces the selected text as typing does. Undo would mix up a text that is set by `value`. */
 export function typeText(text: string): void {
   document.execCommand('insertText', false, text);
 }

@@ -4,10 +4,10 @@ import { arrowTarget } from './arrows.ts';
 export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
 
-/** What arrows and Tab stay in. */
+/** Elements within which arrow keys move the focus. */
 export const FRAMES = '.panel, .colour-panel, .jodit-popup, [role=toolbar], dialog';
 
-/** What is being written in of the host's own page, which may have a text box for the map. */
+/** Returns the focused text field if it belongs to the host's page, which may have its own text box for the map. */
 export function fieldOfHost(): HTMLElement | null {
   const focused = document.activeElement;
   const isItsOwn = focused?.matches(TEXT) && !focused.matches(`${MAP_INPUTS}, .controls *`);
@@ -17,7 +17,7 @@ export function fieldOfHost(): HTMLElement | null {
 export const isSeen = (element: Element): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
 
-/** Whether a control that is seen has the keyboard, and not the map. */
+/** Whether a visible control of the page has the focus, and not the map. */
 export function isAtControl(): boolean {
   const focused = document.activeElement ?? document.body;
   return focused.matches('.controls *') && !focused.matches(MAP_INPUTS) && isSeen(focused);
@@ -34,7 +34,7 @@ export function enter(frame: Element): void {
   (current ?? controls.find((control) => control.tabIndex === 0))?.focus();
 }
 
-/** Tab goes round in an open panel: beyond its end lies the map, which may not answer as long as the panel is open. */
+/** Keeps Tab within an open panel. The map, which comes after it, may take no keys as long as the panel is open. */
 export function stayInPanel(event: KeyboardEvent): void {
   const panel = (event.target as Element).closest('.panel, .colour-panel, .jodit-popup');
   const stops = panel ? controlsIn(panel).filter((control) => control.tabIndex === 0) : [];

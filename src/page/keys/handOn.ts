@@ -5,8 +5,8 @@ const isUsable = (control: Element) =>
   control.matches(MAP_INPUTS) || (isSeen(control) && !control.matches(':disabled'));
 
 /**
- * A control may go with its own press, as "Remove" does. The keyboard then stays in its panel, where another press of the same
- * key does no harm; with a tool of the bars, which change with the selection, it goes to the map. Nobody types into nothing.
+ * Moves the focus on when the focused control disappears or is disabled, as "Remove" may be by its own press; otherwise keys
+ * would go nowhere. From a panel's control it goes to another one of that panel, from a toolbar's to the map.
  */
 export function handKeyboardOn(controls: HTMLElement, mapGetsKeys: () => void): void {
   let focused: Element | null = null;
@@ -15,7 +15,7 @@ export function handKeyboardOn(controls: HTMLElement, mapGetsKeys: () => void): 
     focused = target as Element;
     frame = focused.closest(FRAMES);
   });
-  // A control that is taken out of the page loses the keyboard to nothing, and a moment before it goes.
+  // A control that is removed from the page loses the focus just before, to no other element.
   controls.addEventListener('focusout', ({ relatedTarget }) => {
     if (relatedTarget) focused = null;
   });

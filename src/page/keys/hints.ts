@@ -17,7 +17,7 @@ export function keysFor(command: Command): string | undefined {
 
 const READING = ['Enter opens notes', 'Shift+Enter opens a link'];
 
-/** What people hear who come to the map without seeing it. */
+/** Describes the map's keys for screen readers. */
 export function keysOfMap(isForReading: boolean): string {
   const editing = [`${keysFor('editText')} corrects a text`, `${keysFor('addTopic')} adds a topic`];
   return [
@@ -29,13 +29,13 @@ export function keysOfMap(isForReading: boolean): string {
 }
 
 type Controls = (typeof CONTROLS)[keyof typeof CONTROLS];
-/** Commands of buttons, beside whose names the keys stand. */
+/** Commands of buttons, which show the keys beside their names. */
 type OnButtons =
   Extract<Controls, { does: string }>['does'] | Extract<Controls, { keysOf: string }>['keysOf'];
 /** The first of four arrows stands for all. */
 type OtherArrows = `${string}${'Down' | 'Left' | 'Right'}`;
 
-/** What keys do that no button does, in the words of the list of keys; nothing where that goes without saying. */
+/** Commands that have keys but no button, and their names in the list of keys. Null leaves a command out of it. */
 const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>, string | null>> = {
   goUp: 'Go to a topic',
   extendUp: 'Select more',
@@ -59,7 +59,7 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   switchShadows: null,
 };
 
-/** What keys do together with the mouse, and what the page itself does with them. */
+/** Further rows of the list: keys held while using the mouse, and a key of the page itself. */
 const OTHERS = [
   ['Select several', 'Ctrl+Click'],
   ['Select an area', 'Ctrl+Shift+Drag'],
@@ -79,7 +79,7 @@ export function keyList(): HTMLElement {
       make('p', 'row', `${words} `, make('kbd', '', asNamedHere(keys))),
     ),
   );
-  // So that the keyboard finds something in its panel, and readers read it.
+  // The panel has no controls, so the list itself can be focused: screen readers read it then.
   list.tabIndex = 0;
   return list;
 }

@@ -1,6 +1,6 @@
 /**
- * The keyboard between the map and the page's controls: a control that has the focus gets its own keys, everything else goes
- * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
+ * Divides the keys between the page's controls and the map: a control that has the focus gets the keys that it uses, all others
+ * go on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
 import { isComposing } from '../../foundation/composing.ts';
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
@@ -13,7 +13,7 @@ import { keepUndoInField } from './fieldUndo.ts';
 import { enter, followArrow, isSeen, stayInPanel, TEXT } from './focus.ts';
 import { handKeyboardOn } from './handOn.ts';
 
-/** What every control needs, and what only a button does. */
+/** Keys that every control uses, and keys that only buttons use. */
 const MOVING = new Set(['Tab', 'Escape', 'Home', 'End', 'PageUp', 'PageDown']);
 const PRESSING = new Set(['Enter', ' ']);
 
@@ -25,7 +25,7 @@ function isOwn({ key, target }: KeyboardEvent): boolean {
 
 let isMapAlone = false;
 
-/** While the guided tour is on, all keys are the map's, but for those in the box in which a text is typed. */
+/** During the guided tour, all keys go to the map, except for those typed in the text box. */
 export function keepKeysFromPage(isKept: boolean): void {
   const focused = document.activeElement;
   if (isKept && !isMapAlone && focused instanceof HTMLElement && !focused.matches(MAP_INPUTS)) focused.blur();
@@ -40,9 +40,9 @@ interface KeyboardSettings {
   mapGetsKeys(): void;
   /** Closes all panels, so that the map takes a letter. */
   leaveAndWrite(): void;
-  /** One step out of a presentation; answers whether there was one. */
+  /** Goes one step out of a presentation; returns whether there was one. */
   stepOut(): boolean;
-  /** What is being written belongs to what is saved. */
+  /** Saves the map, together with what is being written. */
   save(): void;
 }
 
@@ -64,13 +64,13 @@ export function shareKeyboard({
   controls.addEventListener('keydown', (event) => {
     if (!isHere(event) || !isOwn(event)) return;
     event.stopPropagation();
-    // What an input method takes, as Escape to cancel a word, is meant for no panel.
+    // Keys that an input method uses, such as Escape to cancel a word, must not close the panel.
     if (event.defaultPrevented || isComposing(event)) return;
     if (isArrow(event.key)) followArrow(event);
     if (keyOf(event) === 'Tab') stayInPanel(event);
-    // A dialog knows itself what Escape means, and leaves the panel below it open.
+    // Dialogs handle Escape themselves, and the panel below them stays open.
     if (event.key !== 'Escape' || (event.target as Element).closest('dialog')) return;
-    // The browser would close a message with it that the panel leaves.
+    // Closing the panel may show a message, which the browser would close with the same press.
     event.preventDefault();
     if (openPanel()) closePanel();
     else mapGetsKeys();
@@ -83,7 +83,7 @@ export function shareKeyboard({
       const panel = isMapAlone ? null : openPanel();
       const key = keyOf(event);
       if (!panel || isHere(event) || !(isArrow(key) || key === 'Tab' || key === 'Escape')) return;
-      // What is read aloud is chosen on the map.
+      // While the speech panel is open, arrow keys still select what to read on the map.
       if (isArrow(key) && panel.id === 'speech_panel') return;
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -93,7 +93,7 @@ export function shareKeyboard({
     true,
   );
 
-  // Wherever the keyboard is.
+  // Escape also leaves a presentation, whatever has the focus.
   window.addEventListener(
     'keydown',
     (event) => {
@@ -117,7 +117,7 @@ const heldIn = ({ ctrlKey, shiftKey, metaKey }: KeyboardEvent) => ({
   space: false,
 });
 
-/** The browser's own answer to these keys would puzzle: it saves the web page. */
+/** Handles the shortcuts of the page itself. The browser would answer them in its own way, and save the web page. */
 function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['does'], () => void>>): void {
   window.addEventListener(
     'keydown',
@@ -133,12 +133,12 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
   );
 }
 
-/** Where people write in a panel; a note may only be able to take words in a moment. */
+/** Text fields of panels. `.note_text` is a note whose editor may still be loading. */
 const PAPER = '.panel :is(input.field, [contenteditable=true], .note_text)';
 
 /**
- * Some panels keep all keys from the map. What was chosen there can be undone at once all the same, and no letter is lost: it
- * goes where the panel is written in, or begins a text on the map as it does elsewhere.
+ * Handles undo, redo and typed letters while a panel is open, since some panels keep all keys from the map. A letter goes to the
+ * panel's text field; if there is none, the panel closes and the letter begins a text on the map.
  */
 function answerBesidePanels(
   openPanel: () => HTMLElement | null,
@@ -185,7 +185,7 @@ function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, map
     if (isMapAlone || event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     const panel = openPanel();
-    // Those of a panel belong to it.
+    // Toolbars inside the panel are no stops of their own.
     const isStop = (bar: Element) => isSeen(bar) && !panel?.contains(bar);
     const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isStop);
     const stops = panel ? [panel, ...bars] : bars;
@@ -200,7 +200,7 @@ function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, map
 function stayOnMap(isHere: (event: Event) => boolean): void {
   const stay = (event: Event) => event.preventDefault();
   document.addEventListener('keydown', (event) => {
-    // Put on the window only now, this listener comes after the map's, which leaves prevented keys alone.
+    // Added only now, so that it runs after the map's own listener, which ignores keys that were prevented.
     if (keyOf(event) === 'Tab' && !isHere(event)) window.addEventListener('keydown', stay, { once: true });
   });
 }

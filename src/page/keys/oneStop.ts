@@ -1,6 +1,6 @@
 /**
- * Tab enters a group of many buttons at one of them only, the last that had the keyboard; arrows lead on from there.
- * Gives the function that makes another one the entrance.
+ * Makes a group of buttons a single stop for Tab: the button that had the focus last. Arrow keys lead on from there.
+ * Returns a function that makes another button the stop.
  */
 export function oneStop(group: HTMLElement): (button: HTMLButtonElement | null | undefined) => void {
   const enterAt = (button: HTMLButtonElement | null | undefined) => {

@@ -1,6 +1,6 @@
 import { fieldOfHost, TEXT } from './focus.ts';
 
-/** Presses and turns of the wheel on the page's controls stay there: elsewhere they close panels and move the map. */
+/** Keeps presses and wheel events on the page's controls from the map, where they would close panels and zoom. */
 export function keepPresses(controls: HTMLElement, mapGetsKeys: () => void): void {
   for (const type of ['pointerdown', 'wheel'] as const) {
     controls.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
@@ -11,7 +11,7 @@ export function keepPresses(controls: HTMLElement, mapGetsKeys: () => void): voi
     field?.blur();
     if (field) mapGetsKeys();
   });
-  // A click on a button leaves the keyboard where it is, mostly with the map. With the wheel, Linux would paste there.
+  // A click on a button leaves the focus where it is, mostly on the map. A middle click would also paste there on Linux.
   for (const type of ['mousedown', 'mouseup'] as const) {
     controls.addEventListener(type, (event) => {
       if (event.target instanceof Element && !event.target.closest(`${TEXT}, select, option, .note_text`)) {

@@ -1,20 +1,20 @@
-/** Many people click twice where once is meant. */
+/** Ignores the second click of people who double-click where a single click is meant. */
 
-/** Of the second press from the first click, in milliseconds and page pixels. */
+/** How far the second press may be from the first click, in milliseconds and page pixels. */
 const LONGEST_PAUSE = 300;
 const LONGEST_WAY = 24;
 
-/** A second click would take back what the first has done, or hit the tool that it has brought under the pointer. */
+/** True when a second click would undo what the first has done, or hit a control that has just come under the pointer. */
 let isEnough = false;
 
-/** Called by what such a click does: a second one right after it is ignored. */
+/** Call this in the handler of a click: a second one right after it is ignored. */
 export function oneClickIsEnough(): void {
   isEnough = true;
 }
 
 const buttonAt = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
 
-/** A row that closes its panel leaves the map under the pointer, or the text box of the topic that it has made. */
+/** Whether a press was meant for the button clicked just before, as when that has closed its panel, and the map is there now. */
 function isForButtonBefore(press: PointerEvent, click: MouseEvent): boolean {
   const distance = Math.hypot(press.clientX - click.clientX, press.clientY - click.clientY);
   return (

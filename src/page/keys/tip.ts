@@ -2,7 +2,7 @@ import { make } from '../dom.ts';
 
 const DELAY = 350;
 
-/** Names a picture button beside it while a mouse or the keyboard rests on it. */
+/** Shows the name of a tool beside it while the mouse or the keyboard focus rests on it. */
 export function showTips(controls: HTMLElement): void {
   const tip = make('div', 'tip');
   tip.setAttribute('aria-hidden', 'true');

@@ -3,7 +3,7 @@ import { byId, make } from '../dom.ts';
 import type { Prepare } from '../panels/panels.ts';
 import { openingOf, readRows } from './linkRows.ts';
 
-/** In place of the panel in which links are changed, readers get those of the selected topic that they can open. */
+/** Fills the links panel for readers: with those links of the selected topic that a browser can open, and no fields. */
 export const listLinks: Prepare = () => {
   const links = readRows(backend.getValueForLinks() ?? '').flatMap((row) => {
     const href = openingOf(row);

@@ -1,4 +1,4 @@
-/** What the panel shows of a topic's links, and how its rows become the topic's list again. */
+/** Turns the stored list of a topic's links into the rows of the links panel, and back. */
 import { isAddress, isForOtherProgram, joinLinks, splitLinks } from '../../model/records/links.ts';
 
 export interface LinkRow {
@@ -14,16 +14,16 @@ export const EMPTY_ROW: LinkRow = { text: '', isSecure: false, description: '' }
 const WEB = /^http(s?):\/\//i;
 /** Other addresses, and links to a map, to one of its topics, to a file or to a person. */
 const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
-/** Where letters go to. */
+/** A mail address. */
 export const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
-/** Something with a scheme, a person, or the name of a server. */
+/** An address with a scheme, a mail address, or the name of a server. */
 const ADDRESS = /^([a-z]+:\S+|\S+@\S+|[^\s/]+\.[^\s/.]{2,}(\/\S*)?)$/i;
 /** Addresses that a browser can do something with. */
 const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
 
-/** Takes an address over into a row, which keeps all else. */
+/** Returns the row with another address. */
 export function withAddress(row: LinkRow, address: string): LinkRow {
-  // A field shows one line: another text in it counts as typed.
+  // As a text field shows it, in one line: the panel takes any other text in the field for typed.
   const text = address
     .replaceAll('\t', ' ')
     .replace(/[\r\n]+/g, '')
@@ -33,15 +33,15 @@ export function withAddress(row: LinkRow, address: string): LinkRow {
   return { ...row, text: text.slice(scheme[0].length), isSecure: scheme[1] !== '' };
 }
 
-/** The whole address. The prefix also takes the edge off one that would run a script. */
+/** The whole address. The added scheme also makes an address harmless that would run a script. */
 export function addressOf({ text, isSecure }: LinkRow): string {
   if (PERSON.test(text)) return `mailto:${text}`;
   return COMPLETE.test(text) || isForOtherProgram(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
 /**
- * Between addresses. Commas without a space also stand within them, so a further address has to begin behind; and names of
- * files have spaces.
+ * What separates addresses. They may contain commas themselves, so a comma without a space counts only before another address;
+ * and names of files may contain spaces.
  */
 const BETWEEN = /[,;]\s+|[\r\n]+|(?<!file:\S*)\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
 
@@ -52,7 +52,7 @@ const LIST_MARK = /^[ \t]*([-*–•]|\d{1,3}[.)])[ \t]+/gm;
 const NAMED_PERSON = /<[^\s<>@]+@[^\s<>@]+>/;
 const PEOPLE = /[^\s<>"',;:]+@[^\s<>"',;:]+/g;
 
-/** Addresses that were copied or typed together; any other text is one. */
+/** Splits a text into the addresses that were copied or typed together. Any other text is returned whole. */
 export function severalIn(text: string): string[] {
   if (NAMED_PERSON.test(text)) return [...new Set(text.match(PEOPLE))];
   const parts = text.replace(LIST_MARK, '').trim().replace(/[,;]$/, '').split(BETWEEN);

@@ -39,7 +39,7 @@ test('the field is as wide as the panel until there is a link, which has its but
 test('several addresses that are typed into one field become a link each, and one goes on below them', async () => {
   await userEvent.keyboard('c.example, d@e.example b.example;{Enter}f.example');
   await userEvent.fill(fields()[0] as Element, 'g.example h.example');
-  // The row that was there when the button was pressed.
+  // Removes b.example, which was the second row when the button was pressed: h.example comes in above it.
   await press(1, 'Remove');
   const written = [
     ...['https://g.example\tAbout', 'http://h.example'],

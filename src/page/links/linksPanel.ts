@@ -17,7 +17,7 @@ import {
   writeRows,
 } from './linkRows.ts';
 
-/** How long a refused address is told of. */
+/** How long the message about a refused address stays, in milliseconds. */
 const READING = 3000;
 
 /** A row of the panel. All rows are alike; the last one has no link yet. */
@@ -28,7 +28,7 @@ interface RowElements {
   readonly open: HTMLAnchorElement;
   readonly remove: HTMLButtonElement;
   readonly undoEndsAt: (text: string) => void;
-  /** What the field holds unless somebody has typed. */
+  /** The text that the panel last put into the field. If the field has another one, the user has typed. */
   shown: string;
 }
 
@@ -47,16 +47,16 @@ export class LinksPanel {
 
   constructor({ device }: Page, panels: Panels) {
     const handIn = () => this.write((links) => links);
-    // When the panel closes on a phone, nothing takes the focus from the field.
+    // Not only on `focusout`: when the panel closes on a phone, nothing takes the focus from the field.
     panels.whenWritten('link_panel', handIn);
     this.holder.addEventListener('focusout', handIn);
-    // The answers to these name a row by its place, which others may have changed.
+    // The handlers of these events find a link by its index, which other users may have changed.
     for (const type of ['click', 'paste']) this.holder.addEventListener(type, () => this.follow(), true);
     this.holder.addEventListener('keydown', (event) => this.press(event));
     this.holder.addEventListener('paste', (event) => this.paste(event));
     panels.whenOpened('link_panel', () => {
       this.topics = selectedTopics();
-      // On a phone the keyboard would cover what may only be opened.
+      // On a phone the on-screen keyboard would cover the links, which the user may only want to open.
       if (!device.isMobile || this.links.length === 0) {
         this.elements.at(-1)?.field.focus({ preventScroll: true });
       }
@@ -72,12 +72,12 @@ export class LinksPanel {
     return true;
   };
 
-  /** What others have changed shows with the next picture only, and nobody paints a hidden page. */
+  /** Takes over changes by other users now. Otherwise they show with the next frame, and a hidden page gets none. */
   private follow(): void {
     if (selectedTopics() === this.topics) this.prepare();
   }
 
-  /** Others may have added or removed links above the row in which somebody types: it stays with its link. */
+  /** Keeps the row in which the user types with its link, when other users have added or removed links above it. */
   private keepRowInHand(links: readonly LinkRow[]): void {
     const { elements } = this;
     const inHand =
@@ -87,17 +87,17 @@ export class LinksPanel {
     const place = elements.indexOf(inHand);
     const link = this.links[place];
     const found = link ? links.findIndex((other) => isSameLink(other, link)) : -1;
-    // Without its link it is the row for a new one, with all that is typed there.
+    // If its link was removed, it becomes the last row, which is for a new link, and keeps what is typed there.
     const next = found < 0 ? links.length : found;
     for (let missing = next - place; missing > 0; missing--) this.add(inHand);
     for (const { row } of elements.splice(0, Math.max(0, place - next))) row.remove();
   }
 
-  /** Takes over what was typed, makes the change, and sends the list if that makes it another one. */
+  /** Takes over what was typed, applies the change, and sends the list to the core if it differs. */
   private write(change: (links: readonly LinkRow[]) => readonly LinkRow[]): void {
     this.follow();
     const { rows, further } = this.takeTyped();
-    // Only now, as the change names a row by its place.
+    // Further rows are added only after the change, which finds rows by their index.
     const links = change(rows)
       .flatMap((row) => [row, ...(further.get(row) ?? [])])
       .filter(({ text }) => text);
@@ -108,8 +108,8 @@ export class LinksPanel {
   }
 
   /**
-   * The rows with what was typed into them, and those that follow a row in which several addresses were typed. An address that
-   * stands in another row is refused.
+   * Returns the rows with what was typed into them. Where several addresses were typed into one row, `further` has the rows that
+   * follow it. An address that another row already has is refused.
    */
   private takeTyped(): { rows: LinkRow[]; further: Map<LinkRow, LinkRow[]> } {
     const further = new Map<LinkRow, LinkRow[]>();
@@ -134,7 +134,7 @@ export class LinksPanel {
     this.problemTimer = window.setTimeout(() => this.problem.replaceChildren(), READING);
   }
 
-  /** What somebody is typing stays. */
+  /** Shows these links. Fields in which the user has typed keep their text. */
   private show(links: readonly LinkRow[]): void {
     this.links = links;
     while (this.elements.length <= links.length) this.add();
@@ -157,7 +157,7 @@ export class LinksPanel {
     });
   }
 
-  /** Above this row, or as the last one. */
+  /** Adds a row above this one, or at the end. */
   private add(below?: RowElements): void {
     const field = make('input', 'field');
     field.type = 'url';
@@ -173,7 +173,7 @@ export class LinksPanel {
     up.addEventListener('click', () => {
       const from = place();
       this.write((links) => links.toSpliced(from, 1).toSpliced(from - 1, 0, links[from] ?? EMPTY_ROW));
-      // By keys the row can be moved on.
+      // Pressed by keyboard, the button keeps the focus, so that the row can be moved further.
       if (document.activeElement === up) this.focusRow(from - 1, 'up');
     });
     remove.addEventListener('click', () => {
@@ -182,7 +182,7 @@ export class LinksPanel {
       this.write((links) => links.toSpliced(from, 1));
       if (byKeyboard) this.focusRow(from, 'remove');
     });
-    // What was just typed is where the browser goes.
+    // Updates the address of the button, so that the browser opens what was just typed.
     open.addEventListener('click', () => this.write((links) => links));
     this.elements.splice(below ? this.elements.indexOf(below) : this.elements.length, 0, elements);
     this.holder.insertBefore(row, below?.row ?? null);
@@ -197,7 +197,7 @@ export class LinksPanel {
     if (event.key === 'Enter') this.elements.at(-Math.max(1, below))?.field.focus();
   }
 
-  /** Several addresses become a link each, below the row; the field itself takes one. */
+  /** Adds a link for each of several pasted addresses, below the row. The browser pastes a single one into the field. */
   private paste(event: ClipboardEvent): void {
     const addresses = severalIn(event.clipboardData?.getData('text/plain') ?? '');
     if (addresses.length < 2) return;
@@ -209,7 +209,7 @@ export class LinksPanel {
     this.elements.at(-1)?.field.focus();
   }
 
-  /** To the button in this row, or to the field of a row that lacks it. */
+  /** Focuses the button in this row, or the field where the row has no such button. */
   private focusRow(place: number, button: 'up' | 'remove'): void {
     const row = this.elements[place];
     if (row) (row[button].matches('.away') ? row.field : row[button]).focus();

@@ -6,8 +6,8 @@ type AlertKind = 'danger' | 'warning';
 const HEADINGS: Readonly<Record<AlertKind, string>> = { danger: 'Error! ', warning: 'Warning! ' };
 
 /**
- * Shows a message over the page, and answers its element. It can be closed by its cross, a key or a press beside it;
- * not so an error that ends the work on the map.
+ * Shows a message over the page, and returns its element. The user can close it by its cross, Escape or a press beside it, unless
+ * it is an error that ends the work on the map.
  */
 export function showAlert(
   kind: AlertKind,

@@ -8,7 +8,7 @@ const BUTTONS: Readonly<Record<string, SaveAnswer>> = {
   btnOK: 'save',
 };
 
-/** Others have changed the map, too: nothing of it can be discarded. Asked again, as after a save that failed, it is false. */
+/** Whether others have changed the map too, so nothing can be discarded. True only once: after a failed save, users are asked. */
 function isShared(): boolean {
   const host = (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella;
   const shared = host?.global_CollaborationOngoing === true;

@@ -2,8 +2,8 @@ import { letterOf } from '../../interaction/input/keyNames.ts';
 import { typeText } from '../keys/fieldUndo.ts';
 import { TEXT } from '../keys/focus.ts';
 
-// The global scope is an outer edge: a small script of its own leaves there what is typed before the page has begun. Nothing says
-// which of the two runs first.
+// A small script (`shell/scripts/earlyKeys.ts`) keeps here what is typed before the page's other scripts have run. Either may run
+// first.
 const scope = globalThis as { earlyKeys?: KeyboardEvent[] };
 
 function earlyKeys(): KeyboardEvent[] {
@@ -11,7 +11,7 @@ function earlyKeys(): KeyboardEvent[] {
   return scope.earlyKeys;
 }
 
-/** Nobody waits until a message of progress has gone: what is typed under it is meant for what comes then. */
+/** Keeps a key that was pressed under a progress message, for `sendEarlyKeys`. */
 export function keepForLater(event: Event): void {
   if (event instanceof KeyboardEvent) earlyKeys().push(event);
 }
@@ -22,7 +22,7 @@ const EDITS: Readonly<Record<string, string>> = {
   Enter: 'insertParagraph',
 };
 
-/** Of a key that is sent again, the browser writes nothing by itself. */
+/** Types what the key stands for, since browsers type nothing for an event that a script dispatches. */
 function write(event: KeyboardEvent): void {
   const isShortcut = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
   if (isShortcut || !document.activeElement?.matches(TEXT)) return;
@@ -32,10 +32,10 @@ function write(event: KeyboardEvent): void {
   else if (edit) document.execCommand(edit);
 }
 
-/** Whoever has the keyboard by now gets them, in their order. */
+/** Sends the kept keys, in their order, to the element that has the focus by now. */
 export function sendEarlyKeys(): void {
   for (const event of earlyKeys().splice(0)) {
-    // Otherwise it would still count as answered.
+    // Resets the event, which would otherwise still count as prevented.
     event.initEvent(event.type, true, true);
     const isOpen = (document.activeElement ?? document.body).dispatchEvent(event);
     if (isOpen && event.type === 'keydown') write(event);

@@ -3,10 +3,10 @@ import { keepForLater } from './earlyKeys.ts';
 
 const OF_KEYS = ['keydown', 'keyup', 'beforeinput', 'cut', 'copy', 'paste'] as const;
 
-/** The one on top. */
+/** The topmost layer. */
 export const openedLayer = (): Element | undefined => [...document.querySelectorAll('dialog:modal')].at(-1);
 
-/** While a layer stands, keys reach neither the map nor the page, wherever the focus has got to. Called before others listen. */
+/** Keeps keys from the map and the page while a layer is open, whatever has the focus. Call it before adding other listeners. */
 export function letLayersKeepKeys(): void {
   for (const type of OF_KEYS) window.addEventListener(type, keepKeys, true);
 }
@@ -23,7 +23,7 @@ function keepKeys(event: Event): void {
   if (!isBrowsers) event.preventDefault();
 }
 
-/** Not seen yet. */
+/** Creates a layer without showing it. */
 export function makeLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
   const layer = make('dialog', className, ...content);
   layer.id = `overlay-${name}`;
@@ -46,7 +46,7 @@ export function openLayer(name: string, className: string, ...content: Node[]): 
 }
 
 export function closeLayer(layer: HTMLDialogElement): void {
-  // Closing gives the keyboard back to whoever had it. With a text selected in the layer, the cursor would stay here.
+  // Closing returns the focus to the element that had it before, but not while a text in the layer is selected.
   const selection = document.getSelection();
   if (selection?.anchorNode && layer.contains(selection.anchorNode)) selection.removeAllRanges();
   layer.close();

@@ -1,4 +1,4 @@
-/** What others have done to the map and one's own words there. Whoever opens it anew still sees what nobody has closed. */
+/** Messages about what others have changed in the map. Those that were not closed show again when it is opened in this window. */
 import { recall, remember } from '../../foundation/windowMemory.ts';
 import { backend } from '../backend.ts';
 import { showNews, takeBackNews } from './news.ts';

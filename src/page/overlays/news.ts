@@ -7,7 +7,7 @@ const noteOf = (text: string): Element | undefined =>
 /** In milliseconds. */
 const READING = 8000;
 
-/** Whole until it could be read. Then it makes room: one line of it tells that it still holds, and a press shows the rest. */
+/** Creates a message that shows its whole text for the time of `READING`, and then one line of it. A press shows the rest. */
 export function makeNote(text: string, ...buttons: HTMLElement[]): HTMLElement {
   const note = make('div', 'note', make('p', '', text), ...buttons);
   const makeRoom = setTimeout(() => note.classList.add('read'), READING);
@@ -23,13 +23,13 @@ export function makeNote(text: string, ...buttons: HTMLElement[]): HTMLElement {
 }
 
 /**
- * Tells what has happened to the map, while the hands go on. It stays until somebody has closed it: words that gave way may
- * stand nowhere else.
+ * Shows a message about the map without interrupting the user. It stays until it is closed: it may quote a text that another user
+ * has replaced, and that is kept nowhere else.
  */
 export function showNews(text: string, onClosed = () => {}): void {
   if (noteOf(text)) return;
   const close = make('button', 'close', '×');
-  // "Close" is what closes the map.
+  // The button that closes the map is called "Close".
   close.ariaLabel = 'Hide this message';
   const note = makeNote(text, close);
   close.addEventListener('click', () => {
@@ -39,23 +39,23 @@ export function showNews(text: string, onClosed = () => {}): void {
   const news = byId('map_news');
   for (const earlier of news.children) earlier.classList.add('read');
   news.append(note);
-  // The ones before it may fill their room.
+  // Earlier messages may fill the visible part of the list.
   note.scrollIntoView({ block: 'nearest' });
 }
 
-/** It may not be true any more. */
+/** Removes the message with this text, if there is one. */
 export const takeBackNews = (text: string): void => noteOf(text)?.remove();
 
 let lastForNow = '';
 let isOver: ReturnType<typeof setTimeout> | undefined;
 
-/** The next step makes it old, and so do a while and slides that begin. */
+/** Shows a message until the next one of this kind, for at most the time of `READING`, or until slides begin. */
 export function showForNow(text: string): void {
-  // What still stands there would be shown and read out a second time.
+  // A message with the same text stays, or it would appear and be read out a second time.
   if (text !== lastForNow) takeBackNews(lastForNow);
   lastForNow = text;
   showNews(text);
-  // Some steps are told in the same words as an earlier one.
+  // The timer of an earlier message with the same text would remove this one too soon.
   clearTimeout(isOver);
   isOver = setTimeout(() => takeBackNews(text), READING);
 }

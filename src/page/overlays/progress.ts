@@ -13,7 +13,7 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
   enriching: 'Enriching ...',
   lookup: 'Looking Up ...',
   explore: 'Exploring ...',
-  // Nothing covers the map while what was found moves to its place. Pages of hosts may tell of it.
+  // No message, so that the map can be seen while new topics move to their places. Hosts may show one.
   layouting: '',
   export: 'Exporting ...',
   collaboration: 'Initializing Collaboration ...',
@@ -25,13 +25,13 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
 
 const DOTS = 5;
 
-/** Stands on the page while its scripts are loading. */
+/** The id of the message that `editor.html` shows while the scripts are loading. */
 const BEGINNING = 'beginning';
 
-// The global scope is an outer edge: a host's page may bring settings of its own look.
+// A host's page may define a colour for the dots.
 const host = globalThis as { resource_properties?: { loader_color?: string } };
 
-/** At most one message of progress stands on the page: the last one that began. */
+/** Shows progress messages, one at a time: the last one that began. */
 export class Progress {
   private layer: HTMLDialogElement | null = null;
 
@@ -45,12 +45,12 @@ export class Progress {
     if (text) this.show(text, kind === 'saving');
   }
 
-  /** For hosts. It lies over the page, whichever element they name; with `hideFrame`, the words and the dots stand there alone. */
+  /** For hosts. Covers the page, whatever element is passed. With `hideFrame`, only text and dots show; the page stays usable. */
   attachTo(_: unknown, text: string, hideFrame = false): void {
     this.show(text, false, hideFrame);
   }
 
-  /** Beside a message that lets one type, no letter is lost. Others keep all keys from the page. */
+  /** With `letsType`, the user can go on typing on the page. Otherwise the message keeps all keys from it. */
   show(text: string, letsType = false, hideFrame = false): void {
     const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
     this.close();
@@ -70,7 +70,7 @@ export class Progress {
     this.layer?.querySelector('.loader_msg')?.replaceChildren(text);
   }
 
-  /** For hosts: the dots come to rest, and the message stays. */
+  /** For hosts: removes the dots, and keeps the text. */
   clearLoader(): void {
     this.layer?.querySelector('.loader_box')?.remove();
   }

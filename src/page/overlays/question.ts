@@ -1,7 +1,7 @@
 import { make } from '../dom.ts';
 import { closeLayer, copyDialog, openLayer } from './layer.ts';
 
-/** Asks something that Yes and No answer; Escape means No. */
+/** Asks a question with the answers Yes and No; Escape means No. */
 export function askYesOrNo(question: string): Promise<boolean> {
   const layer = openLayer('questionFrame', 'm-extract-frame', copyDialog('questionDialog'));
   layer.querySelector('.m-modal')?.prepend(make('h2', '', question));

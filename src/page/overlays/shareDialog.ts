@@ -1,6 +1,6 @@
 import { closeLayer, copyDialog, openLayer } from './layer.ts';
 
-/** What can be handed on; each has a part of the dialog, by its id there. */
+/** What the dialog offers. Each key is the id of a part of the dialog. */
 export interface Shared {
   /** The address of the map itself, where everybody writes. */
   readonly link_to_map?: string;
@@ -10,7 +10,7 @@ export interface Shared {
   readonly changed_copy?: () => void;
 }
 
-/** By these names every machine means itself. */
+/** Names by which a machine can only be reached from itself. */
 const THIS_MACHINE = /^(localhost|127\..*|\[::1\])$/;
 
 async function copy(field: HTMLInputElement): Promise<void> {
@@ -18,7 +18,7 @@ async function copy(field: HTMLInputElement): Promise<void> {
   try {
     await navigator.clipboard.writeText(field.value);
   } catch {
-    // Where pages may not write there, the browser still copies what is selected.
+    // Where the page may not write to the clipboard, the browser can still copy the selected text.
     document.execCommand('copy');
   }
 }
@@ -30,7 +30,7 @@ function fillLink(part: Element, address: string): void {
     part.querySelector('a'),
   ];
   if (field) field.value = address;
-  // Browsers open no window of their own accord so long after a click: the user does it, by a link.
+  // A link for the user to click: browsers block windows that a script opens so long after a click.
   if (open) open.href = `${address}?openSocialDialog=1`;
   button?.addEventListener('click', async () => {
     if (field) await copy(field);
@@ -48,7 +48,7 @@ export function showShared(shared: Shared): void {
   }
   const { hostname, pathname } = new URL(shared.link_to_copy);
   if (!THIS_MACHINE.test(hostname)) dialog.querySelector('#only_here')?.remove();
-  // The page that shows the copy has no need to open it.
+  // This page may be the shared copy itself, which need not be opened again.
   if (pathname === location.pathname) dialog.querySelector('a')?.remove();
   const layer = openLayer('shareFrame', 'm-extract-frame', dialog);
   const close = () => closeLayer(layer);

@@ -24,7 +24,7 @@ export const NO_CONNECTION: Notice = {
   ],
 };
 
-/** What is written in a shared map is with the service, or waits in the browser: nobody has to stop typing for this. */
+/** Shown without interrupting the user, since the service or the browser has all changes although a save has failed. */
 export const CHANGES_KEPT =
   'Your map could not be saved just now. All your changes are kept, so you can go on: it is saved as soon as that is possible.';
 

@@ -11,7 +11,7 @@ const press = (button: HTMLElement, state: string) => {
   button.ariaPressed = String(state === 'true');
 };
 
-/** Clearing is offered only while some text is formatted; the core knows a change as soon as it was sent. */
+/** Enables "Clear formatting" only while some text is formatted. The core knows each change as soon as it was sent. */
 function refreshClearing(): void {
   const { clearTextFormatingEnabled } = backend.getMenuFont_States();
   byId('font_overlay_clear_formating').hidden = clearTextFormatingEnabled;
@@ -35,19 +35,21 @@ function fillList(
     send(list.value);
     refreshClearing();
   });
-  // Others of the selected items may lack the value that is shown, and browsers tell of no choice of that one.
+  // With several items selected, the shown value may be chosen for all of them. Browsers fire no `change` for an option that is
+  // already selected, so a hidden copy of it is selected instead.
   list.addEventListener('pointerdown', () => {
     if (areSeveralSelected()) showValue(list, list.selectedOptions[0]?.text ?? '', false);
   });
   return list;
 }
 
-/** By these a closed list is used. */
+/** Keys that work in a closed list. */
 const CHOOSING = /^(Arrow.+|Page.+|Home|End|Tab|Enter|Escape| )$/;
 
 /**
- * Once a list was opened by mouse, the keys mean the map again: Ctrl+Z takes a choice back, and letters make no other one. No
- * browser tells that a list was closed without a choice, but an open one keeps its keys to itself.
+ * Returns the keyboard to the map after a list was opened by mouse: Ctrl+Z then undoes the choice, and letters choose no other
+ * entry. Browsers fire no event when a list closes without a choice, but an open list lets no key through: the first one that
+ * arrives here shows that it has closed.
  */
 function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
   let isByMouse = false;
@@ -63,7 +65,7 @@ function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
     if (CHOOSING.test(event.key)) isByMouse = false;
     if (!isByMouse) return;
     giveBack();
-    // The map may open its text box now, in which the browser then writes the letter.
+    // Sends the key on to the map, which may open its text box; the browser then types the letter there.
     document.activeElement?.dispatchEvent(new KeyboardEvent(event.type, event));
   });
   list.addEventListener('change', () => {
@@ -81,7 +83,7 @@ function toggle(id: string, send: (value: string) => void): HTMLElement {
   return button;
 }
 
-/** A value that the list lacks is shown, but cannot be chosen. `isChoice` is false where a known one stands the same way. */
+/** Shows a value that the list lacks as a hidden option, which can't be chosen; with `isChoice` false, any value. */
 const showValue = (list: HTMLSelectElement, value: string, isChoice = true) => {
   list.querySelector('option[hidden]')?.remove();
   list.value = value;
@@ -92,7 +94,7 @@ const showValue = (list: HTMLSelectElement, value: string, isChoice = true) => {
   list.insertBefore(other, known ?? list.firstChild);
 };
 
-/** All other formats are on or off. */
+/** Formats with a list of values. All others are on or off. */
 const CHOICES: { readonly [F in FontFormatName]?: readonly (string | number)[] } = {
   name: FONT_NAMES,
   size: FONT_SIZES,

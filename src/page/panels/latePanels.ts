@@ -7,7 +7,7 @@ import type { Panels, Prepare } from './panels.ts';
 
 const NOT_LOADED = ['Sorry, but this panel could not be loaded. Please try again, or reload the page.'];
 
-/** The tools that open them. What their rows open comes along. */
+/** Tools whose panels load late, together with the lists that rows of these panels open. */
 const OPENERS = [
   'icon_topic_shapes',
   'icon_relationship_shapes',
@@ -24,7 +24,7 @@ const OPENERS = [
   'icon_speaker',
 ] as const satisfies readonly Opener[];
 
-/** Panels that load when the page rests. Whoever opens one before waits for it, and what is typed meanwhile reaches it. */
+/** Loads panels once the page is idle. Opening one earlier loads them at once; keys typed meanwhile are sent to it afterwards. */
 export class LatePanels {
   #notes: NotesPanel | undefined;
   #coming: Promise<void> | undefined;
@@ -35,12 +35,12 @@ export class LatePanels {
     private readonly parts: LaterPanelsParts,
   ) {}
 
-  /** Nothing before it has loaded. */
+  /** Undefined until the panels are loaded. */
   get notes(): NotesPanel | undefined {
     return this.#notes;
   }
 
-  /** Until they are there. */
+  /** Keeps each panel closed until it is loaded, then opens it. */
   get prepare(): Partial<Record<Opener, Prepare>> {
     const waitFor = (opener: Opener) => () => {
       void this.#openLater(opener);
@@ -49,7 +49,7 @@ export class LatePanels {
     return Object.fromEntries(OPENERS.map((opener) => [opener, waitFor(opener)]));
   }
 
-  /** Fails when they cannot be had; the next call tries again. */
+  /** Rejects when the panels can't be loaded; the next call tries again. */
   load(): Promise<void> {
     this.#coming ??= this.#build().catch((error) => {
       this.#coming = undefined;

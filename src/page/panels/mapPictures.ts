@@ -18,15 +18,15 @@ interface MapPicture {
 }
 
 interface Layer {
-  /** In the names of its tab's elements. */
+  /** Part of the ids of its tab's elements. */
   readonly name: 'pattern' | 'image';
   readonly kind: PictureGridSettings['kind'];
   readonly editButton: string;
   readonly removeButton: string;
-  /** What the photo editor knows it by. */
+  /** The photo editor's name for this layer. */
   readonly folder: string;
   groups: PictureGridSettings['groups'];
-  /** Nothing while the map has no such picture. */
+  /** Returns undefined while the map has no such picture. */
   current(state: BackgroundState): MapPicture | undefined;
   choose(id: string): void;
   changeTurning(value: string): void;

@@ -19,7 +19,7 @@ test('every tool has a name and a picture', async () => {
     [...document.querySelectorAll('.tool')]
       .filter((tool) => !tool.ariaLabel || !tool.querySelector('svg'))
       .map((tool) => tool.id);
-  // Those of the panels come when the page rests.
+  // The panels' icons load once the page is idle.
   await expect.poll(bare).toEqual([]);
 });
 
@@ -107,7 +107,7 @@ test('several topics all get the value that the last one has already', async () 
   expect(sizes.selectedOptions[0]?.text).toBe('14');
   await userEvent.click(sizes);
   await userEvent.keyboard('{ArrowDown}{Enter}');
-  // Keys go on from there.
+  // The next arrow key starts from the value just chosen.
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   sizes.focus();
   await userEvent.keyboard('{ArrowDown}');

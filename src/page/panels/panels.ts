@@ -8,16 +8,16 @@ import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
 interface OpenPanel {
   readonly id: string;
   readonly opener: HTMLElement | null;
-  /** The opener had the keyboard; Escape gives it back. */
+  /** The opener had the focus, which returns to it on Escape. */
   readonly byKeyboard?: boolean;
   readonly blocksMap?: true | undefined;
-  /** It changes what is selected, as its opener shows only for some selections. */
+  /** The panel changes the selected items, which must stay visible beside it. True where the opener depends on the selection. */
   readonly isForItems?: boolean | undefined;
 }
 
 /**
- * Shows in a panel how things are: before it opens, and again after every change on the map while it is open. False when
- * the panel has nothing to act on: then it closes, or stays closed.
+ * Updates a panel to the map's state: before it opens, and after every change of the map while it is open. Returns false when
+ * the panel has nothing to act on: it then closes, or stays closed.
  */
 export type Prepare = () => boolean;
 
@@ -32,13 +32,13 @@ export class Panels {
   /** A panel that grows moves up, rather than out of the window. */
   private readonly sizes = new ResizeObserver(() => this.place());
 
-  /** `panelClosing` puts away what floats above a panel; `mapGetsKeys` gives the keyboard back to the map. */
+  /** `panelClosing` closes what is open above a panel; `mapGetsKeys` gives the keyboard back to the map. */
   constructor(private readonly around: { panelClosing(): void; mapGetsKeys(): void }) {}
 
   /** Lets every opener open its panel. */
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
     this.prepare = prepare;
-    // The keyboard of the screen comes and goes.
+    // An on-screen keyboard opens or closes.
     visualViewport?.addEventListener('resize', () => this.place());
     for (const opening of OPENINGS) {
       const opener = byId(opening.opener);
@@ -52,7 +52,7 @@ export class Panels {
     }
   }
 
-  /** For panels that load later. */
+  /** Adds the functions of panels that load later. */
   prepareBy(prepare: Partial<Record<Opener, Prepare>>): void {
     Object.assign(this.prepare, prepare);
   }
@@ -70,50 +70,50 @@ export class Panels {
     return this.list?.opener ?? null;
   }
 
-  /** The panel or list that was opened last; the text box looks after its keys itself. */
+  /** The panel or list that was opened last; null for the text box, which handles its keys itself. */
   get innermost(): HTMLElement | null {
     const open = this.list ?? this.main;
     return open?.opener ? byId(open.id) : null;
   }
 
   /**
-   * Work that must happen once at each opening, such as building what the panel holds or setting the focus. The panel is
-   * already seen, and is placed afterwards by the size that it has then.
+   * Sets what to do each time the panel opens, such as building its content or setting the focus. The panel is already visible
+   * then, and gets its place afterwards, when its size is known.
    */
   whenOpened(panel: PanelId, work: () => void): void {
     this.openingWork.set(panel, work);
   }
 
-  /** Work that gives the map what was written in the panel: as it closes, and whenever the map must be complete. */
+  /** Sets how to send the core what was written in the panel: done as it closes, and before anything that needs the whole map. */
   whenWritten(panel: PanelId, work: () => void): void {
     this.writingWork.set(panel, work);
   }
 
-  /** Gives the map what is being written; the panel stays open. */
+  /** Sends the core what is being written; the panel stays open. */
   write(): void {
     if (this.main) this.writingWork.get(this.main.id)?.();
   }
 
-  /** Before something else happens to the map. The text box hands its text in by closing. */
+  /** Like `write`, before another command changes the map. The text box sends its text only by closing. */
   handIn(): void {
     if (this.isOpen('userInputHolder')) this.closeAll();
     else this.write();
   }
 
-  /** Work that must happen when the panel closes next, on whatever way it closes. */
+  /** Sets what to do when the panel closes next, however it is closed. */
   whenClosing(panel: PanelId, work: () => void): void {
     this.closingWork.set(panel, work);
   }
 
-  /** Shows in what is open how things are now. */
+  /** Updates the open panel and list to the map's state. */
   refresh(): void {
     const openers = [this.main, this.list].map((open) => open?.opener?.id ?? '');
     if (openers.some((opener) => this.prepare[opener]?.() === false)) this.closeAll();
-    // What was changed may have grown until it is covered.
+    // The changed item may have grown under the panel.
     this.place();
   }
 
-  /** Opens what this control opens, as if it had been pressed; it may be hidden, but not taken away. */
+  /** Opens the control's panel as if the control had been pressed. It may be hidden; if it was removed, nothing happens. */
   openBy(opener: Opener): void {
     const element = find(opener);
     const opening = OPENINGS.find((row) => row.opener === opener);
@@ -127,7 +127,7 @@ export class Panels {
     this.main = { id: panel, opener: null };
   }
 
-  /** Closes the innermost one, as Escape does. */
+  /** Closes the open list or else the panel, as Escape does. */
   back(): void {
     const open = this.list ?? this.main;
     if (this.list) this.closeList();
@@ -147,7 +147,7 @@ export class Panels {
 
   closeAll(): void {
     this.closeList();
-    // A host's page may have one of its own.
+    // Only some hosts' pages have this menu.
     show('help_menu', false);
     const main = this.main;
     this.main = null;
@@ -155,7 +155,7 @@ export class Panels {
       this.around.panelClosing();
       this.conceal(main);
     }
-    // Whoever has pressed a tool by keys may press it again.
+    // A tool that was pressed by keyboard keeps the focus, so that it can be pressed again.
     if (!isAtControl()) this.around.mapGetsKeys();
   }
 
@@ -166,7 +166,7 @@ export class Panels {
     if (inside) this.closeList();
     else this.closeAll();
     if (isOpen) return;
-    // What the closed panels had to hand in is in; only now may the interaction on the map end.
+    // Only after closing the others: once the interaction on the map has ended, the core takes no text from the text box.
     backend.machinaQuit();
     if (this.prepare[opener.id]?.() === false) {
       this.closeAll();
@@ -187,7 +187,7 @@ export class Panels {
     if (byKeyboard && !element.contains(document.activeElement)) enter(element);
   }
 
-  /** Puts what is open beside its opener, which may have moved. */
+  /** Places the open panel and list beside their openers, which may have moved. */
   place(): void {
     const shown: HTMLElement[] = [];
     for (const open of [this.main, this.list]) {
@@ -199,7 +199,7 @@ export class Panels {
     if (shown.length > 0) showItemBeside(...shown);
   }
 
-  // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
+  // `work` may change the selection, which closes all panels once more: by then this one must count as closed.
   private conceal({ id, opener, blocksMap, isForItems }: OpenPanel): void {
     const work = this.closingWork.get(id);
     this.closingWork.delete(id);

@@ -8,7 +8,7 @@ import { oneStop } from '../keys/oneStop.ts';
 const PICTURES = { holder: 'image_library_img_holder', picture: 'img_image_library' };
 const ICONS = { holder: 'icons_library_img_holder', picture: 'img_icons_library' };
 
-/** What stands in a grid, and in the running identifiers of its pictures. */
+/** The kinds of grid. The kind is part of each picture's id: `btn-img-0`, `btn-img-1` … */
 const KINDS = { img: PICTURES, ico: ICONS, bg: PICTURES, fg: PICTURES } as const;
 
 export interface PictureGridSettings {
@@ -69,7 +69,7 @@ export class PictureGrid {
     picture.id = `btn-${kind}-${this.buttons.size}`;
     picture.loading = 'lazy';
     picture.fetchPriority = 'low';
-    // It would land on the map as a small copy.
+    // Dragged onto the map, it would be added there as a small copy.
     picture.draggable = false;
     picture.alt = pictureInWords(name);
     picture.src = path;

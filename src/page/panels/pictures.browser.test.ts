@@ -23,7 +23,7 @@ test('a topic gets an image, which is marked, placed and removed again', async (
   expect(byId('topic_image_library_container').querySelectorAll('img')).toHaveLength(14);
 
   sent();
-  // Identifiers run on over all groups, and the picture itself takes the click.
+  // Ids are numbered through all groups. The click lands on the image inside the button.
   await userEvent.click(byId('btn-img-12'));
   expect(sent()).toEqual(['changeTopicImage Root-1']);
   expect(marked('topic_image_library_tab')).toEqual(['Left', 'btn-img-12']);

@@ -51,13 +51,13 @@ export function selectedBox(): Box {
     : { left: 0, top: 0, width: 0, height: 0 };
 }
 
-/** What a keyboard on the screen leaves of the window, however far the page is zoomed. */
+/** The height that an on-screen keyboard leaves of the window, however far the page is zoomed. */
 function heightAboveKeyboard(): number {
   const { clientHeight } = document.documentElement;
   return visualViewport ? Math.min(clientHeight, visualViewport.height * visualViewport.scale) : clientHeight;
 }
 
-/** Puts a panel on the page beside the control that opens it, or beside the selected item while that is not seen. */
+/** Places a panel beside the control that opens it, or beside the selected item while that control is hidden. */
 export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   const height = heightAboveKeyboard();
   panel.style.setProperty('--above-keyboard', `${height}px`);
@@ -81,7 +81,7 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   panel.style.top = `${top}px`;
 }
 
-/** What is changed in panels must be seen beside them: where they cover the selected item, the map moves. */
+/** Moves the map where these panels would cover the selected item, which they change. */
 export function showItemBeside(...panels: readonly HTMLElement[]): void {
   const corners = panels.flatMap(({ offsetLeft, offsetTop, offsetWidth, offsetHeight }) => [
     new Point(offsetLeft, offsetTop),
@@ -91,7 +91,7 @@ export function showItemBeside(...panels: readonly HTMLElement[]): void {
   backend.function('showSelectedItemBeside', [left, top, width, height].join());
 }
 
-/** The panel has closed. */
+/** Undoes the move by `showItemBeside` once the panel has closed. */
 export function moveMapBack(): void {
   backend.function('moveMapBack', '');
 }

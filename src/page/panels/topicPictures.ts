@@ -8,11 +8,11 @@ import type { Panels, Prepare } from './panels.ts';
 import { PictureGrid } from './pictureGrid.ts';
 import { connectTabs } from './tabs.ts';
 
-/** Chosen to take a picture away. */
+/** Sent in place of a picture's id to remove the picture. */
 export const NO_PICTURE = '00000000-0000-0000-0000-000000000000';
 
 export function buildTopicPicturesPanel(panels: Panels): Prepare {
-  /** Every control sends its change, and then all of them show how things are. */
+  /** Wraps a control's action, so that all controls are updated after it. */
   const sending =
     <A extends unknown[]>(send: (...values: A) => void) =>
     (...values: A) => {

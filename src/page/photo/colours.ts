@@ -7,7 +7,7 @@ export interface PhotoColours {
   readonly saturation: number;
 }
 
-/** Shows the colours on an element of the page. */
+/** The CSS filter that shows the colours on an element of the page. */
 export const asFilter = ({ brightness, contrast, saturation }: PhotoColours): string =>
   `brightness(${brightness}) contrast(${contrast}) saturate(${saturation})`;
 

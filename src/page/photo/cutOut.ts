@@ -3,14 +3,14 @@ import Cropper from 'cropperjs';
 import 'cropperjs/dist/cropper.css';
 import './cutOut.css';
 
-/** What phones can draw on at most. */
+/** The largest canvas that phones can draw on. */
 const MOST_PIXELS = 4096 * 4096;
 
 /** In pixels of the page: its handles must stay apart. */
 const SMALLEST_FRAME = 24;
 
 export class CutOut {
-  /** What the frame is to hold again. */
+  /** The part of the picture around which the frame is put again after a resize; undefined at other times. */
   private part: Cropper.Data | undefined;
 
   private readonly cropper: Cropper;
@@ -19,7 +19,7 @@ export class CutOut {
     private readonly picture: HTMLImageElement,
     ready: () => void,
   ) {
-    // Before the frame hears of it.
+    // Added before the cropper's own listener, which changes the frame.
     window.addEventListener('resize', this.keepPart);
     this.cropper = new Cropper(picture, {
       viewMode: 1,
@@ -39,14 +39,14 @@ export class CutOut {
     });
   }
 
-  /** The picture is loaded and stands where the frame shall be. */
+  /** Puts the frame on a picture that is loaded and has its place on the page. */
   static on(picture: HTMLImageElement): Promise<CutOut> {
     return new Promise((resolve) => {
       const cutOut: CutOut = new CutOut(picture, () => resolve(cutOut));
     });
   }
 
-  /** By a quarter to the right, or to the left. The frame stays around the same part. */
+  /** Turns the picture by 90 degrees. The frame stays around the same part. */
   turn(toRight: boolean): void {
     const { cropper } = this;
     const { x, y, width, height } = cropper.getData();
@@ -65,7 +65,7 @@ export class CutOut {
     const { cropper } = this;
     const { x, y, width, height, rotate, scaleX, scaleY } = cropper.getData();
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
-    // The picture is mirrored first and turned then.
+    // The cropper mirrors the picture before it turns it: lying on its side, it must be mirrored along its other axis.
     if (sideways === (rotate % 180 === 0)) cropper.scaleX(-scaleX);
     else cropper.scaleY(-scaleY);
     cropper.setData({
@@ -80,7 +80,7 @@ export class CutOut {
     this.cropper.setCropBoxData({ left: left + x, top: top + y });
   }
 
-  /** Moves its right and lower edge. */
+  /** Moves the right and lower edge of the frame, in pixels of the page. */
   grow(x: number, y: number): void {
     const { width, height } = this.cropper.getCropBoxData();
     this.cropper.setCropBoxData({ width: width + x, height: height + y });
@@ -90,7 +90,7 @@ export class CutOut {
     this.cropper.reset();
   }
 
-  /** In the picture's own size. */
+  /** Draws the part within the frame, in the picture's own size. */
   draw(): HTMLCanvasElement {
     const { cropper, picture } = this;
     const { x, y, width, height, rotate, scaleX, scaleY } = cropper.getData(true);
@@ -116,8 +116,8 @@ export class CutOut {
   }
 
   /**
-   * The picture is about to get another size, as when a phone is turned. The frame stays around the same part; a window
-   * may tell of one change more than once.
+   * Keeps the frame around the same part when the picture is about to get another size, as when a phone is turned. One change
+   * may fire several `resize` events.
    */
   private readonly keepPart = (): void => {
     const { cropper } = this;

@@ -22,7 +22,7 @@ let answer: SaveAnswer = { closes: true };
 const onError = vi.fn();
 const onClose = vi.fn();
 
-/** Browsers write a picture when they find the time. */
+/** On a busy machine, browsers may take long to encode a picture. */
 const eventually = (check: () => void) => vi.waitFor(check, { timeout: 30_000 });
 
 const control = (selector: string) => document.querySelector(`.photo ${selector}`) as HTMLElement;

@@ -21,14 +21,14 @@ const TOOLS: Readonly<Record<string, (cutOut: CutOut) => void>> = {
 
 const NOT_DRAWN = 'Sorry, but the browser cannot draw a picture of this size.';
 
-/** Cuts, turns and mirrors a picture, and changes its colours. It stays open until what it has made is stored. */
+/** Cuts, turns and mirrors a picture, and changes its colours. The dialog stays open until the result is stored. */
 class PhotoDialog {
   private readonly layer: HTMLDialogElement;
   private readonly sliders: readonly HTMLInputElement[];
 
   constructor(
     private readonly cutOut: CutOut,
-    /** A photo stays one, since it would be many times larger as a PNG. */
+    /** The format of the result. A JPEG stays one, since a photo would be many times larger as a PNG. */
     private readonly type: string,
     layer: HTMLDialogElement,
   ) {
@@ -95,7 +95,7 @@ async function load(source: string): Promise<Blob> {
   return reply.blob();
 }
 
-/** `onFailure` is called in place of `onClose` when the picture cannot be had. */
+/** Opens the dialog. `onFailure` is called in place of `onClose` when the picture can't be loaded. */
 export async function editPhoto(
   id: string,
   source: string,
@@ -107,7 +107,7 @@ export async function editPhoto(
   drawIcons(layer);
   drawPanelIcons(layer);
   const frame = layer.querySelector('.photo') as HTMLElement;
-  // The keyboard starts here, where no ring is in the way of a mouse.
+  // The focus starts on an element that shows no ring, which would be in the way of people who use a mouse.
   frame.tabIndex = -1;
   frame.focus();
   const picture = layer.querySelector('img') as HTMLImageElement;

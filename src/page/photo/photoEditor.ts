@@ -5,7 +5,7 @@ const NOT_LOADED =
 
 let isOpen = false;
 
-/** Few people edit a picture, so the dialog loads when one is opened. Whoever clicks twice still gets only one. */
+/** Loads and opens the dialog, unless one is open already. It loads only now, since few people edit a picture. */
 export const launchPhotoEditor: LaunchEditor<SaveEdited> = (id, source, onSaver, onError, onClose) => {
   if (isOpen) {
     onClose();

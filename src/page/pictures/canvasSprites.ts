@@ -34,7 +34,7 @@ function slice(from: number, to: number): string {
   return `M${CENTER} ${CENTER}L${point(from)}A${RADIUS} ${RADIUS} 0 0 1 ${point(to)}z`;
 }
 
-/** The quick menu's buttons, in the order of the sheet's columns after the first, which lights none. */
+/** The quick menu's buttons, in the order of the sheet's columns. The first column comes before these, with no button lit. */
 const QUICK_BUTTONS = [
   { area: slice(90, 180), sign: 'M5 12h.01M12 12h.01M19 12h.01', x: 27, y: 61, size: 25, pen: 5.5 },
   { area: slice(180, 315), sign: 'M4 18C5 9 10 6 19 7M14 2l6 5l-5 6', x: 35, y: 22, size: 26, pen: 4 },

@@ -4,7 +4,7 @@ import { TOOL_OUTLINES } from './toolOutlines.ts';
 
 export type IconName = keyof typeof TOOL_OUTLINES;
 
-/** The outlines' box; the pen is widened so that it comes out as wide as the look tells at the icon's size. */
+/** The size of the outlines' box. Lines are drawn so wide there that they have the width `look.iconStroke` at the icon's size. */
 const BOX = 24;
 const SIZE = inRem(look.iconSize);
 const PEN = ((look.iconStroke * BOX) / look.iconSize).toFixed(2);
@@ -21,7 +21,7 @@ export function outlined(outline: string): string {
 
 const isIconName = (name: string): name is IconName => name in TOOL_OUTLINES;
 
-/** An element is drawn with the icon of its own id, or the one that the markup names. */
+/** Calls `draw` for each control with the name of its icon: that in `data-icon`, or else the control's id. */
 export function eachWithIcon(root: HTMLElement, draw: (element: HTMLElement, name: string) => void): void {
   for (const element of root.querySelectorAll<HTMLElement>('.tool, .row, .button'))
     draw(element, element.dataset.icon ?? element.id);

@@ -32,7 +32,7 @@ function figure({ body, line, solid, dash }: Figure): string {
   );
 }
 
-/** Adds those that the page lacked until now. */
+/** Adds the icons that were missing until this module had loaded. */
 export function drawPanelIcons(root: HTMLElement): void {
   eachWithIcon(root, (element, name) => {
     if (isOutline(name) || isFigure(name)) element.insertAdjacentHTML('afterbegin', panelIcon(name));

@@ -10,7 +10,7 @@ const save =
 const trash =
   'M4 7h16m-10 4v6m4-6v6M5 7l1 12a2 2 0 0 0 2 2h8a2 2 0 0 0 2-2l1-12M9 7V4a1 1 0 0 1 1-1h4a1 1 0 0 1 1 1v3';
 
-/** The outlines of the page's tools: path data in a box of 24, drawn with a round pen and no fill. Those in panels are `panelOutlines`. */
+/** The outlines of the page's tools: path data in a box of 24, drawn with a round pen and no fill. See also `panelOutlines`. */
 export const TOOL_OUTLINES = {
   // The toolbar.
   icon_hamburger: 'M4 6h16M4 12h16M4 18h16',

@@ -6,17 +6,17 @@ import type { Page } from '../page.ts';
 import { speak } from '../spoken.ts';
 import { leaveModes } from './modes.ts';
 
-/** At most one of them stands at the left edge. */
+/** The bars at the left edge. At most one of them is shown. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;
 type Bar = (typeof BARS)[number];
 
-/** The tools at the other edges, with the bars beside which they are of use. */
+/** The tools at the other edges, and the bars with which they are shown. */
 const GROUPS: Readonly<Record<string, readonly Bar[]>> = {
   zoom_menu: ['menu', 'menu_presentation_2d'],
   help_and_close: ['menu'],
 };
 
-/** The control that leads to each bar: on the way back it has the keyboard again. */
+/** The control that opens each bar. It gets the focus again on the way back. */
 const OPENERS: Readonly<Partial<Record<Bar, string>>> = {
   menu_presentation: 'icon_presentation',
   menu_presentation_2d: 'icon_2d_presentation',
@@ -25,7 +25,7 @@ const OPENERS: Readonly<Partial<Record<Bar, string>>> = {
 
 const shownBar = (): Bar | undefined => BARS.find((id) => find(id)?.hidden === false);
 
-/** Whoever works by keys alone goes along from bar to bar. */
+/** Shows another bar by `change`, and moves the focus to it if the bar before had it. */
 function changeBars(change: () => void): void {
   const before = shownBar();
   const hadKeyboard = before && find(before)?.contains(document.activeElement);
@@ -47,7 +47,7 @@ export function showBar(bar: Bar): void {
   });
 }
 
-/** What is shown now, to be shown again later. */
+/** Returns a function that shows again what is shown now. */
 export function rememberBars(): () => void {
   const shown = [...BARS, ...Object.keys(GROUPS)].map((id) => [id, find(id)?.hidden === false] as const);
   return () =>
@@ -56,7 +56,7 @@ export function rememberBars(): () => void {
     });
 }
 
-/** While something plays, Stop stands in the place of Play, with the keyboard if that had it. */
+/** Shows Stop in place of Play while something plays, and moves the focus along. */
 export function showPlaying(play: string, stop: string, isPlaying: boolean): void {
   const [gone, come] = isPlaying ? [play, stop] : [stop, play];
   const hadKeyboard = document.activeElement === find(gone);
@@ -85,9 +85,9 @@ export function edit(page: Page): void {
   backend.globalPresentationLeave();
 }
 
-/** Another map is open: whoever was presenting the one before has the tools again. */
+/** Called when a map was opened: shows the editing tools if the map before was being presented. */
 export function showTools(page: Page): void {
-  // Before the first map it has nothing to show larger or smaller.
+  // These are hidden until the first map is open.
   show('zoom_menu', true);
   const bar = shownBar();
   if (bar && bar !== 'menu') edit(page);

@@ -1,4 +1,4 @@
-/** The two buttons that present the map in a way of its own as long as they are on. */
+/** The two buttons that are on while the map is presented in their way: as a replay of its creation, or with a focus lens. */
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
 import { oneClickIsEnough } from '../keys/secondClicks.ts';
@@ -44,7 +44,7 @@ function toggle(mode: Mode): void {
   leaveModes();
   oneClickIsEnough();
   if (wasOn) return;
-  // A replay of an empty map is over before it can be marked.
+  // Marked first, since a replay of an empty map ends at once.
   mark(mode, true);
   MODES[mode].enter();
 }

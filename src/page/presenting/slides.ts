@@ -7,7 +7,7 @@ import { leaveModes } from './modes.ts';
 
 const [PLAY, STOP] = ['icon_play_presentation_2d', 'icon_stop_presentation_2d'];
 
-/** While slides play, nothing else may change what is seen. */
+/** Shows whether slides play. Meanwhile, the tools are hidden that would change what is seen. */
 export function showSlides(arePlaying: boolean): void {
   showPlaying(PLAY, STOP, arePlaying);
   for (const id of ['icon_photos_2d', 'icon_transform_2d']) show(id, !arePlaying);
@@ -45,7 +45,7 @@ export const clearSlides = afterStop(() => {
 });
 
 export function playSlides(): void {
-  // It would cover a part of the first slides.
+  // The last message would cover a part of the first slides.
   takeBackForNow();
   showSlides(true);
   backend.presentationPlay();

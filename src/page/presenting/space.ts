@@ -13,7 +13,7 @@ interface Shared {
   readonly core?: { toggleFullScreen?(): void };
 }
 
-// The page's global scope is an outer edge: the core promises that the object stands there, with these members.
+// The core defines this global object with these members.
 const shared = (): Shared => (globalThis as unknown as { orvella: Shared }).orvella;
 
 interface Look {
@@ -29,22 +29,22 @@ function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): voi
   backend.presentation3DEnter(steering);
 }
 
-/** Whoever works by keys alone finds them here again: in 3D they steer. */
+/** The button that led into 3D. It gets the focus again afterwards, since in 3D the keys steer. */
 let opener: HTMLElement | undefined;
 
 const BY_KEYS =
   'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging. Escape leads back.';
 const BY_TOUCH = 'Drag to look around, and spread two fingers to come nearer.';
 const BY_TOUCH_AND_OUT = `${BY_TOUCH} The arrow leads back.`;
-/** No button stands in front of the scene in a headset. */
+/** For headsets, where no button is shown in front of the scene. */
 const OUT_OF_HEADSET = 'Tap the screen for the arrow that leads back.';
 const UNMOVED = ['Your browser does not tell how the device is turned.', BY_TOUCH];
 
-/** Long enough to read it twice. */
+/** In milliseconds: long enough to read the text twice. */
 const READING = 12_000;
 let forgetting = 0;
 
-/** Nobody needs it for long. */
+/** Shows a text on how to steer for a while. An empty text removes it. */
 export function tellHowToSteer(how: string): void {
   clearTimeout(forgetting);
   const note = find('next_step');
@@ -52,7 +52,7 @@ export function tellHowToSteer(how: string): void {
   if (how) forgetting = window.setTimeout(tellHowToSteer, READING, '');
 }
 
-/** With a headset, the whole screen shows the scene, and the device steers it. */
+/** Enters 3D for a headset: on phones the scene fills the screen, and turning the device steers it. */
 async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promise<void> {
   const look = { isStereo: true, isAugmented: isAugmented && device.isMobile };
   if (!device.isMobile) {
@@ -67,7 +67,7 @@ async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promi
   if (!isSteered) warn(UNMOVED);
 }
 
-/** Some devices ask their user first, and only right after a click. Pages without a secure connection hear nothing. */
+/** Whether the page learns how the device is turned. Some devices ask their user, and only after a click. It needs HTTPS. */
 async function mayFollowDevice(): Promise<boolean> {
   if (!isSecureContext || !('DeviceOrientationEvent' in window)) return false;
   const { requestPermission } = DeviceOrientationEvent as { requestPermission?(): Promise<string> };
@@ -86,7 +86,7 @@ export function showFlight(isFlying: boolean): void {
   showPlaying(PLAY, STOP, isFlying);
 }
 
-/** Also for the keys that do the same. */
+/** Confirms that a view was recorded or all were removed, also by a key. */
 export function showPlaces(wasRecorded: boolean): void {
   flash(wasRecorded ? 'icon_capture_presentation_3d' : 'icon_clear_presentation_3d');
 }
@@ -109,7 +109,7 @@ export const stop3D = stopFlight;
 
 let bringBack: (() => void) | undefined;
 
-/** The core goes into 3D or comes back, or somebody asks for the bar that is hidden in full screen. */
+/** Called when the map enters or leaves 3D, and when the user asks for the bar, which is hidden in full screen. */
 export function show3Dmenus(isIn3D: boolean): void {
   if (isIn3D) {
     const how = matchMedia('(pointer: coarse)').matches ? BY_TOUCH_AND_OUT : BY_KEYS;

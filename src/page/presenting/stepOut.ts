@@ -12,7 +12,7 @@ const WAYS_OUT = [
   'icon_back_presentation',
 ].map((control) => `#${control}`);
 
-/** One step out of a presentation, as by its button. Answers whether there was one. */
+/** Goes one step out of a presentation, by pressing the button for it. Returns whether there was one. */
 export function stepOut(): boolean {
   const way = WAYS_OUT.map((control) => document.querySelector<HTMLElement>(control)).find(
     (control) => control && isSeen(control),

@@ -1,4 +1,4 @@
-/** Columns of thumbnails that fit into a window of at most this width, in pixels. */
+/** The panel's width for windows of at most the width `upTo`, in pixels. */
 const WIDTHS = [
   { upTo: 700, width: 270 },
   { upTo: 860, width: 350 },
@@ -6,10 +6,10 @@ const WIDTHS = [
 ];
 
 const LEAST = { width: 400, height: 280 };
-/** Above and below the panel. */
+/** Height that the panel leaves free above and below it, together. */
 const AROUND = 130;
 
-/** Nothing for windows that are too small for the panel. */
+/** Returns undefined for windows that are too small for the panel. */
 export function panelSize(width: number, height: number): { width: number; height: number } | undefined {
   const row = WIDTHS.find(({ upTo }) => width <= upTo);
   if (!row || width <= LEAST.width || height < LEAST.height) return undefined;

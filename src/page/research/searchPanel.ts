@@ -1,6 +1,6 @@
 /**
- * Searches pictures for the text of what is selected, to be dragged onto the map. The editor's own page has no elements for
- * it; on a host's page that brings them, it comes to life.
+ * Searches for pictures by the text of the selected item, to be dragged onto the map. It needs elements that the editor's own
+ * page lacks, but a host's page may have.
  */
 import { isComposing } from '../../foundation/composing.ts';
 import type { FoundPhoto, FoundPhotos, ImageProvider } from '../../shell/pageServices/imageSearch.ts';
@@ -12,9 +12,9 @@ import { panelSize } from './panelSize.ts';
 const PAGE_SIZE = 80;
 const FIRST_WORD = 'mind';
 const THUMB = 75;
-/** How near to its end the list counts as read, in pixels. */
+/** How near to its end the list loads the next page of results, in pixels. */
 const NEAR_END = 4;
-/** The list inside the panel, below its buttons. */
+/** Height of the buttons above the list, and of the margin around it, in pixels. */
 const BUTTONS = 80;
 const MARGIN = 4;
 
@@ -36,7 +36,7 @@ export class SearchPanel {
   private page = 0;
   private pages = -1;
   private readonly found = new Map<string, FoundPhotos>();
-  /** Late answers to an earlier question are kept, but not shown. */
+  /** The key of the last request. Answers to earlier ones are cached, but not shown. */
   private asked = '';
   private isWaiting = false;
 
@@ -65,7 +65,7 @@ export class SearchPanel {
     panel.addEventListener('pointerleave', () => {
       hooks.onWheel = undefined;
     });
-    // The map takes nothing while the field has the keyboard, which must not move once a drag has begun.
+    // The map is blocked while the field has the focus, which must not change once a drag has begun.
     list.addEventListener('pointerdown', () => this.field?.blur());
     for (const element of [list, find('research_menu_buttons')]) {
       element?.addEventListener('pointerdown', (event) => event.stopPropagation());
@@ -102,7 +102,7 @@ export class SearchPanel {
     if (panel) panel.style.width = `${width}px`;
   }
 
-  /** The user has selected something else, or has given it a text. */
+  /** Call this when the selection or its text has changed. */
   onIdeaChanged(text = ''): void {
     if (!this.field || isEmpty(text)) return;
     this.field.value = text;
@@ -117,7 +117,7 @@ export class SearchPanel {
     void this.fetch();
   }
 
-  /** A list that scrolls on says many times that it is near its end. */
+  /** Loads the next page of results. It is called many times while the list scrolls near its end. */
   private fetchNext(): void {
     if (this.isWaiting || this.page >= this.pages) return;
     this.page += 1;
@@ -142,14 +142,14 @@ export class SearchPanel {
     if (model) this.found.set(key, model);
     if (this.asked !== key) return;
     this.isWaiting = false;
-    // The same page is asked for again at the next turn.
+    // After a failure, the next scrolling asks for the same page again.
     if (!model && this.page > 0) this.page -= 1;
     if (!model || !this.isShown) return;
     this.pages = model.pages;
     find('research_content')?.append(...model.photos.map(thumbnail));
   }
 
-  /** While it is being written in, the map answers nothing. */
+  /** Creates the field for the search word. The map is blocked while it has the focus. */
   private newField(word: string): HTMLInputElement {
     const field = make('input', 'txt_researchWord');
     field.value = word;
@@ -186,7 +186,7 @@ async function ask(provider: ImageProvider, page: number, word: string): Promise
   }
 }
 
-/** It is there to be dragged: the map takes the address of the large picture. */
+/** A thumbnail to drag onto the map, which gets the address of the large picture. */
 function thumbnail({ thumb, normal, title }: FoundPhoto): HTMLElement {
   const picture = make('img');
   Object.assign(picture, { src: thumb, alt: title, width: THUMB, height: THUMB });

@@ -2,7 +2,7 @@ import type { Voice } from './reader.ts';
 
 interface Saying {
   readonly text: string;
-  /** How far it has been said. */
+  /** Index of the word that is being said. */
   place: number;
   done(): void;
   fail(error: Error): void;
@@ -11,7 +11,7 @@ interface Saying {
 /** The browser's own voice. It pauses by breaking off and goes on at the same word, since many browsers cannot pause. */
 export class BrowserVoice implements Voice {
   #saying: Saying | undefined;
-  /** Kept here, or browsers forget it and never tell of its end. */
+  /** Kept here, since browsers may otherwise discard it and never fire its `end` event. */
   #utterance: SpeechSynthesisUtterance | undefined;
 
   say(text: string): Promise<void> {

@@ -1,12 +1,12 @@
 /** How much a voice gets at a time: longer texts fit into no address, and some voices break off. */
 const MOST = 1000;
 
-/** At a blank, where there is one. */
+/** Ends at a space, where there is one. */
 const PART = new RegExp(`.{1,${MOST}}(?:\\s|$)|.{1,${MOST}}`, 'gsu');
 
 const cut = (line: string) => (line.length <= MOST ? [line] : (line.match(PART) ?? []));
 
-/** Lines stay whole, and go together as long as they are short. */
+/** Divides a text into pieces of as many whole lines as fit. Only a line that is too long is divided itself. */
 export function piecesOf(text: string): string[] {
   const pieces: string[] = [];
   for (const line of (text.match(/[^\n]*\n|[^\n]+$/g) ?? []).flatMap(cut)) {

@@ -1,13 +1,13 @@
 import { piecesOf } from './pieces.ts';
 
 export interface Voice {
-  /** Called when others pause it or let it go on, as the keys of a headset do. */
+  /** Called when something else pauses or resumes the voice, such as the keys of a headset. */
   onPaused?: (isPaused: boolean) => void;
-  /** Done when the text has been heard to its end; fails when it cannot be heard. */
+  /** Resolves when the text has been heard to its end; rejects when it can't be heard. */
   say(text: string): Promise<void>;
   pause(): void;
   resume(): void;
-  /** What is being said is never done. */
+  /** Stops for good: `say` never resolves then. */
   stop(): void;
 }
 
@@ -15,7 +15,7 @@ export type Reading = 'stopped' | 'playing' | 'paused';
 
 interface Listeners {
   changed(reading: Reading): void;
-  /** There is no voice that can be heard. */
+  /** Called when there is no voice that can be heard. */
   silent(): void;
 }
 
@@ -23,7 +23,7 @@ interface Listeners {
 export class Reader {
   #reading: Reading = 'stopped';
   #voice: Voice | undefined;
-  /** Counts the texts, so that one that was stopped knows it. */
+  /** Counts the texts, so that `read` notices when its text was stopped. */
   #texts = 0;
 
   constructor(private readonly listeners: Listeners) {}

@@ -1,6 +1,6 @@
 import type { Voice } from './reader.ts';
 
-/** The voice of an outside service, which the hosting service asks: only that one knows the key. */
+/** The voice of an external service. Requests go through the hosting service, which has the key. */
 export class ServiceVoice implements Voice {
   onPaused?: (isPaused: boolean) => void;
   #request = new AbortController();

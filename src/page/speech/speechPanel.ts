@@ -9,7 +9,7 @@ import { ServiceVoice } from './serviceVoice.ts';
 
 const NO_VOICE = ['There is no voice on this device that could read the map aloud.'];
 
-/** The buttons show what can be heard, also the one that opens the panel. */
+/** Updates the panel's buttons, and the one that opens it, to what is being read. */
 function show(reading: Reading): void {
   const speaker = find('icon_speaker');
   if (speaker) speaker.ariaPressed = String(reading !== 'stopped');
@@ -45,7 +45,7 @@ export function buildSpeechPanel(page: Page, panels: Panels): Prepare {
 /** Milliseconds in which the mouse gets from the button to the panel. */
 const WAY = 300;
 
-/** The panel opens for a mouse that rests on its button, and goes with it; a click keeps it open. */
+/** Opens the panel when the mouse moves over its button, and closes it when the mouse leaves. A click keeps it open. */
 function openUnderMouse(panels: Panels): void {
   const [opener, panel] = [find('icon_speaker'), byId('speech_panel')];
   // Not every host has it.
@@ -53,7 +53,7 @@ function openUnderMouse(panels: Panels): void {
   let closing = 0;
   let isByMouse = false;
   let hasJustCome = false;
-  // The button may appear under a mouse that lies still, and nobody has asked for the panel then.
+  // Not on `pointerenter`: the button may also appear under a mouse that isn't moving.
   opener.addEventListener('pointermove', ({ pointerType }) => {
     if (!hasJustCome || pointerType !== 'mouse') return;
     hasJustCome = false;

@@ -1,7 +1,7 @@
 /** Puts the page's own markup into the test's document and starts it with a core that only remembers. */
 import markup from '../editor.html?raw';
 import '../styles/page.css';
-// At hand at once, as a page has them that has rested.
+// Loaded from the start, so that panels open without a wait.
 import '../panels/laterPanels.ts';
 import type { Device } from '../../foundation/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
@@ -39,7 +39,7 @@ export function openPage({
   extra = '',
   ofHost,
 }: Options = {}): OpenedPage {
-  // What was open there no longer takes keys.
+  // Closes what is open in the page before, which would still take keys.
   previous?.touchDown(false);
   // Files that run in one tab share its storage, and with it the news of a page before.
   sessionStorage.clear();
@@ -60,7 +60,7 @@ export function openPage({
   previous = frontEnd;
   Object.assign(frontEnd, ofHost);
   const core = installFakeBackend(() => frontEnd);
-  // Who has an account keeps telling the service so. In a tab of tests, that would go on among the calls of all later ones.
+  // With an account, the page would call the service every minute (`keepAlive`), also during all later tests in this tab.
   core.values.user = user || 'anonymous';
   frontEnd.create();
   frontEnd.start();

@@ -4,7 +4,7 @@ import { RectF } from '../../foundation/rect.ts';
 export interface Place {
   readonly x: number;
   readonly y: number;
-  /** From the middle to the edge that stays where it is while the text grows, to the left or to the right; else both go. */
+  /** From the middle to the edge that stays in place while the text grows; negative for the left one. By default, both move. */
   readonly edge?: number;
 }
 
@@ -12,12 +12,12 @@ export interface Place {
 const GAP = 8;
 
 /**
- * Puts a box over a place of the page, as far as the window and the keyboard of the screen leave room. Where these push it
- * over what is to stay in sight, it goes above or below that.
+ * Places a box over a point of the page, but within the part that the window and an on-screen keyboard leave visible. Where it
+ * would cover `inSight`, it goes above or below that.
  */
 export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?: RectF): void {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
-  // Where it stands, the edge of the window may break its lines.
+  // Measured at the left edge, since near the right one the box would be narrower and its lines would wrap.
   box.style.left = '0';
   const { offsetWidth, offsetHeight } = box;
   const middle = x + edge - (Math.sign(edge) * offsetWidth) / 2;
@@ -31,7 +31,7 @@ export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?:
   box.classList.toggle('low', y > offsetTop + height / 2);
 }
 
-/** The nearest place above or below what is to stay in sight, if there is one between these two; else where the box is. */
+/** Returns the nearest top between `first` and `last` where the box doesn't cover `inSight`; the present one if there is none. */
 export function topBeside(box: RectF, inSight: RectF, first: number, last: number): number {
   if (!inSight.isIntersecting(box)) return box.top;
   const [nearest = box.top] = [inSight.top - GAP - box.height, inSight.bottom + GAP]
@@ -40,14 +40,14 @@ export function topBeside(box: RectF, inSight: RectF, first: number, last: numbe
   return nearest;
 }
 
-/** For browsers that do not know how to do it themselves. */
+/** Fits the height of a text area to its text in browsers that can't do it by CSS. */
 export function growWithText(area: HTMLTextAreaElement): void {
   if (CSS.supports('field-sizing', 'content')) return;
   area.style.height = 'auto';
   area.style.height = `${area.scrollHeight + area.offsetHeight - area.clientHeight}px`;
 }
 
-/** Whether the text takes several lines, also where the box has broken it; the box may be higher than its text. */
+/** Whether the text takes several lines, wrapped ones included. The area may be higher than its text. */
 export function hasSeveralLines(area: HTMLTextAreaElement): boolean {
   const { minHeight, height } = area.style;
   Object.assign(area.style, { minHeight: '0', height: '0' });

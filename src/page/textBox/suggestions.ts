@@ -31,7 +31,7 @@ export class Suggestions {
     this.area.removeAttribute('aria-activedescendant');
   }
 
-  /** Handles the keys that belong to an open list; answers whether this was one. */
+  /** Handles the keys that belong to an open list; returns whether this was one. */
   handleKey(key: string): boolean {
     if (!this.list.isConnected) return false;
     const entries = [...this.list.children];
@@ -43,7 +43,7 @@ export class Suggestions {
         entry.ariaSelected = String(index === next);
       });
       entries[next]?.scrollIntoView({ block: 'nearest' });
-      // The keyboard stays in the text, and this is what is read.
+      // The focus stays in the text; this lets screen readers read the entry.
       this.area.setAttribute('aria-activedescendant', entries[next]?.id ?? '');
       return true;
     }

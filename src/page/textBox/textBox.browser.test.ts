@@ -58,7 +58,7 @@ test.each([
 test('Escape keeps the old text', async () => {
   show('Design');
   await userEvent.keyboard('Oops{Escape}');
-  // The interaction ends first, so the text that follows reaches nobody.
+  // The interaction on the map ends first, so the core ignores the text that follows.
   expect(core.calls).toEqual(['machinaQuit', 'submitText Oops']);
 });
 
@@ -66,7 +66,7 @@ test('undo leaves no half of a word, whatever goes from the page meanwhile', asy
   show('Design', false);
   await userEvent.keyboard(' by th');
   for (const letters of ['ur', 'sday']) {
-    // With this, browsers begin another step.
+    // When an element is removed, browsers begin another undo step.
     document.body.appendChild(document.createElement('p')).remove();
     await userEvent.keyboard(letters);
   }
@@ -92,10 +92,10 @@ test('a key that is held since before, or belongs to an input method, closes not
     area().dispatchEvent(new KeyboardEvent(type, { bubbles: true, cancelable: true, ...init }));
   send('keydown', { key: 'Insert', repeat: true });
   send('keydown', { key: 'Enter', keyCode: 229, isComposing: true });
-  // Safari sends it when the word is already there.
+  // Safari sends the key that ends a word only after the composition has ended.
   send('keydown', { key: 'Enter', keyCode: 229 });
   send('keyup', { key: 'Enter' });
-  // On a Mac the key that cancels a word keeps its name.
+  // On a Mac the key that cancels a word arrives as "Escape".
   send('keydown', { key: 'Escape', keyCode: 229, isComposing: true });
   expect(document.activeElement).toBe(area());
   expect(core.calls).toEqual([]);
@@ -155,10 +155,10 @@ test('a resize leaves the box open', () => {
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
-/** Types, and waits for the two suggestions. Answers how often the service was asked for them. */
+/** Types, and waits for the two suggestions. Returns how often the service was asked for them. */
 async function typeAndWait(keys: string): Promise<number> {
   const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
-  // On a busy machine, the keys would rest between two letters.
+  // On a busy machine, the pause between two letters could be long enough for a request.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await userEvent.keyboard(keys);
   vi.runAllTimers();

@@ -27,8 +27,8 @@ interface Written {
 }
 
 /**
- * The box in which the text of a topic or relationship is typed. Every way of closing it hands the text in, but Escape.
- * Closed, it takes the keyboard for the map: an input method stays with the field in which it began.
+ * The box in which the text of a topic or relationship is typed. Every way of closing it sends the text to the core, except
+ * Escape. While it is closed, it has the focus for the map, since an input method stays with the field in which it began.
  */
 export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
@@ -36,9 +36,9 @@ export class TextBox {
   private readonly hasSuggestions: boolean;
   private suggestions: Suggestions | undefined;
   private readonly isMobile: boolean;
-  /** What was there before the input method began that is writing now. */
+  /** The text before an input method began its present word; null while none is composing. */
   private beforeComposition: Written | null = null;
-  /** How many letters its word has had, step by step. */
+  /** The length of that word after each change. */
   private wordLengths: number[] = [];
   private readonly undoEndsAt = limitUndo(this.area);
   /** The middle of the text on the map, in page pixels. */
@@ -59,11 +59,11 @@ export class TextBox {
       if (this.isOpen) this.place();
       else {
         event.stopImmediatePropagation();
-        // The map, which was asked first, has no use for it.
+        // The map's listener has run before, and has no use for this text.
         this.rest();
       }
     });
-    // Only now, so that they hear nothing from the closed box.
+    // Created only now, since the listener above stops the events of the closed box.
     if (this.hasSuggestions) this.suggestions = new Suggestions(this.area);
     this.area.addEventListener('compositionstart', () => {
       const { value, selectionStart, selectionEnd } = this.area;
@@ -72,14 +72,14 @@ export class TextBox {
     });
     this.area.addEventListener('compositionupdate', ({ data }) => this.wordLengths.push(data.length));
     this.area.addEventListener('compositionend', () => this.endComposition());
-    // It lies on the map, where the browser never enlarges the page.
+    // Like the map around it, the box prevents the browser from zooming the page.
     this.holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
       passive: false,
     });
     const newLine = byId('new_line');
     newLine.addEventListener('pointerdown', (event) => event.preventDefault());
     newLine.addEventListener('click', () => this.breakLine());
-    // The keyboard of the screen comes and goes.
+    // An on-screen keyboard opens or closes.
     visualViewport?.addEventListener('resize', () => this.place());
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
@@ -96,7 +96,7 @@ export class TextBox {
     placeOver(this.text, this.holder, whatItContinues());
   }
 
-  /** The text stands elsewhere in the window, as when a phone is turned. */
+  /** Moves the box to where the text is after a resize, as when a phone is turned. */
   follow(): void {
     if (!this.isOpen) return;
     const { left, top, width, height } = selectedBox();
@@ -111,10 +111,10 @@ export class TextBox {
     this.place();
   }
 
-  /** Over the middle of the text on the map; the matrix is the view's, from there. */
+  /** Opens the box over the text on the map, whose middle is at `x` and `y`. */
   show(x: number, y: number, _matrix: string, text: string, selectAll?: boolean | null): void {
     const selectsAll = selectAll ?? true;
-    // Some browsers tell of a key only when its input method has begun in the closed box. What that writes is the new text.
+    // In some browsers the map hears of a key only after an input method has begun in the closed box: its word is the new text.
     const isBegun = this.beforeComposition !== null && selectsAll;
     if (isBegun) this.beforeComposition = { text, start: 0, end: text.length };
     else this.area.value = text;
@@ -128,7 +128,7 @@ export class TextBox {
       const { value } = this.area;
       this.rest();
       this.suggestions?.close();
-      // The input method was cancelled: what was made for its word goes.
+      // The input method was cancelled: ending the interaction removes what was created for its word.
       if (isBegun && value === text) backend.machinaQuit();
       backend.submitText(value);
       this.ideaChanged(value);
@@ -146,7 +146,7 @@ export class TextBox {
     return selectionStart || 0;
   }
 
-  /** What is being replaced lies beneath. Beside a smaller box, one would read on in it. */
+  /** Makes the box at least as large as the old text on the map, which would otherwise show beside it. */
   private coverOldText(): void {
     const { style, offsetWidth, offsetHeight } = this.area;
     const { width, height } = selectedBox();
@@ -157,19 +157,19 @@ export class TextBox {
   }
 
   private breakLine(): void {
-    // Keyboards of phones keep the last word open, and would write it again behind the break.
+    // Keyboards of phones are still composing the last word, and would write it again after the line break.
     if (this.beforeComposition) this.area.blur();
     this.area.focus();
     this.goBehindSelection();
     typeText('\n');
   }
 
-  /** For a new line: the box opens with all of its text selected, which is not meant to go. */
+  /** Call this before a line break: the box opens with all its text selected, which the break must not replace. */
   private goBehindSelection(): void {
     this.area.selectionStart = this.area.selectionEnd;
   }
 
-  /** What an input method has written over comes back when its word is cancelled, but not when that is erased letter by letter. */
+  /** Restores selected text that an input method has replaced, if its word was cancelled rather than erased letter by letter. */
   private endComposition(): void {
     const before = this.beforeComposition;
     this.beforeComposition = null;
@@ -181,9 +181,9 @@ export class TextBox {
     this.place();
   }
 
-  /** The closed box stands for the map: nobody shall hear the last text from it, nor may an old one join the next. */
+  /** Empties the closed box, which has the focus for the map: an old text must not be read out there, nor join the next one. */
   private rest(): void {
-    // Emptied, the box doesn't hear that its input method has ended.
+    // An emptied box gets no event when its input method ends.
     this.beforeComposition = null;
     this.area.value = '';
     Object.assign(this.area.style, { height: '', minWidth: '', minHeight: '' });
@@ -191,9 +191,9 @@ export class TextBox {
   }
 
   private press(event: KeyboardEvent): void {
-    // Many input methods keep this key to themselves. Those that tell of it cancel also what is nearly erased.
+    // Escape cancels a word, also one that was nearly erased letter by letter. Not all input methods report the key.
     if (event.code === 'Escape') this.wordLengths = [];
-    // While an input method is composing, its keys are its own; and what is held from before means the map.
+    // Ignores keys of an input method, and repeated ones: they may be held since before the box opened.
     if (isComposing(event) || event.repeat) return;
     if (this.suggestions?.handleKey(event.key)) {
       event.preventDefault();
@@ -207,20 +207,20 @@ export class TextBox {
     if (follow || key === 'Shift+Insert') event.preventDefault();
     if (key === 'Shift+Enter') this.goBehindSelection();
     if (!follow) return;
-    // Without its interaction the map takes no text, so the old one stays.
+    // Once the interaction on the map has ended, the core ignores the text, and the old one stays.
     if (key === 'Escape') backend.machinaQuit();
     this.panels.closeAll();
     follow();
   }
 }
 
-/** The topic on which the written one hangs. */
+/** The place of the edited topic's parent, which is to stay visible. */
 function whatItContinues(): RectF | undefined {
   const parent = backend.function('getSelectedParentGeometry', '');
   return parent.ok === 1 ? new RectF(parent.x, parent.y, parent.w, parent.h) : undefined;
 }
 
-/** Topics grow away from the central one, and so does the box: else it would cover what one continues. */
+/** Topics grow away from the central one, and so does the box; otherwise it would cover the parent. */
 function edgeThatStays(): number {
   const central = backend.function('getCentralTopicGeometry', '');
   if (backend.function('getSelectedTopicText', '').ok !== 1 || central.ok !== 1) return 0;

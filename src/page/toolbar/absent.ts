@@ -23,13 +23,13 @@ export function absentControls({ settings, device, isDemoUser, hasNotes }: Situa
     [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
     [isDemoUser || !settings.imageEdit, 'btnEditMapPattern', 'btnEditMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],
-    // There may be no keys to cut, copy, paste and delete with.
+    // "Edit" is for touch screens, where there may be no keyboard to cut, copy, paste and delete with.
     [!device.takesTouches, 'dots'],
     [device.isMobile, 'hamb_keys'],
-    // It begins in a new map of the service.
+    // The guided tour begins in a new map of the service.
     [settings.standsAlone || !settings.web || isForReading(settings), 'hamb_tour'],
     [isForReading(settings), 'undo', 'redo'],
-    // Others find it among the ways of presenting.
+    // Those who can edit have this in the presentation bar.
     [!isForReading(settings), 'play_creation'],
     // An exported page has no list of maps, no place for other maps, and only the pictures that it carries.
     [

@@ -29,7 +29,7 @@ test('closing with changes asks, and Cancel changes nothing', async () => {
   expect(overlay('closeFrame')).toBeNull();
   expect(core.calls).toEqual([]);
 
-  // Tab leads out of the question's buttons, and must not leave it without keys.
+  // When the focus has left the question's buttons, Tab leads back to them, and Escape still works.
   await click('close');
   (document.activeElement as HTMLElement).blur();
   const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true });

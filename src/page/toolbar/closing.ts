@@ -4,7 +4,7 @@ import { discardMapAnonymous, saveMapAnonymous, saveStyle } from '../files/savin
 import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 
-/** Lets the message of progress be seen before the page goes. */
+/** How long the progress message shows before the page is left, in milliseconds. */
 const PAUSE = 1000;
 
 function discard(page: Page): void {
@@ -35,7 +35,7 @@ export function closeMap(page: Page): void {
   else void ask(page);
 }
 
-/** Never asks: what is unsaved is saved. */
+/** Saves unsaved changes without asking first. Users without an account stay on the map. */
 export function saveAndClose(page: Page): void {
   backend.machinaQuit();
   if (backend.isAnonymousUser()) void saveMapAnonymous(page, false);

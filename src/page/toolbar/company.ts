@@ -1,4 +1,4 @@
-/** Who edits the map at the same time, and whether the line to them is broken. */
+/** Shows who has the map open at the same time, and warns about trouble with the connection. */
 import { NETWORK_LIMIT } from '../../foundation/networkLimit.ts';
 import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
@@ -20,7 +20,7 @@ const ALONE = {
     'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };
 
-/** The names in the list, and one's own. */
+/** The names now in the list and this user's name, joined, to see when the list has to change. */
 let listed = '';
 
 function toggleNames(isShown: boolean): void {
@@ -55,7 +55,7 @@ export function bindCompany(): void {
   }
 }
 
-/** None when nobody else is there. */
+/** `present` is null while the user is alone. */
 export function showCompany(present: readonly string[] | null, me = ''): void {
   if (present && [...present, me].join() !== listed) {
     listed = [...present, me].join();
@@ -66,7 +66,7 @@ export function showCompany(present: readonly string[] | null, me = ''): void {
   if (!present) hideNames();
 }
 
-/** The line is broken, the service cannot take or store what was written here, or the page is about to reload. */
+/** Shows the warning for this trouble with the connection, or removes it. */
 export function showAlone(isAlone: PageEvents['onWorkingAlone']): void {
   const text = ALONE[`${isAlone}`];
   byId('working_alone').replaceChildren(...(text ? [makeNote(text)] : []));

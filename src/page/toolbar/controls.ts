@@ -33,34 +33,34 @@ type PlainCommand = {
 }[keyof Backend];
 
 export interface Control {
-  /** What a tool's tip says, and the row of a menu. */
+  /** The text of a tool's tip or of a menu row. */
   readonly name: string;
-  /** Where it is not called like the control. */
+  /** Only where the icon's name isn't the control's id. */
   readonly icon?: IconName;
-  /** For which selection; without it, for all. */
+  /** Whether the control shows for this selection. Without it, the selection doesn't matter. */
   readonly shows?: (selection: SelectionNotice) => boolean | undefined;
 
-  /** A panel. */
+  /** The id of the panel that a click opens. */
   readonly opens?: string;
   /** The panel opens beside a row of another one, which stays open. */
   readonly inside?: true;
   /** The map takes no input while the panel is open. */
   readonly blocksMap?: true;
 
-  /** What a click does, where no panel looks after the control. Tips and menus name the keys of such a command. */
+  /** What a click does; not set where a panel handles the control. Tips and menus show the keys of a command named here. */
   readonly does?: PlainCommand | ((page: Page) => void);
-  /** A click opens a file of this format as a new map, or saves the map as one. The menus of formats make their own elements. */
+  /** A click imports a file of this format as a new map, or exports the map to it. `toolbar.ts` creates these rows. */
   readonly imports?: 'txt' | keyof typeof importers;
   readonly exports?: 'map' | 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
-  /** A command whose keys do the same here. */
+  /** A command with the same effect, whose keys tips and menus show. */
   readonly keysOf?: KeyCommand | PageCommand;
-  /** A key that does the same and stands in no table, as only one state of the map answers it. */
+  /** A key with the same effect that is in no key table, since only one state of the map handles it. */
   readonly key?: string;
   /** The interaction on the map ends first; most entry points do that themselves. */
   readonly quits?: true;
   /** Arrow keys steer what it begins, so the map gets the keyboard. */
   readonly steers?: true;
-  /** Closes its panel, before it acts: a new topic may open the text box at once. */
+  /** Closes open panels before it acts, since a new topic may open the text box at once. */
   readonly closes?: 'panel' | 'panelUnlessByMouse';
 }
 
@@ -251,7 +251,7 @@ export const CONTROLS = {
     name: 'Relationship',
     shows: (s) => s.canCreateRelationship,
     does: 'addRelationship',
-    // The map waits for the other end, which small screens hide under the panel, and for arrow keys, which lead into it.
+    // The user chooses the other end next: on a small screen the panel may cover it, and arrow keys would move in the panel.
     closes: 'panelUnlessByMouse',
   },
   'boundary-topic': {

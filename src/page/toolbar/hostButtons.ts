@@ -3,7 +3,7 @@ import { onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
 
-/** Buttons that the editor's own page goes without; a host's page that brings them gets them working. */
+/** Buttons that the editor's own page lacks, but a host's page may have. */
 const BUTTONS: Readonly<Record<string, (page: Page) => void>> = {
   icon_cut: () => backend.cutSelected(),
   icon_copy: () => backend.copySelected(),

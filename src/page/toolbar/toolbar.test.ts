@@ -46,7 +46,7 @@ const CASES: [string, SelectionNotice, string][] = [
 ];
 
 test.each(CASES)('tools for %s', (_, selection, expected) => {
-  // Later tools are none of these cases' business.
+  // Tools that no case names are left out.
   const tools = new Set(CASES.flatMap(([, , ids]) => ids.split(' ')));
   const visible = Object.entries<Control>(CONTROLS).filter(
     ([id, { shows }]) => tools.has(id) && shows?.(selection),

@@ -11,7 +11,7 @@ import { CONTROLS, type Control } from './controls.ts';
 
 const rows = Object.entries<Control>(CONTROLS);
 
-/** A control that the host or a later feature took away stays away. */
+/** Shows or hides the controls that depend on the selection; removed ones are skipped. */
 export function showForSelection(selection: SelectionNotice): void {
   for (const [id, { shows }] of rows) if (shows) show(id, shows(selection) === true);
 }
@@ -29,7 +29,7 @@ function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
 }
 
-/** Nothing where a panel looks after the control. */
+/** Returns undefined where a panel handles the control. */
 function actionOf({ does, imports, exports }: Control): ((page: Page) => void) | undefined {
   if (imports) return chooseImport(imports);
   if (exports === 'map') return (page) => void exportMap(page);
@@ -38,7 +38,7 @@ function actionOf({ does, imports, exports }: Control): ((page: Page) => void) |
   return typeof does === 'string' ? () => backend[does]() : does;
 }
 
-/** Formats stand in two menus, in the order of the table. */
+/** Adds a row for each format to the import and export menus, in the order of the table. */
 function listFormats(): void {
   for (const [id, { imports, exports }] of rows) {
     if (!imports && !exports) continue;

@@ -5,7 +5,7 @@ const NO_MEMORY = [
   'The guided tour cannot begin, as this browser keeps nothing for the pages of this service.',
 ];
 
-/** It leads through a map of its own, beside this one. */
+/** Opens the guided tour in another window, as it leads through a new map. */
 export function openTour(page: Page): void {
   if (wishForTour()) window.open('/UserSpace/New?title=');
   else page.warn(NO_MEMORY);
