@@ -4,15 +4,15 @@ export interface Tween {
   readonly duration: number;
   /** It only moves the view: what is on the map looks the same in every frame. */
   readonly movesView?: boolean;
-  /** It only lets frames show something else than the map has: nobody needs its end. */
+  /** It only changes what frames show, not the map, so `maybeFlushOnGoingAnimation` lets it run on. */
   readonly isForShow?: boolean;
-  /** Its time stands still for as long as this holds. */
+  /** The tween pauses while this returns true. */
   readonly waits?: () => boolean;
   /** Called once a frame with the milliseconds since the start, the last time with more than `duration`. */
   frame(elapsed: number): void;
   /** Applies the end state and does what follows; `cancelled` when something else cut the tween short. */
   end(cancelled: boolean): void;
-  /** Comes after `end`, when what has cut the tween short has taken its place: so it may start and stop animations too. */
+  /** Called after `end`. A tween that has cut this one short has started by then, so this may start and stop tweens too. */
   afterwards?(cancelled: boolean): void;
 }
 
@@ -20,15 +20,15 @@ export interface Tween {
 interface SlotOwner {
   /** The slot has changed: the loop may need another frame. */
   changed(): void;
-  /** Runs the work; an error is reported, gives false, and stops nobody else. */
+  /** Runs the work. An error is reported instead of thrown, and makes this return false. */
   attempt(work: () => void): boolean;
-  /** No frames come that could move a tween on. */
+  /** Whether the loop is stopped, so that no frame would move a tween on. */
   isResting(): boolean;
 }
 
 /**
- * Holds the one running animation of a frame loop. Whoever starts another or stops it finds the running one
- * in its end state when the call returns, so whatever comes next finds it at rest.
+ * Holds the one running animation of a frame loop. Starting another one, or stopping it, first brings it to its end state, so
+ * that no code ever goes on from a state halfway.
  */
 export class AnimationSlot {
   readonly #owner: SlotOwner;
@@ -36,7 +36,7 @@ export class AnimationSlot {
   #elapsed = 0;
   /** The tweens being ended now: the cancelled one, then those that its end started. */
   #ending: Tween[] | undefined;
-  /** Tweens that have been cut short, and may say so once the slot is in order again. */
+  /** Tweens that were cut short, and whose `afterwards` is still to be called. */
   #cutShort: Tween[] = [];
 
   constructor(owner: SlotOwner) {
@@ -58,8 +58,8 @@ export class AnimationSlot {
   }
 
   /**
-   * Ends the running tween and starts this one. A tween started while another is being cancelled is ended in its
-   * turn, and one that no frame would move at once.
+   * Ends the running tween and starts this one. A tween that is started while another one is being cancelled is ended right after
+   * that one. While the frame loop is stopped, a new tween is ended at once.
    */
   start(tween: Tween): void {
     if (this.#ending) {
@@ -82,7 +82,7 @@ export class AnimationSlot {
     this.#tellOfCuts();
   }
 
-  /** Brings the view to where it is going, for who needs to know what will be on the screen. */
+  /** Brings a running animation to its end, for callers that need to know what will be on the screen. */
   maybeFlushOnGoingAnimation(): void {
     if (this.#tween && !this.#tween.isForShow) this.stop();
   }
@@ -104,7 +104,7 @@ export class AnimationSlot {
     }
   }
 
-  /** Ends the running tween and whatever its end starts, one after another, so that long chains need no stack. */
+  /** Ends the running tween and whatever its end starts, in a loop, so that long chains don't overflow the stack. */
   #endRunning(): void {
     if (!this.#tween) return;
     const ending = [this.#tween];

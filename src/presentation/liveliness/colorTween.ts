@@ -15,7 +15,7 @@ export function interpolatedColor(from: HSLColor, to: HSLColor, elapsed: number,
     const luminosity = linear(elapsed, from.luminosity, 1 - from.luminosity, white);
     return new HSLColor(from.hue, saturation, luminosity, alpha);
   }
-  // A colour that turns black is white until the end, where no time is left to darken.
+  // A colour that turns black reaches white only at the end, where no time is left to darken.
   const darkening = duration - white;
   const luminosity = darkening > 0 ? linear(elapsed - white, 1, to.luminosity - 1, darkening) : 1;
   return new HSLColor(to.hue, saturation, luminosity, alpha);

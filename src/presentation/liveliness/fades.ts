@@ -42,7 +42,7 @@ export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
 /** What fades: an item or the map, with an opacity for each of its layers. */
 export interface IAlphaville {
   readonly alphas: Alpha[];
-  /** For other programs that fade something of their own with it: nothing here draws by this one. */
+  /** Not used by the editor, but by other programs that fade something of their own along with the item. */
   readonly betas: Alpha[];
 }
 

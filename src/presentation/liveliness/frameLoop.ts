@@ -13,7 +13,7 @@ export interface FrameLoopParts {
   clock: Clock;
   /** Draws what is open now, if anything is. */
   draw(): void;
-  /** Told of an error inside a frame, once for as long as it keeps coming back. */
+  /** Called with an error inside a frame, but only once as long as the same one keeps coming back. */
   report(error: unknown): void;
   /** Hears of each frame, for hosts and other programs that watch over the editor. */
   watcher?: Watcher;
@@ -35,7 +35,7 @@ export const pageFrames: FrameScheduler = {
  */
 export class FrameLoop {
   readonly animation: AnimationSlot;
-  /** Set by whoever draws: the picture is not sharp yet, and goes on in another frame. */
+  /** Set by the drawing code when the picture is not sharp yet and needs another frame. */
   isUnfinished = false;
 
   readonly #parts: FrameLoopParts;
@@ -71,7 +71,7 @@ export class FrameLoop {
     return this.#sinceLast > 0 ? Math.trunc(1000 / this.#sinceLast) : 0;
   }
 
-  /** Nothing is drawn with a shadow. */
+  /** Whether everything is drawn without shadows. */
   get skipShadow(): boolean {
     return this.#skipsShadow;
   }
@@ -91,7 +91,7 @@ export class FrameLoop {
     this.needsRender();
   }
 
-  /** For whoever draws: since the last picture, the map has only been moved under the view, and looks the same. */
+  /** For the drawing code: whether only the view has moved since the last picture, and the map itself looks the same. */
   get onlyViewMoved(): boolean {
     return !this.#hasChanged;
   }

@@ -33,8 +33,8 @@ interface Way extends Pick<Tween, 'movesView' | 'waits'> {
 }
 
 /**
- * Leads a value to another one, and all the way there when it is cut short. Other programs move numbers, points and colours by
- * it, on the map or in 3D.
+ * Animates a value from one to another; cut short, it jumps to the end. Other programs use it too, for numbers, points and
+ * colours on the map or in 3D.
  */
 export function animate<T>(
   slot: Pick<AnimationSlot, 'start'>,

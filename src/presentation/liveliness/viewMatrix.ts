@@ -60,7 +60,7 @@ export function resetedAt(place: PagePoint, center: MapPoint, scale = 1): Matrix
 /** How much slower than the map a parallax background moves. */
 const PARALLAX = 0.25;
 
-/** Where a parallax background has its middle, in the frame of `onlyScaleAndTrans`; `rest` is where the untouched view has the map's origin. */
+/** The middle of a parallax background, in the frame of `onlyScaleAndTrans`. `rest` is the map's origin in the untouched view. */
 export function parallaxByFactor(values: MatrixValues, rest: PagePoint): Point {
   const { translation, scaleX, scaleY, rotation } = values;
   const x = (-PARALLAX * (translation.x - rest.x)) / scaleX;

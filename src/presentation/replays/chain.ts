@@ -9,13 +9,13 @@ export type ChainEnd = 'finished' | 'displaced' | 'stopped';
 
 export interface Chain {
   readonly isRunning: boolean;
-  /** No further step runs. */
+  /** Brings the running step to its end state, and runs no further one. */
   stop(): void;
 }
 
 /**
- * The steps are asked for one by one, when it is their turn. `onEnd` is called exactly once, when whoever has displaced
- * the chain has the slot: it may start the chain anew, or anything else.
+ * Steps are taken from the iterable one by one, when it is their turn. `onEnd` is called exactly once. If another animation has
+ * displaced the chain, that one has started by then, so `onEnd` may start the chain anew, or anything else.
  */
 export function runChain(
   slot: Pick<AnimationSlot, 'start' | 'stop'>,

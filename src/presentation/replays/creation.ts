@@ -1,4 +1,4 @@
-/** Builds the map again before the eyes of its readers: one item after the other, with the line that leads there first. */
+/** Replays how the map was created: shows one item after the other, and before each topic the tie that leads to it. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import { PolarPoint } from '../../foundation/point.ts';
@@ -69,7 +69,7 @@ function scenesOf(item: MapItem): Scene[] {
 
 type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix' | 'windowSize'>;
 
-/** Items may come anywhere, so the whole map is in sight first. A hand that moves it meanwhile leads it. */
+/** Moves the view until the whole map is visible, since items may appear anywhere. Stops if the user moves the map meanwhile. */
 function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep> {
   const to = screen.matrixToAll;
   if (!to) return;
@@ -93,8 +93,8 @@ function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep
 }
 
 /**
- * What others change meanwhile is shown at once, and passed over when it is gone; but nothing new shows before what it hangs
- * on. Hidden items take their time too.
+ * What other users change meanwhile shows at once, and items that they delete are skipped; but a new item appears only after the
+ * one that it is attached to. Hidden items take their time too.
  */
 export function replayCreation(
   map: PMapDocument,
@@ -121,7 +121,7 @@ export function replayCreation(
       // Somebody has turned the device.
       if (size !== String(screen.windowSize)) yield* showAll(screen, wantsLessMotion);
       size = String(screen.windowSize);
-      // Without motion, it is there as a whole when its turn comes.
+      // For people who want less motion, the whole item appears at once when its turn comes.
       if (wantsLessMotion) waiting.delete(item);
       for (const { duration, show } of scenesOf(item)) {
         const showAt = (elapsed: number) => {

@@ -12,7 +12,7 @@ import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts'
 
 /** Each of the two halves, in milliseconds. */
 const HALF_MS = 300;
-/** How large topics are under the glass, and halfway between two of them. */
+/** The scale of the view at a topic, at most, and halfway between two topics. */
 const NEAR = 3;
 const FAR = 1;
 /** Free room beside a topic that would else be wider than the window, in page pixels: the page's tools stand there. */
@@ -42,8 +42,8 @@ function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
 const overshooting = pointBy(backEaseOut);
 
 /**
- * Whatever cuts the flight short finds it at its end. People who want
- * less motion see nothing but the end.
+ * Flies the lens from one topic to another. Cut short, it jumps to its goal; for people who want less motion, it does so from the
+ * start.
  */
 export function flyLens(
   from: PTopic,

@@ -5,7 +5,7 @@ import { AnimatePresentation2DState } from './states/animatePresentation2DState.
 import { FocusLensState } from './states/focusLensState.ts';
 import { OscillateState } from './states/oscillateState.ts';
 
-/** For the interaction on the map. */
+/** The states of the interaction on the map while it is being presented. */
 export const presentingStates = (replays: Replays) =>
   ({
     FocusLensState: () => new FocusLensState(replays),

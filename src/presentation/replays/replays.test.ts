@@ -19,7 +19,7 @@ import { presentingStates } from './presentingStates.ts';
 import { Replays } from './replays.ts';
 import { viewIn } from './slides.ts';
 
-/** A map on which one can present; `told` is what the page hears of replays that end without its doing. */
+/** Opens a map to present. `told` collects what the page is told about replays that end by themselves. */
 function present(outline: string, wantsLessMotion = false) {
   const told: string[] = [];
   const answers: Record<string, () => void> = {};
@@ -44,7 +44,7 @@ function present(outline: string, wantsLessMotion = false) {
     wantsLessMotion: () => wantsLessMotion,
   });
   machina.add(presentingStates(replays));
-  /** Asks while the map is as a frame shows it. */
+  /** Calls `ask` while the map is as a frame shows it, and returns the answer. */
   const shown = <T>(ask: () => T): T => {
     const seen: T[] = [];
     display.draw(() => seen.push(ask()));
@@ -59,7 +59,7 @@ test('builds the map item by item, each after what it hangs on, while the map it
   const [a, b] = [topic('A'), topic('B')];
   createBoundary(map, [a]);
   const line = createRelation(map, a, b);
-  // The same direction as 2.28, where the line is to open.
+  // The same direction as 2.28, to which the handle must turn the short way.
   line?.setCPP(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
   const before = saved();
   const opacities = () => shown(() => map.allMapItems.map(({ alphas }) => alphas[0] ?? 1));

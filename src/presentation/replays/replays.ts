@@ -15,7 +15,7 @@ interface ReplayParts {
     onEndedCreation(): void;
     onEndedPresentation(): void;
   };
-  /** The user has asked the system for it, and may change that at any time. */
+  /** Whether the user's system asks for less motion. That may change at any time. */
   wantsLessMotion(): boolean;
 }
 
@@ -33,13 +33,13 @@ export class Replays {
     return this.#chain?.isRunning ?? false;
   }
 
-  /** Ends whatever is shown. The user wanted it, so the page is told of nothing. */
+  /** Ends whatever is shown. The page isn't told, since the user has asked for it there. */
   stop(): void {
     this.#chain?.stop();
     this.endSway();
   }
 
-  /** Something else begins on the map: the page hears that a replay has ended. */
+  /** Ends whatever is shown because something else begins on the map. The page is told that a replay has ended. */
   giveWay(map: PMapDocument): void {
     if (this.isPlaying) map.ports.frames.animation.stop();
     this.endSway();
@@ -47,7 +47,7 @@ export class Replays {
 
   creation(map: PMapDocument): void {
     const { view, page } = this.#parts;
-    // First: that of an empty map is over at once.
+    // Told first, since the replay of an empty map ends at once.
     page.onStartedCreation();
     this.#play(map, (isCalm) =>
       replayCreation(
@@ -76,12 +76,12 @@ export class Replays {
     );
   }
 
-  /** One that sways goes on. */
+  /** Lets the map's topics sway; if they do already, they go on. */
   sway(map: PMapDocument): void {
     if (!this.#parts.wantsLessMotion()) this.#endSway ??= sway(map, this.#parts.view.displayOf(map));
   }
 
-  /** The blur goes too: only who sways topics has a key for it. */
+  /** Also turns off the blur, for which there is a key only while topics sway. */
   endSway(): void {
     this.#endSway?.();
     this.#endSway = undefined;
@@ -94,13 +94,13 @@ export class Replays {
 
   #play({ ports }: PMapDocument, begin: (wantsLessMotion: boolean) => Chain): void {
     this.stop();
-    // Flights begin where the view is, which must not be on the way to somewhere else.
+    // Flights begin at the present view, so an animation that still moves it must end first.
     ports.frames.animation.maybeFlushOnGoingAnimation();
     this.#chain = begin(this.#parts.wantsLessMotion());
   }
 }
 
-/** Whoever stops a replay knows that it has ended. */
+/** Calls `tell` at the end of a replay, unless the user has stopped it. */
 const telling = (tell: () => void) => (how: ChainEnd) => {
   if (how !== 'stopped') tell();
 };

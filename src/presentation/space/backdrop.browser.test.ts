@@ -34,7 +34,7 @@ test('the picture of the device camera fills the view of any scene, until it is 
   await expect.poll(seen).toBe('ffffff');
   backdrop.update(camera);
   expect(screen.position.toArray()).toEqual([0, 0, 800 - 40_000]);
-  // The room is as wide as the canvas, which is as wide as the view.
+  // The picture has the proportions of the view, 2 to 1, so it fills exactly that.
   expect([screen.scale.x, screen.scale.y].map(Math.round)).toEqual([160_000, 80_000]);
 
   backdrop.remove();

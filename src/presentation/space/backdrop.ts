@@ -21,18 +21,18 @@ const REFUSED = 'User denied access to use camera.';
 const NONE = 'No camera available.';
 
 /**
- * Elements that the page of a host may have: a video for the stream, a canvas as large as the picture is to be, and a place for what
- * went wrong.
+ * Ids of elements that a host's page may have: a video for the stream, a canvas that has the size for its frames, and a place for
+ * error messages.
  */
 const ELEMENTS = { stream: 'monitor', frames: 'videoImage', problems: 'errorMessage' };
 
-/** A living picture behind the map in 3D. That of a host need not end with the scene. */
+/** A live picture behind the map in 3D. A host's own may lack `remove`, and go on after the scene. */
 export type Backdrop = Pick<CameraBackdrop, 'init1' | 'init2' | 'prepare' | 'update' | 'render'> &
   Partial<Pick<CameraBackdrop, 'remove'>>;
 
 /**
- * Shows the room in front of the device's camera behind the map. Hosts find it as `dimension3` of the configuration object
- * once somebody has been in 3D, and may put it into scenes of their own, or their own in its place.
+ * Shows the picture of the device's camera behind the map. After the first visit to 3D, hosts find this object as `dimension3` of
+ * the configuration object: they may use it in scenes of their own, or replace it.
  */
 export class CameraBackdrop {
   readonly #video: HTMLVideoElement;
@@ -81,7 +81,7 @@ export class CameraBackdrop {
     await this.#video.play();
   }
 
-  /** Makes the screen for its picture. The three operations below are about that. */
+  /** Creates the screen on which the picture is shown. `prepare`, `update` and `render` work on that screen. */
   init2(): void {
     this.#removeScreen();
     const frames = document.getElementById(ELEMENTS.frames);

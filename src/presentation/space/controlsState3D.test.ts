@@ -28,7 +28,7 @@ function openSpace(steering: string) {
   const page = { show3Dmenus: () => log.push('menus'), onSteered3D: () => log.push('steered') };
   const space = { parts: { page }, play: () => log.push('play') };
   const hands = createHands();
-  // Of both, the state uses no more than this.
+  // The state uses no more of `space` and `stage` than this.
   hands.machina.setState(idleState3D(steering, space as unknown as Space, stage as unknown as Stage));
   const hold = (key: KeyName & ('w' | 's' | 'left'), milliseconds: number) => {
     hands.held.add(key);

@@ -33,22 +33,22 @@ const KEYS: readonly (readonly [KeyName, Way3D])[] = [
 
 /** Units along the view for each notch of the wheel. */
 const NOTCH = 10;
-/** Fingers that spread go through the map too, when it is nearer than this. */
+/** Spreading fingers move the camera as if the map were at least this far away, so they can also lead through it. */
 const NEAR = 100;
-/** How much of that way is left after a sixtieth of a second. */
+/** The share of the way by wheel or fingers that is left after a sixtieth of a second. */
 const APPROACH_LEFT = 0.8;
 
 const NO_DRAG = { x: 0, y: 0 };
 
-/** The scene is shown, and hands steer its camera. */
+/** The scene is shown, and the user steers its camera. */
 export abstract class ControlsState3D extends AState {
   protected abstract readonly steer: Camera;
   #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
-  /** Where hands have led the camera. */
+  /** Where the user has steered the camera. Flights don't change it. */
   #place: Place = START;
   #wasFlying = false;
   #wasSteered = false;
-  /** Since the last frame: on slow devices, some keys are down and up again between two frames. */
+  /** Keys pressed since the last frame. On slow devices, some are down and up again between two frames. */
   readonly #pressed = new Set<KeyName>();
   #pointer: PagePoint | undefined;
   #spread = 1;
@@ -72,7 +72,7 @@ export abstract class ControlsState3D extends AState {
     this.stage.hide();
   }
 
-  /** The scene outlives every press. */
+  /** The scene stays when a press is lost. */
   override onPressLost(): void {}
 
   override touch(args: GestureArgs): void {
@@ -88,7 +88,7 @@ export abstract class ControlsState3D extends AState {
     this.#steered();
   }
 
-  /** How many degrees a place of the page is seen beside the middle of the window. */
+  /** The angles, in degrees, between the middle of the window and a place of the page, as the camera sees them. */
   #directionTo(place: PagePoint): Point {
     const { width, height } = this.map.screen.windowSize;
     const distance = height / 2 / Math.tan(MathUtils.degToRad(this.stage.camera.fov) / 2);
@@ -96,7 +96,7 @@ export abstract class ControlsState3D extends AState {
     return new Point(angle(place.x - width / 2), angle(place.y - height / 2));
   }
 
-  /** What the wheel does, for fingers: the map grows as they spread. */
+  /** Moves the camera as the wheel does: the map grows as fingers spread. */
   pinch({ gesture: { scale } }: GestureArgs): void {
     const distance = Math.max(NEAR, Math.abs(this.stage.camera.position.z) - this.#ahead);
     this.#ahead += distance * (1 - this.#spread / scale);
@@ -110,7 +110,7 @@ export abstract class ControlsState3D extends AState {
     this.#steered();
   }
 
-  /** On phones nothing but the scene is shown until somebody asks for more. */
+  /** Shows the page's buttons for 3D, which may be hidden on phones. */
   tap(): void {
     this.space.parts.page.show3Dmenus(true);
   }
@@ -135,7 +135,7 @@ export abstract class ControlsState3D extends AState {
     this.space.clear(this.mapVC.p);
   }
 
-  /** Views that were removed can be had back here. */
+  /** Undo and redo work here too, to bring back recorded views that were removed. */
   shortcut(args: ShortcutArgs): void {
     if (['undo', 'redo'].includes(args.shortcut.does)) this.obey(args);
   }
@@ -144,16 +144,16 @@ export abstract class ControlsState3D extends AState {
     if (!this.keys.shift) this.goIdle();
   }
 
-  /** A flight moves the camera, and turns it too. */
+  /** Called in every frame of a flight. By default, the flight also turns the camera. */
   protected lookInFlight(): void {}
 
-  /** Hands go on from where the flight has ended. `_before` is where they had led the camera. */
+  /** Called after a flight. By default, the user steers on from where it ended; `_before` is where the camera was before it. */
   protected land(_before: Place): void {}
 
   readonly #update = (milliseconds: number): void => {
     const { camera, isFlying, isLive, loop } = this.stage;
     if (isFlying) {
-      // What hands have asked for meanwhile would make the camera jump at the end.
+      // Drops what the user asks for meanwhile, which would make the camera jump at the end.
       this.#drag = NO_DRAG;
       this.#ahead = 0;
       this.#pressed.clear();
@@ -179,7 +179,7 @@ export abstract class ControlsState3D extends AState {
   #readHands(): Steering {
     const { keys } = this;
     const held = new MoveValues3D();
-    // With these keys, letters mean commands of the browser.
+    // With one of these keys, letters are shortcuts of the browser.
     if (!keys.ctrl && !keys.super) {
       for (const [key, way] of KEYS) held[way] = Number(keys.isHeld(key) || this.#pressed.has(key));
     }
@@ -193,7 +193,7 @@ export abstract class ControlsState3D extends AState {
     return KEYS.some(([key]) => this.keys.isHeld(key));
   }
 
-  /** From now on the camera is asked in every frame, until it has come to rest. */
+  /** Updates the camera in every frame from now on, until it has come to rest. */
   protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
 
   #steered(): void {

@@ -10,15 +10,15 @@ const LEG_MS = 2000;
 interface FlightParts {
   readonly slot: Pick<AnimationSlot, 'start' | 'stop'>;
   readonly camera: PosedObject;
-  /** Else the camera stays at each place for the time of the way, for people who ask for little motion. */
+  /** If false, the camera jumps from place to place, for people who want less motion. */
   readonly glides: boolean;
-  /** Asked at the end of each round. */
+  /** Called at the end of each round: whether another one follows. */
   isLooping(): boolean;
-  /** The flight has come to its end by itself. */
+  /** Called when the flight has ended by itself. */
   onFinished(): void;
 }
 
-/** From where the camera is through all places, and back. */
+/** Flies from `start` through all places, and back. */
 export function flyThrough(
   places: readonly Object3DFrame[],
   start: Object3DFrame,
@@ -42,7 +42,7 @@ export function flyThrough(
     } while (isLooping());
   }
   return runChain(slot, legs(), (how) => {
-    // Whoever stops a flight knows; a new flight goes on in its place.
+    // Nothing is told when the flight was stopped, or when a new one has taken its place.
     if (how === 'finished') onFinished();
   });
 }

@@ -10,7 +10,7 @@ import type { Stage } from './stage.ts';
 export class IdleStateFly3D extends ControlsState3D {
   protected readonly steer = flyCamera;
 
-  /** Whoever stops a flight is back where it began, as at its end. */
+  /** Also after a flight that was stopped, the camera goes back to where the flight began. */
   protected override land({ position, quaternion }: Place): void {
     const { camera } = this.stage;
     camera.position.copy(position);
@@ -22,7 +22,7 @@ export class IdleStateFree3D extends ControlsState3D {
   protected readonly steer = freeCamera;
 }
 
-/** The device itself is turned; wheel and fingers still bring the map nearer. */
+/** The camera turns with the device. Wheel and fingers still move it nearer to the map. */
 export class IdleStateMotion3D extends ControlsState3D {
   #look = START.quaternion;
   protected readonly steer: Camera = (state) => ({ ...state, quaternion: this.#look });
@@ -36,7 +36,7 @@ export class IdleStateMotion3D extends ControlsState3D {
     window.addEventListener('deviceorientation', follow, { signal: this.signal });
   }
 
-  /** Only the device turns it. */
+  /** During a flight, too, only the device turns the camera. */
   protected override lookInFlight(): void {
     this.stage.camera.quaternion.copy(this.#look);
   }

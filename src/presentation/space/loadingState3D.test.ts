@@ -5,7 +5,7 @@ import { Space, type SpaceParts } from './space.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A page that tells what it is asked for. */
+/** Enters the loading state on a page that logs its calls. */
 function openSpace({ hasWebGL = true, isOnline = true } = {}) {
   const log: string[] = [];
   const hands = createHands();

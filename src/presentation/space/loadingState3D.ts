@@ -4,7 +4,7 @@ import type { Space } from './space.ts';
 const NO_WEBGL = 'This browser cannot show the map in 3D: its WebGL is missing or turned off.';
 const FAILED = 'The 3D view could not be loaded. Check the connection and try again, or reload the page.';
 
-/** Gets the scene ready, while the map answers nothing. Whoever leaves meanwhile is back on the map at once. */
+/** Loads and builds the scene, while the map takes no input. If this state is left before, the map shows again at once. */
 export class LoadingState3D extends AState {
   #isReady = false;
 
@@ -19,7 +19,7 @@ export class LoadingState3D extends AState {
     const { page, view } = this.space.parts;
     page.onProgressStarting('loading3D', true);
     page.show3Dmenus(true);
-    // The surface keeps the context that it is asked for first.
+    // With the options that the renderer needs: it gets this same context later, as a canvas keeps its first one.
     if (!view.canvas3D?.getContext('webgl2', { antialias: true })) {
       this.#giveUp(NO_WEBGL);
       return;
@@ -35,7 +35,7 @@ export class LoadingState3D extends AState {
     const { frames, page, view } = this.space.parts;
     const map = view.p;
     if (!map) throw new Error('No map is open');
-    // What still glides on the map comes to rest first.
+    // Animations on the map end first.
     await new Promise<void>((resolve) => frames.stopAsync(resolve));
     const show = await this.space.load(map);
     if (this.signal.aborted) return;
@@ -58,6 +58,6 @@ export class LoadingState3D extends AState {
     page.show3Dmenus(false);
   }
 
-  /** It is no answer to a press. */
+  /** Loading goes on when a press is lost. */
   override onPressLost(): void {}
 }

@@ -10,13 +10,13 @@ import type { Backdrop } from './backdrop.ts';
 import { LoadingState3D } from './loadingState3D.ts';
 import type { Stage } from './stage.ts';
 
-/** How the page wants to see the scene; it may change its mind at any time. */
+/** How the page wants the scene to be shown. These may change at any time. */
 interface SpaceFlags {
   /** Two views side by side, for a headset. */
   readonly isStereo: boolean;
   /** Flights begin anew at their end. */
   readonly isLooping: boolean;
-  /** The room in front of the device's camera stands behind the map. */
+  /** The picture of the device's camera shows behind the map. */
   readonly isAugmented: boolean;
 }
 
@@ -28,7 +28,7 @@ export interface SpaceParts {
   /** On phones the camera at the back shows the room. */
   readonly isMobile: boolean;
   flags(): SpaceFlags;
-  /** That of the host, which finds the editor's own there as long as it has none. */
+  /** Returns the host's own backdrop. If the host has none, gives it `own` and returns that. */
   backdropOr(own: Backdrop): Backdrop;
   /** Gestures on the surface of the scene reach the map's state from now on. */
   watch(surface: HTMLElement): void;
@@ -37,7 +37,7 @@ export interface SpaceParts {
     onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
     /** The page shows what belongs to 3D, or takes it away. */
     show3Dmenus(goIn3D: boolean): void;
-    /** Somebody steers the camera for the first time since the scene is shown. */
+    /** The user steers the camera for the first time since the scene is shown. */
     onSteered3D(): void;
     /** A flight has begun, by a key or a button. */
     onStartedPresentation3D(): void;
@@ -49,7 +49,7 @@ export interface SpaceParts {
   report(error: unknown): void;
 }
 
-/** The way into the map in three dimensions. All that it takes is loaded when somebody goes there. */
+/** The entry to the map in three dimensions. The code for it loads when the user first goes there. */
 export class Space {
   readonly parts: SpaceParts;
   #stage: Stage | undefined;
@@ -58,12 +58,12 @@ export class Space {
     this.parts = parts;
   }
 
-  /** For the interaction on the map. */
+  /** The state by which the interaction on the map enters 3D. */
   get states(): Pick<LaterStates, 'LoadingState3D'> {
     return { LoadingState3D: (steering) => new LoadingState3D(this, steering) };
   }
 
-  /** Gets everything for this map; the result shows it, and is steered in one of the ways of the interaction. */
+  /** Loads what the map needs in 3D. Returns a function that builds its scene and returns the state in which the user steers. */
   async load(map: PMapDocument): Promise<(steering: string) => AState> {
     const { idleState3D, Stage } = await import('./module.ts');
     // One stage for the page: a surface whose stage was given up would never show a scene again.
@@ -76,7 +76,7 @@ export class Space {
     };
   }
 
-  /** For hosts and other programs that steer it themselves; nothing as long as the scene was never shown. */
+  /** For hosts and other programs that steer the camera themselves. Undefined until the scene was first shown. */
   get3DCamera(): PerspectiveCamera | undefined {
     return this.#stage?.camera;
   }

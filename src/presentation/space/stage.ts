@@ -31,10 +31,10 @@ const FARTHEST = 1_000_000;
 /** More pixels cost time without being seen. */
 const MOST_DENSITY = 2;
 const EYE_DISTANCE = 10;
-/** Others may change much at once, and a large map takes a moment to build; in milliseconds. */
+/** Milliseconds from the last change of the map until its scene is built anew: other users may change much at once. */
 const PAUSE = 200;
 
-/** Shows a scene on the surface that the page has for it. */
+/** Builds the scene of a map, shows it on the page's canvas for 3D, and flies the camera through recorded places. */
 export class Stage {
   readonly camera = new PerspectiveCamera(FIELD_OF_VIEW, 1, NEAREST, FARTHEST);
   /** Rests while nothing moves. */
@@ -87,7 +87,7 @@ export class Stage {
     parts.watch(canvas);
   }
 
-  /** Loads the letters that the map needs. */
+  /** Loads the fonts that the map needs. */
   prepare(map: PMapDocument): Promise<void> {
     return this.#typesetter.prepare(textsOf(topicsFromBottom(map)));
   }
@@ -107,7 +107,7 @@ export class Stage {
     this.camera.quaternion.copy(START.quaternion);
   }
 
-  /** What surrounds the map leaves the scene before. */
+  /** Builds a scene. The surroundings move into it from the scene before. */
   #sceneOf(description: SceneDescription): Scene {
     const scene = buildScene(description).add(...this.#surroundings);
     this.#backdrop?.prepare(scene);
@@ -118,7 +118,7 @@ export class Stage {
     return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
   }
 
-  /** Others may go on with the map while it is shown here. */
+  /** Builds the scene anew when the map changes, as other users may edit it. Returns a function that ends this. */
   #follow(map: PMapDocument): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const isOver = new AbortController();
@@ -142,7 +142,7 @@ export class Stage {
     };
   }
 
-  /** Shows the scene that was built, in place of the map. Flights take the camera from whoever steers it. */
+  /** Shows the scene that was built, in place of the map. `tookOff` is called when a flight begins and takes over the camera. */
   show(tookOff: () => void): void {
     this.#tookOff = tookOff;
     this.#fit();
@@ -174,7 +174,7 @@ export class Stage {
     return this.loop.isRunning;
   }
 
-  /** A live picture needs a new frame all the time. */
+  /** Whether a live picture is shown, which needs new frames all the time. */
   get isLive(): boolean {
     return this.#backdrop !== undefined;
   }
@@ -188,7 +188,7 @@ export class Stage {
     return fromObject3DFrame(Object3DFrame.of(this.camera));
   }
 
-  /** From where the camera is through all places that are recorded with the map, and back. A flight that is under way ends. */
+  /** Flies from the camera's place through all places that are recorded with the map, and back. Ends a running flight. */
   fly(map: PMapDocument): void {
     const { flags, page } = this.#parts;
     this.#flight = flyThrough(recordedCamera3DFrames(map), Object3DFrame.of(this.camera), {

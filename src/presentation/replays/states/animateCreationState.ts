@@ -3,11 +3,11 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import type { Replays } from '../replays.ts';
 import { PresentingState } from './presentingState.ts';
 
-/** The map is built again, item by item. */
+/** A replay shows how the map was created, item by item. */
 export class AnimateCreationState extends PresentingState {
   protected readonly flag = 'isAnimateCreation';
 
-  /** Without a map, it returns to a replay that goes on. */
+  /** `begins` is the map whose replay is to begin. Without it, the state returns to a running replay, as after a pan. */
   constructor(
     replays: Replays,
     private readonly begins?: PMapDocument,
@@ -25,7 +25,7 @@ export class AnimateCreationState extends PresentingState {
     this.mapVC.zoomMapRemember(args.center);
   }
 
-  /** The page hears of it, whose button may have begun the replay. */
+  /** Ends the replay, and tells the page, since its button may have begun it. */
   kb_esc_down(): void {
     this.replays.giveWay(this.map);
   }

@@ -2,7 +2,7 @@ import { AState } from '../../../interaction/machine/state.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { Replays } from '../replays.ts';
 
-/** Recorded views are played as slides. Hands can do nothing until the end, or until somebody stops it. */
+/** Recorded views are played as slides. The map ignores pointer and keys until the end, or until the slides are stopped. */
 export class AnimatePresentation2DState extends AState {
   constructor(
     private readonly replays: Replays,

@@ -25,7 +25,7 @@ export class FocusLensState extends PresentingState {
     if (!this.isPanning) this.mapVC.resetMatrix();
   }
 
-  /** The pan takes hold of the map where the flight leads. */
+  /** Ends a flight first, which jumps to its goal, so that the pan begins there. */
   override drag(args: GestureArgs): void {
     this.replays.stop();
     super.drag(args);
@@ -68,7 +68,7 @@ export class FocusLensState extends PresentingState {
     this.#fly(from, map.lastSelectedTopic ?? from);
   }
 
-  /** Somebody else may have deleted what was chosen. */
+  /** The chosen topic, or another one if a user has deleted it. */
   get #goal(): PTopic | null {
     return this.#chosen && isAlive(this.#chosen) ? this.#chosen : lastTopic(this.map);
   }
@@ -83,7 +83,7 @@ export class FocusLensState extends PresentingState {
     if (to && to !== from) this.#fly(from, to);
   }
 
-  /** Only once it is gone does another topic stand for it. */
+  /** Flies on when the chosen topic was deleted. Waits a moment, since the topic is still there when the selection changes. */
   readonly #leaveDeleted = () => {
     queueMicrotask(() => {
       const gone = this.#chosen;

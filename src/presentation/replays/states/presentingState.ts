@@ -6,7 +6,7 @@ import type { Replays } from '../replays.ts';
 
 /** The map is being presented: nobody can edit it, but everybody can pan and zoom. */
 export abstract class PresentingState extends AState {
-  /** Leads a pan back to this state. */
+  /** Set while this state is active. A pan returns to it by this flag. */
   protected abstract readonly flag: ModeFlag;
   #press: SurfacePoint | undefined;
   #isPanning = false;

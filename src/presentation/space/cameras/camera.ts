@@ -6,7 +6,7 @@ export interface Axes {
   readonly z: number;
 }
 
-/** What hands ask of a camera now. */
+/** What keys and pointer ask of a camera in this frame. */
 export interface Steering {
   /** Right, up and back, each from -1 to 1. */
   readonly move: Axes;
@@ -20,7 +20,7 @@ export interface Steering {
 export interface CameraState {
   readonly position: Vector3;
   readonly quaternion: Quaternion;
-  /** Units that it still glides on. */
+  /** The way that it still glides, in map units. */
   readonly drift: Vector3;
   /** Degrees that it still turns up and to the left, and that it leans to the left. */
   readonly spin: Axes;
@@ -39,6 +39,6 @@ export const START: CameraState = {
   spin: { x: 0, y: 0, z: 0 },
 };
 
-/** Less than one can see. */
+/** Whether the camera moves and turns less than anybody can see. */
 export const isResting = ({ drift, spin }: CameraState): boolean =>
   drift.length() < 0.1 && Math.abs(spin.x) + Math.abs(spin.y) + Math.abs(spin.z) < 0.01;

@@ -1,7 +1,7 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three';
 import type { Camera } from './camera.ts';
 
-/** Held keys push like keys that repeat, this often a second. */
+/** How often in a second a held key pushes the camera, like a key that repeats. */
 const PUSHES = 20;
 /** Units and degrees by which one push moves and turns the camera until it has come to rest. */
 const PUSH = 25;

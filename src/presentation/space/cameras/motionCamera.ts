@@ -3,7 +3,7 @@ import { Euler, MathUtils, Quaternion } from 'three';
 /** How a device is held, in degrees, as the browser tells it. */
 type DeviceOrientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma'>;
 
-/** Where a camera looks that turns with the device, held upright with its long side level. Nothing where the device does not tell. */
+/** The direction of a camera that turns with the device, held upright in landscape; undefined if the device tells no angles. */
 export function lookOf({ alpha, beta, gamma }: DeviceOrientation): Quaternion | undefined {
   if (alpha === null || beta === null || gamma === null) return undefined;
   const [pitch, yaw] = gamma < 0 ? [-90 - gamma, alpha] : [90 - gamma, alpha - 180];

@@ -1,4 +1,4 @@
-/** What keys ask of a camera. */
+/** The movements that held keys ask of a camera. */
 import type { Axes } from './camera.ts';
 
 /** The ways in which a camera moves, with the numbers by which hosts and other programs know them. */
@@ -51,12 +51,12 @@ export class MoveValues3D implements Record<Way3D, number> {
     };
   }
 
-  /** For other programs whose pointer turns the camera, too: keys lead it to another side. A roll leaves it where it looks. */
+  /** For other programs, in which the pointer turns the camera too: whether keys do so now. Rolls don't count. */
   get isKeyboardRotate(): boolean {
     return [this.yawLeft, this.yawRight, this.pitchDown, this.pitchUp].includes(1);
   }
 
-  /** For the same: the pointer alone turns it from now on. */
+  /** For the same programs: forgets these keys, so that only the pointer turns the camera from now on. */
   resetRotate(): void {
     this.yawLeft = this.yawRight = this.pitchDown = this.pitchUp = 0;
   }

@@ -1,4 +1,4 @@
-/** Which file of letters has a character. The files come with the pictures of the product, one for each script. */
+/** Finds the font file that has a character. There is one for each script; they are served with the product's pictures. */
 import ranges from '@fontsource/noto-sans/unicode.json';
 import type { ShownFont } from '../../../model/live/measures/webFont.ts';
 import { kindOfFont } from '../../../view2d/fontStack.ts';
@@ -8,7 +8,7 @@ export interface Face {
   readonly weight: 400 | 700;
 }
 
-/** The face in space that comes nearest to a font of the map. There are no slanted ones. */
+/** The 3D font that comes nearest to a font of the map. There are no italic ones. */
 export function faceOf({ name, bold }: Pick<ShownFont, 'name' | 'bold'>): Face {
   const kind = kindOfFont(name.getValue());
   if (kind === 'monospace') return { family: 'noto-sans-mono', weight: 400 };
@@ -48,13 +48,13 @@ function scriptOf(character: string): Script | undefined {
   return script;
 }
 
-/** Characters that one file has, one after the other. */
+/** Successive characters that are in the same font file. */
 export interface Run {
   readonly file: string;
   readonly text: string;
 }
 
-/** Nothing when no file has some character of the text. */
+/** Returns undefined when a character of the text is in none of the files. */
 export function runsOf(text: string, { family, weight }: Face): Run[] | undefined {
   const runs: { file: string; text: string }[] = [];
   for (const character of text.normalize('NFC')) {

@@ -2,12 +2,12 @@ import type { Font, PathCommand } from 'opentype.js';
 import { parse } from 'opentype.js/dist/opentype.mjs';
 import { type Face, runsOf } from './faces.ts';
 
-/** The figure of a character, as its font has it: y grows upwards. */
+/** The outline of a character, as its font has it: y grows upwards. */
 export interface Glyph {
-  /** The same for the same figure. */
+  /** Equal for equal outlines. */
   readonly id: string;
   readonly commands: readonly PathCommand[];
-  /** How many units of the figure a font of size 1 is high. */
+  /** The height of a font of size 1, in units of the outline. */
   readonly unitsPerEm: number;
 }
 
@@ -19,24 +19,24 @@ export interface SetLine {
 
 interface LoadedFont {
   readonly font: Font;
-  /** By character; nothing where the font has none for it. */
+  /** By character; undefined where the font lacks it. */
   readonly letters: Map<string, LoadedLetter | undefined>;
 }
 
 interface LoadedLetter {
   readonly glyph: Glyph;
-  /** How far on the next letter stands, in a font of size 1. */
+  /** The distance to the next letter, in a font of size 1. */
   readonly advance: number;
 }
 
-/** Sets texts in letters that can stand in space. It keeps every font that it has loaded. */
+/** Arranges lines of text as outlines, of which 3D letters are made. Loaded fonts are kept. */
 export class Typesetter {
   readonly #fonts = new Map<string, LoadedFont>();
 
   /** `read` gives the content of a font file. */
   constructor(private readonly read: (file: string) => Promise<ArrayBuffer>) {}
 
-  /** Loads what these texts need. A font that cannot be had is asked for again the next time. */
+  /** Loads the fonts that these texts need. One that can't be loaded is tried again the next time. */
   async prepare(texts: Iterable<readonly [text: string, face: Face]>): Promise<void> {
     const files = new Set<string>();
     for (const [text, face] of texts) for (const { file } of runsOf(text, face) ?? []) files.add(file);
@@ -46,7 +46,7 @@ export class Typesetter {
     await Promise.allSettled([...files].filter((file) => !this.#fonts.has(file)).map(load));
   }
 
-  /** Nothing when the fonts lack a character. */
+  /** Returns undefined when the fonts lack a character. */
   set(text: string, face: Face): SetLine | undefined {
     const letters: { glyph: Glyph; x: number }[] = [];
     let width = 0;
@@ -55,7 +55,7 @@ export class Typesetter {
         const letter = this.#letterOf(run.file, character);
         if (!letter) return undefined;
         const { glyph, advance } = letter;
-        // Spaces have no figure.
+        // Spaces have no outline.
         if (glyph.commands.length > 0) letters.push({ glyph, x: width });
         width += advance;
       }
@@ -70,7 +70,7 @@ export class Typesetter {
     if (letters.has(character)) return letters.get(character);
     const { index, path, advanceWidth = 0 } = font.charToGlyph(character);
     const glyph = { id: `${file} ${index}`, commands: path.commands, unitsPerEm: font.unitsPerEm };
-    // The first figure is a box that stands for what is missing.
+    // Glyph 0 is the box that a font shows for characters that it lacks.
     const letter = index === 0 ? undefined : { glyph, advance: advanceWidth / font.unitsPerEm };
     letters.set(character, letter);
     return letter;

@@ -18,9 +18,9 @@ import type { Card, Flat, Label } from '../scene/description.ts';
 const SHARPNESS = 8;
 /** Canvas pixels for each map unit of a text. */
 const DENSITY = 4;
-/** In map units. */
+/** Width of the line around the letters of a label, in map units. */
 const BOLDER = 0.5;
-/** What is clearer hides nothing behind it. */
+/** Pixels with less opacity than this are not drawn, so they hide nothing behind them. */
 const CLEAR = 0.02;
 
 export function cardsOf(cards: readonly Card[]): Object3D[] {
@@ -33,7 +33,7 @@ export function cardsOf(cards: readonly Card[]): Object3D[] {
   });
 }
 
-/** Nothing for a picture that the browser keeps to itself: it would come out black. */
+/** Returns undefined for a picture that the page may not read, as it would come out black. */
 function textureOf(picture: Picture): Texture | undefined {
   if (!(picture instanceof HTMLImageElement) || !picture.complete || !isReadable(picture)) return undefined;
   const texture = new Texture(picture);

@@ -1,8 +1,8 @@
-/** The figures of letters: of a font of size 1, and 1 deep. */
+/** The geometry of letters, for a font of size 1 and a depth of 1. */
 import { BufferAttribute, BufferGeometry, ExtrudeGeometry, ShapeGeometry, ShapePath } from 'three';
 import type { Glyph } from '../letters/typesetter.ts';
 
-/** For each curve of a letter. */
+/** Line segments for each curve of a letter. */
 const CURVE_SEGMENTS = { near: 2, far: 1 };
 
 export interface Figure {
@@ -46,7 +46,7 @@ function outlineOf({ commands }: Glyph): ShapePath {
   return path;
 }
 
-/** Nobody ever sees it. */
+/** Removes the back of a letter, which is never seen. */
 function withoutBack(geometry: BufferGeometry): BufferGeometry {
   const { position, normal } = geometry.attributes;
   const seen = new BufferGeometry();

@@ -20,7 +20,7 @@ import { type Figure, figureOf } from './figures.ts';
 /** Between the front and the back of the map. */
 const MIDDLE = BAND.z;
 
-/** From how far the sides of a letter are thinner than a pixel, and from how many times its size its curves look round. */
+/** Distances from which a simpler form is enough: in map units for a letter's sides, in sizes of its font for its curves. */
 const FAR = { ofSides: 4000, ofCurves: 100 };
 /** How far a letter reaches from where its pen starts, in sizes of its font. */
 const REACH = 1.5;
@@ -32,7 +32,7 @@ interface Sight {
   readonly frustum: Frustum;
 }
 
-/** All letters of one figure. A large map has far too many to draw those too that nobody sees. */
+/** All letters with the same figure. It draws only those in sight, since a large map has far too many. */
 class Lettering extends Group {
   readonly #letters: Readonly<Record<Side, readonly Letter[]>>;
   readonly #near: Copies;
@@ -69,7 +69,7 @@ class Lettering extends Group {
 const sphere = new Sphere();
 const matrix = new Matrix4();
 
-/** One figure at the place of each letter. The graphics card is told only of those that were not there before. */
+/** Draws one figure at the place of each letter. Data goes to the graphics card only when the letters have changed. */
 class Copies extends InstancedMesh {
   readonly #letters: Letter[] = [];
   #hasChanged = false;

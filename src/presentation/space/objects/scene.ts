@@ -47,7 +47,7 @@ export function disposeScene(scene: Object3D): void {
     if (!(object instanceof Mesh)) return;
     object.geometry.dispose();
     if (object instanceof InstancedMesh) object.dispose();
-    // Not the materials themselves: with the last one of its kind its program would go, which takes long to make.
+    // Not the materials: with the last one of its kind, its shader program would be deleted, which takes long to compile.
     for (const material of [object.material].flat()) {
       for (const value of Object.values(material)) if (value instanceof Texture) value.dispose();
     }

@@ -19,7 +19,7 @@ const HAZE = { ofLightMaps: 0.5, ofDarkMaps: 0.75 };
 
 let last = -1;
 
-/** The next sky. Each side shows once its picture has come, which `changed` tells. */
+/** Creates the next sky. Each side shows once its picture has loaded; `changed` is called then. */
 export function nextSky(globalUri: string, color: string, changed: () => void): Object3D {
   last = (last + 1) % SKIES.length;
   const folder = `${globalUri}textures/cube/${SKIES[last]}`;
@@ -28,7 +28,7 @@ export function nextSky(globalUri: string, color: string, changed: () => void): 
     const look = { side: BackSide, depthTest: false, depthWrite: false, visible: false };
     const material = new MeshBasicMaterial(look);
     const picture = new Image();
-    // Other sites may let nobody read their pictures; the map then stands before its plain colour.
+    // Needed to read pictures of other sites. If a site doesn't allow that, the background stays plain.
     picture.crossOrigin = 'anonymous';
     picture.onload = () => {
       material.map = new CanvasTexture(hazy(picture, color));

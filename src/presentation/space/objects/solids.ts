@@ -2,7 +2,7 @@ import { ExtrudeGeometry, Shape, Vector2 } from 'three';
 import type { Solid } from '../scene/description.ts';
 import type { TriangleCollector } from './triangles.ts';
 
-/** Corners that a bevel has in depth. */
+/** Steps in which a bevel is rounded. */
 const BEVEL_SEGMENTS = 3;
 
 export function addSolid(
@@ -20,7 +20,7 @@ export function addSolid(
   }).translate(0, 0, z - more);
   const { position, normal } = geometry.attributes;
   if (!position || !normal) return;
-  // The package keeps what lies in front and behind apart from the sides.
+  // The geometry has one group for the front and the back, and one for the sides.
   for (const { start, count, materialIndex } of geometry.groups) {
     const paint = materialIndex === 0 ? front : side;
     const [from, to] = [3 * start, 3 * (start + count)];

@@ -3,7 +3,7 @@ import type { Vector3Like } from 'three';
 import type { Corner, Strand } from '../scene/description.ts';
 import type { Triangles } from './triangles.ts';
 
-/** A place on the rim of a strand that is cut across, with the direction in which the surface looks there. */
+/** A point on the edge of a strand's cross-section, with the normal of the surface there. */
 interface RimPoint {
   readonly across: number;
   readonly up: number;
@@ -13,7 +13,7 @@ interface RimPoint {
 
 const TUBE_SIDES = 12;
 
-/** Each pair of points is one side, so that a band has edges and a tube is smooth. */
+/** Returns the sides of the cross-section, each as two points. The normals give a band sharp edges, and make a tube smooth. */
 function rimOf({ width, depth }: Strand): [RimPoint, RimPoint][] {
   const [w, h] = [width / 2, (depth ?? width) / 2];
   if (depth === undefined) {
@@ -88,7 +88,7 @@ export function trianglesOf(strand: Strand): Triangles {
   return corners;
 }
 
-/** Its length is known from the start: a large map has a million of them. */
+/** Corners in arrays whose length is known from the start, since a large map has a million of them. */
 class CornerList implements Triangles {
   readonly positions: Float32Array;
   readonly normals: Float32Array;

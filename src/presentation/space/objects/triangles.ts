@@ -15,7 +15,7 @@ export class TriangleCollector {
 
   add(triangles: Triangles, paint: Paint): void {
     if (triangles.positions.length === 0) return;
-    // What one can see through has to be drawn from the farthest to the nearest.
+    // Transparent figures stay apart, since they have to be drawn from the farthest to the nearest.
     if (paint.alpha < 1) {
       this.#single.push(centred(new Mesh(geometryOf([triangles]), materialOf(paint))));
       return;
@@ -60,7 +60,7 @@ function geometryOf(parts: readonly Triangles[]): BufferGeometry {
     .setAttribute('normal', joined('normals'));
 }
 
-/** The package sorts objects by where they stand, not by where their corners are. */
+/** Puts the position of a mesh into the middle of its corners, as the 3D package sorts objects by their position. */
 function centred(mesh: Mesh): Mesh {
   mesh.geometry.computeBoundingBox();
   mesh.geometry.boundingBox?.getCenter(mesh.position);

@@ -2,10 +2,10 @@ import { clamp } from '../../../foundation/numbers.ts';
 import type { BBPath, PathTarget } from '../../../foundation/outlinePath.ts';
 import type { Corner } from './description.ts';
 
-/** Long curves need more corners than short ones to look round, in map units. */
+/** How many corners a curve of this length, in map units, needs to look round. */
 const stepsFor = (length: number) => clamp(Math.ceil(Math.sqrt(length)), 2, 60);
 
-/** Takes a figure of the map as corners in space, where y grows upwards. */
+/** Turns a path that is drawn on it into corners in space, where y grows upwards. */
 class CornerTaker implements PathTarget {
   readonly outlines: Corner[][] = [];
   #x = 0;
@@ -18,7 +18,7 @@ class CornerTaker implements PathTarget {
     this.outlines.at(-1)?.push({ x, y: 0 - y });
   }
 
-  /** The place after each part of the way; `length` is about that of the way. */
+  /** Adds corners along a curve of about this length. `place` returns the point after a part of the way, from 0 to 1. */
   #follow(length: number, place: (part: number) => readonly [x: number, y: number]): void {
     const steps = stepsFor(length);
     for (let step = 1; step <= steps; step++) this.#add(...place(step / steps));
@@ -55,7 +55,7 @@ class CornerTaker implements PathTarget {
 
   /** Whole circles only, as paths have no others. */
   arc(x: number, y: number, radius: number): void {
-    // As many as four quarters would get.
+    // With this length, it gets as many corners as four separate quarters.
     this.#follow(16 * 1.6 * radius, (part) => {
       const angle = 2 * Math.PI * part;
       return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)];

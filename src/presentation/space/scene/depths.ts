@@ -11,17 +11,17 @@ export const BOUNDARY = { z: -30, depth: 8 };
 /** Boundaries inside each other would flicker if their fronts lay in one plane. */
 export const NESTING = 4;
 
-/** Ties, and what goes on from them under a text. `z` is the middle. */
+/** Ties, and the lines that continue them under a text. `z` is the middle. */
 export const BAND = { z: 5, depth: 8 };
 export const RELATIONSHIP = 5;
 
-/** What a topic shows stands on its front, and again on its back. Without a body, those are the sides of its lines. */
+/** The z of a topic's front and back, on which its text and pictures are placed. Without a fill, its lines have those sides. */
 export const FRONT = { ofBody: TOPIC.z + TOPIC.depth + BEVEL, ofLines: BAND.z + BAND.depth / 2 };
 export const BACK = { ofBody: TOPIC.z - BEVEL, ofLines: BAND.z - BAND.depth / 2 };
 
-/** Half of lines, bars and letters stands out. */
+/** The depth of lines, bars and letters on a surface. Half of it stands out. */
 export const RELIEF = 2;
-/** Before the surface on which it stands. */
+/** Distances of labels and pictures from the surface behind them. */
 export const LABEL = 1;
 export const PICTURE = 4;
 

@@ -25,7 +25,7 @@ export interface Solid {
   readonly depth: number;
   /** Front and back stand out by `depth` more, and over that way the sides swell by `size`. */
   readonly bevel: { readonly size: number; readonly depth: number } | null;
-  /** And back. */
+  /** Also for the back. */
   readonly front: Paint;
   readonly side: Paint;
 }
@@ -47,7 +47,7 @@ export type Side = 'front' | 'behind';
 export interface Letter {
   readonly glyph: Glyph;
   readonly seenFrom: Side;
-  /** Where its pen starts, on the line on which the letters stand. It stands out to where it is seen from. */
+  /** Where the letter starts on its baseline. Its depth reaches from there towards the side from which it is seen. */
   readonly x: number;
   readonly y: number;
   readonly z: number;
@@ -72,14 +72,14 @@ export interface Card extends Flat {
   readonly alpha: number;
 }
 
-/** A line of text that no face for letters in space has, as the map draws it. */
+/** A line of text with characters that the 3D fonts lack, drawn as on the map. */
 export interface Label extends Flat {
   readonly text: string;
   readonly font: string;
   readonly paint: Paint;
 }
 
-/** What stands in the scene, while it is being described. */
+/** The parts of a scene, while it is being described. */
 export interface SceneParts {
   readonly solids: Solid[];
   readonly strands: Strand[];

@@ -1,17 +1,17 @@
-/** From what the map view draws to parts of the scene. */
+/** Turns what the map view draws into parts of the scene. */
 import type { BBPath } from '../../../foundation/outlinePath.ts';
 import { inkOf } from '../../../view2d/ink.ts';
 import { type FigureTarget, opacityOf } from '../../../view2d/pen.ts';
 import { cornersOf } from './corners.ts';
 import type { Corner, Paint } from './description.ts';
 
-/** A colour text of the map. */
+/** Converts a colour as the map stores it. */
 export function paintOf(color: string): Paint {
   const { web, alpha } = inkOf(color);
   return { color: web, alpha: opacityOf(null, alpha) };
 }
 
-/** What a figure without a fill leaves: its line. */
+/** The line around a figure, for figures without a fill. */
 export const ringAround = ([first, ...others]: readonly Corner[]): Corner[] =>
   first ? [first, ...others, first] : [];
 
@@ -20,14 +20,14 @@ interface Takers {
   line?(corners: readonly Corner[], width: number): void;
 }
 
-/** Gives what is drawn on it to others. The colours in which it is drawn don't matter. */
+/** A drawing target that passes on the corners of what is drawn on it. Colours are ignored. */
 export const figureTaker = ({ figure, line }: Takers): FigureTarget => ({
   fillPath(path: BBPath, _color, dx, dy) {
     // Three corners at least make a figure.
     for (const corners of cornersOf(path, dx, dy)) if (corners.length > 2) figure?.(corners);
   },
   strokePath(path: BBPath, _color, width, dx, dy) {
-    // The line around a figure that is filled too is the figure's own edge in space.
+    // A closed path is also filled, and in space the edge of that figure stands for its line.
     if (path.close) return;
     for (const corners of cornersOf(path, dx, dy)) if (corners.length > 1) line?.(corners, width);
   },

@@ -1,6 +1,6 @@
 import { RectF } from '../../../foundation/rect.ts';
 
-/** Only what shares a field of the map is compared. The least side of a field in map units, and the most in a row. */
+/** Areas are compared only within one cell of a grid over the map. Smallest cell size in map units, and most cells in a row. */
 const FIELD = 400;
 const FIELDS = 60;
 
@@ -9,7 +9,7 @@ interface Placed {
   readonly level: number;
 }
 
-/** Tells in how many layers areas have to lie so that none cuts into another: each above those before it that it covers. */
+/** Returns a level for each area. Areas that overlap never have the same one: each lies above those before it that it covers. */
 export function levelsOf(areas: readonly RectF[]): number[] {
   const whole = new RectF();
   for (const area of areas) whole.union(area);

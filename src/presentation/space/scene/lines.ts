@@ -19,7 +19,7 @@ export function addRelationship(scene: SceneParts, relationship: PRelationship):
 const GROWTH = 1.05;
 const SWELL = 1.25;
 
-/** `level` counts the boundaries inside this one, one in the other. */
+/** `level` tells how many boundaries are nested within this one. */
 export function addBoundary(scene: SceneParts, boundary: PBoundary, level: number): void {
   const fill = paintOf(boundary.fillColor.getValue());
   const line = paintOf(boundary.lineColor.getValue());
@@ -41,7 +41,7 @@ export function addBoundary(scene: SceneParts, boundary: PBoundary, level: numbe
   fillBoundary(figure, boundary, fill.color);
 }
 
-/** About its own middle. */
+/** Enlarges an outline about its own middle. */
 function grown(corners: readonly Corner[]): Corner[] {
   const middleOf = (values: readonly number[]) => (Math.min(...values) + Math.max(...values)) / 2;
   const x0 = middleOf(corners.map(({ x }) => x));

@@ -1,10 +1,10 @@
 import type { Side } from './description.ts';
 
-/** Where texts and pictures stand. */
+/** The front or back of a topic, on which its text and pictures are placed. */
 export interface Surface {
   readonly seenFrom: Side;
   readonly z: number;
-  /** The depth of what lies so far before it, for those who look at it. */
+  /** The z of something at this distance in front of the surface, seen from its own side. */
   before(distance: number): number;
 }
 

@@ -16,14 +16,14 @@ interface Row {
   readonly text: string;
   /** On the map. */
   readonly width: number;
-  /** From where the text starts. */
+  /** Offsets from where the text starts. */
   readonly left: number;
   readonly top: number;
-  /** Nothing where the letters for it are missing. */
+  /** Undefined where the fonts lack a character. The row then becomes a label. */
   readonly line: SetLine | undefined;
 }
 
-/** The text of a topic, each line where it stands on the map. From behind, its lines begin where they else end. */
+/** Adds the text of a topic, each line where it is on the map. For those seen from behind, left and right change places. */
 export function addText(
   scene: SceneParts,
   topic: PTopic,
@@ -57,14 +57,14 @@ export function addText(
   }
 }
 
-/** That of the font with which the widest line is as wide as the widest one on the map. */
+/** The font size at which the widest line is as wide as the widest one on the map. */
 function sizeOf(rows: readonly Row[]): number {
   const set = rows.filter(({ line }) => line);
   const width = Math.max(0, ...set.map(({ line }) => line?.width ?? 0));
   return width > 0 ? Math.max(...set.map((row) => row.width)) / width : 0;
 }
 
-/** What there is to set on these topics. */
+/** All lines of text on these topics, with the font of each. */
 export function* textsOf(topics: readonly PTopic[]): Iterable<readonly [text: string, face: Face]> {
   for (const topic of topics) {
     const face = faceOf(topic.shownFont);

@@ -11,11 +11,11 @@ import { addText, type Lettering } from './text.ts';
 /** Ties that cross would flicker if their fronts lay in one plane. */
 const SHEETS = 10;
 const SHEET = 0.1;
-/** Like the line around a topic on the map, seen from the front. */
+/** How far a topic's sides swell, in widths of its line: from the front, they look like the line around it on the map. */
 const SWELL = 1.25;
 
 interface TopicPlace {
-  /** Counts the topics that it covers, one on the other. */
+  /** How many topics lie on top of each other below this one. */
   readonly level: number;
   readonly lettering: Lettering;
 }
@@ -57,7 +57,7 @@ export function addTie(scene: SceneParts, topic: PTopic, index: number): void {
   if (topic.parent) fillTie(bandTaker(scene, topic, { ...BAND, z }), topic, '');
 }
 
-/** Figures and lines of one depth, in the colour of the topic's lines. */
+/** A target that gives depth to the figures and lines drawn on it, in the colour of the topic's lines. */
 function bandTaker(scene: SceneParts, topic: PTopic, { z, depth }: typeof BAND) {
   const paint = paintOf(topic.lineColor.getValue());
   return figureTaker({

@@ -13,7 +13,7 @@ const typesetter = new Typesetter(async (file) => {
   return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
 });
 
-/** Letters stand 10 units below the top of their row. */
+/** Describes a map with the real fonts. The baseline is 10 units below the top of each row. */
 export async function describeTestMap(map: PMapDocument) {
   await typesetter.prepare(textsOf(topicsFromBottom(map)));
   return describeMap(map, { set: (...line) => typesetter.set(...line), baselineOf: () => 10 });
