@@ -272,7 +272,7 @@ class Arrangement {
     const { position: LT } = root.box;
     const known = this.stands.get(root.guID);
     if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
-    return { spots: [LT], isPut: !this.past.isNew(root) };
+    return { spots: [LT], isPut: !this.past.isPlaced(root) };
   }
 
   /** Whether the root was in a boundary before anything has grown. */

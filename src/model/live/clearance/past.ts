@@ -19,6 +19,7 @@ export class Past implements Look {
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly hidden = new Set<PTopic>();
   private readonly newTopics = new Set<PTopic>();
+  private readonly arrived = new Set<PTopic>();
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<PTopic> = []) {
@@ -71,6 +72,7 @@ export class Past implements Look {
       const { pTarent: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
       if (isBelow) this.parents.set(topic, parent);
+      else this.arrived.add(topic);
       for (const list of [children, callouts]) this.lists.set(list, [...list]);
       this.note(topic, isBelow ? Change.shown : Change.changed, box);
     }
@@ -78,6 +80,11 @@ export class Past implements Look {
 
   isNew(topic: PTopic): boolean {
     return this.newTopics.has(topic);
+  }
+
+  /** The program has found its place, not the user: the topic is new, or was pasted. */
+  isPlaced(topic: PTopic): boolean {
+    return this.isNew(topic) || this.arrived.has(topic);
   }
 
   parentOf(topic: PTopic): IBalloonable | null {
