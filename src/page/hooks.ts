@@ -27,7 +27,7 @@ export type ProgressKind =
   | ('enriching' | 'lookup' | 'explore' | 'layouting' | 'export' | 'collaboration')
   | ('loading3D' | 'uploading' | 'downloading' | 'pasting');
 
-/** The events that the core sends by name, with the types of their values. `frontEnd.ts` handles them. */
+/** The events that the core sends by name, with the types of their values. `eventAnswers.ts` handles them. */
 export interface PageEvents {
   /** A map is open. */
   onActivatedMap: null;

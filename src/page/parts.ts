@@ -3,24 +3,28 @@
 import { isForReading } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import { byId } from './dom.ts';
+import { byId, find } from './dom.ts';
+import { drawSprites } from './dress.ts';
 import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
+import type { FrontEnd } from './hooks.ts';
 import { keyList } from './keys/hints.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { ignoreSecondClicks } from './keys/secondClicks.ts';
 import { showTips } from './keys/tip.ts';
+import { letLayersKeepKeys } from './overlays/layer.ts';
 import type { Page } from './page.ts';
 import { LatePanels } from './panels/latePanels.ts';
 import { Panels } from './panels/panels.ts';
 import { drawIcons } from './pictures/icons.ts';
 import { stopSlides } from './presenting/slides.ts';
 import { stepOut } from './presenting/stepOut.ts';
+import type { SelectionNotice } from './selectionRecords.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { bindCompany } from './toolbar/company.ts';
 import { bindHostButtons } from './toolbar/hostButtons.ts';
-import { bindToolbar } from './toolbar/toolbar.ts';
+import { bindToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 export interface Parts {
   readonly panels: Panels;
@@ -29,7 +33,9 @@ export interface Parts {
   readonly textBox: TextBox;
 }
 
-export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: string) => void): Parts {
+export function buildParts(page: Page, frontEnd: FrontEnd, mapGetsKeys: () => void): Parts {
+  letLayersKeepKeys();
+  drawSprites();
   const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
   const colours = new ColourPickers({
     closeLists: () => panels.closeList(),
@@ -38,7 +44,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   });
   const later = new LatePanels(page, panels, { colours, mapGetsKeys });
   panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
-  const textBox = new TextBox(panels, page, ideaChanged);
+  const textBox = new TextBox(panels, page, (text) => frontEnd.ReSearch.onIdeaChanged(text));
   textBox.init();
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
@@ -72,5 +78,24 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
       saveAndStay(page);
     },
   });
+
+  // A host may have put a text box of its own there.
+  frontEnd.inputMenuWorker?.init();
+  frontEnd.inputMenuWorker ??= textBox;
+  frontEnd.ReSearch.init();
+  document.body.classList.toggle('mobile', page.device.isMobile);
+  for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
+    find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
+  }
   return { panels, later, colours, textBox };
+}
+
+/** The toolbar fits to the selection, and the colour pickers begin with its colours. */
+export function showSelection({ colours }: Parts, selection: SelectionNotice): void {
+  const { t, b, a, fill = '', color = '' } = selection;
+  if (t || b) {
+    colours.setColour('colorPickerTopicBoundaryFillColor', fill);
+    colours.setColour(t ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
+  } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
+  showForSelection(selection);
 }

@@ -12,20 +12,17 @@ import { PictureStore } from '../view2d/pictureStore.ts';
 import { TextMeasurer } from '../view2d/textMeasurer.ts';
 import type { EditorParts } from './createEditor.ts';
 import { frontEnd } from './frontEnd.ts';
-import { type Orvella, orvella } from './hostPage.ts';
+import type { Hands } from './hands.ts';
+import { orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { pageNotices } from './pageNotices.ts';
 import { viewWords } from './spoken/changeWords.ts';
 
 interface SceneParts extends EditorParts {
   readonly identity: MapIdentity;
-  /** The libraries that the page brings along. */
-  readonly data: Orvella;
   activeMap(): PMapDocument | null;
-  /** Whether the guided tour is running. */
-  isGuided(): boolean;
-  /** True while the user is not pressing, typing or presenting anything. */
-  isResting(): boolean;
+  /** Undefined until the first map is shown. */
+  madeHands(): Hands | undefined;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
@@ -36,8 +33,8 @@ function freeArea(): RectF | null {
   return area ? new RectF(area.left, area.top, area.width, area.height) : null;
 }
 
-export function createScene(parts: SceneParts) {
-  const { settings, host, errors, identity, data, activeMap, isGuided, isResting } = parts;
+export function createScene({ settings, host, errors, identity, activeMap, madeHands }: SceneParts) {
+  const libraries = orvella();
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
   const view = new MindMapView({
@@ -48,7 +45,7 @@ export function createScene(parts: SceneParts) {
     twins: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
       resized() {
-        if (!isGuided()) frontEnd.closeAllPanelsColorpickers(false);
+        if (!madeHands()?.machina.isGuided) frontEnd.closeAllPanelsColorpickers(false);
         frontEnd.onBackendEvent('onResize', null);
       },
       freeArea,
@@ -97,8 +94,8 @@ export function createScene(parts: SceneParts) {
     measurer: new TextMeasurer(),
     page: pageNotices({ settings, host, frontEnd, activeMap }),
     pictures,
-    library: new GlobalLibrary(data, settings, bringPictures),
-    styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings, data.themePictures),
+    library: new GlobalLibrary(libraries, settings, bringPictures),
+    styles: new GlobalStyleLibrary(libraries.ovglobal_StyleLibrary ?? {}, settings, libraries.themePictures),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,
     partsFor(map) {
@@ -116,7 +113,7 @@ export function createScene(parts: SceneParts) {
       });
       // `follow` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.follow((changes) => {
-        if (changes.cause !== 'others' || isResting()) screen.keepInSight(changes);
+        if (changes.cause !== 'others' || madeHands()?.machina.isResting) screen.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), screen };
     },

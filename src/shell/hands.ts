@@ -8,13 +8,17 @@ import { Machina } from '../interaction/machine/machina.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
+import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { QuickTour } from '../interaction/tour/quickTour.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
+import type { Space } from '../presentation/space/space.ts';
 import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
+import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
+import type { SavedMaps } from './maps/savedMaps.ts';
 
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Hands {
@@ -37,20 +41,15 @@ interface HandsParts {
   readonly host: ExternalNotifier;
   readonly hooks: HoverHooks;
   readonly webCloud: MachinaParts['webCloud'];
+  readonly space: Pick<Space, 'states'>;
+  readonly savedMaps: Pick<SavedMaps, 'webCleanMap'>;
 }
 
 const NO_TOUR = 'The guided tour could not be loaded.';
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
-export function createHands({
-  settings,
-  handNotice,
-  view,
-  frontEnd,
-  host,
-  hooks,
-  webCloud,
-}: HandsParts): Hands {
+export function createHands(parts: HandsParts): Hands {
+  const { settings, handNotice, view, frontEnd, host, hooks, webCloud, space, savedMaps } = parts;
   const keys = new Keys();
   // A guess until the first press on the map: a toolbar button may open text input before, and a screen keyboard needs room.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
@@ -109,7 +108,14 @@ export function createHands({
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
   });
-  machina.add(presentingStates(replays));
+  machina.add({ ...presentingStates(replays), ...space.states });
+  if (hasReaderMenu(settings)) {
+    const openProduct = () => {
+      if (settings.glassen === 1) void savedMaps.webCleanMap();
+      else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
+    };
+    machina.setGate(new ReaderMenuGate(openProduct));
+  }
   const editText = () => {
     const topic = view.p?.lastSelectedTopic;
     if (topic) machina.go('UserInputMenuState', topic);

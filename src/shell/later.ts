@@ -1,4 +1,8 @@
+import type { PictureUploads } from '../exchange/pictureUploads.ts';
+import type { Editor } from './editor.ts';
+import type { ErrorHook } from './errorHook.ts';
 import { NOT_LOADED } from './fileFormats.ts';
+import type { ServiceClient } from './maps/service/client.ts';
 
 /** Calls `work` with a part of the editor that loads on its first use. */
 export type Later<T> = (work: (part: T) => Promise<void>) => Promise<void>;
@@ -19,4 +23,52 @@ export function later<T>(load: () => Promise<T>, tell: (paragraphs: readonly str
     }
     await work(part);
   };
+}
+
+type LateParts = Pick<Editor, 'photos' | 'viewerPages' | 'imageEditor'>;
+
+export function lateParts(
+  { controller, frontEnd, hands, host, png, savedMaps, services }: Omit<Editor, keyof LateParts>,
+  errors: ErrorHook,
+  service: ServiceClient,
+  uploads: PictureUploads,
+): LateParts {
+  const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
+  const photos = later(async () => {
+    const { PhotoEditor } = await import('./photoEditor.ts');
+    return new PhotoEditor({
+      errors,
+      services,
+      tell,
+      block: () => hands().machina.block(),
+      unblock: () => hands().machina.unblock(),
+    });
+  }, tell);
+  const viewerPages = later(async () => {
+    const { ViewerPages } = await import('./viewerPages.ts');
+    return new ViewerPages({
+      frontEnd,
+      host,
+      identity: controller.identity,
+      service,
+      services,
+      tell,
+      machina: () => hands().machina,
+      draw: (map) => png.getBase64(map),
+      store: () => savedMaps.webSaveMap(false),
+      beginSave: (map) => controller.beginSave(map),
+    });
+  }, tell);
+  const imageEditor = later(async () => {
+    const { ImageEditor } = await import('../exchange/photoEditing.ts');
+    return new ImageEditor({
+      activeMap: () => controller.activeMap,
+      uploads,
+      beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
+      endProgress: () => frontEnd.onProgressFinishing('uploading', false),
+      tell,
+      launch: (source, save) => void photos((editor) => editor.open(source, save)),
+    });
+  }, tell);
+  return { photos, viewerPages, imageEditor };
 }

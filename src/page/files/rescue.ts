@@ -1,8 +1,15 @@
-import { ALL_LOST } from '../overlays/warnings.ts';
+import { backend } from '../backend.ts';
+import type { ConstraintWarning } from '../hooks.ts';
+import { showAlert } from '../overlays/alert.ts';
+import { showNews } from '../overlays/news.ts';
+import { ALL_LOST, CHANGES_KEPT, noticeOf } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
 import { downloadMap } from './saving.ts';
 
 const KEPT = 'A copy with your changes is among your downloads: "Open" in the menu brings it back.';
+
+/** How long an error is shown before the page leaves the map, in milliseconds. */
+const READING = 5000;
 
 /** Downloads a changed map that can no longer be saved, before the page leaves it, and says so in the message. */
 export async function rescueMap(page: Page, message: HTMLElement): Promise<void> {
@@ -15,4 +22,21 @@ export async function rescueMap(page: Page, message: HTMLElement): Promise<void>
   }
   const lost = [...message.children].find(({ textContent }) => textContent === ALL_LOST);
   if (lost) lost.textContent = KEPT;
+}
+
+/** Tells what the user must know, and leaves a map that can be saved no more. */
+export function tellWarning(page: Page, warning: ConstraintWarning): void {
+  page.endSaving(false);
+  if (warning.isKept) {
+    showNews(CHANGES_KEPT);
+    return;
+  }
+  const notice = noticeOf(warning);
+  if (!notice) return;
+  const { paragraphs, leaveFor, discards } = notice;
+  const message = showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
+  if (!leaveFor) return;
+  void rescueMap(page, message);
+  page.letGo();
+  setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
 }

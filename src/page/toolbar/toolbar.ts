@@ -1,3 +1,4 @@
+import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
@@ -7,6 +8,7 @@ import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
+import { absentControls } from './absent.ts';
 import { CONTROLS, type Control } from './controls.ts';
 
 const rows = Object.entries<Control>(CONTROLS);
@@ -73,7 +75,15 @@ function bindFiles(page: Page): void {
 }
 
 /** Takes away what this page never offers, and shows what does not depend on the selection. */
-export function fitToolbar(absent: readonly string[]): void {
-  for (const id of absent) find(id)?.remove();
+export function fitToolbar({ settings, device }: Page, hasNotes: boolean): void {
+  const isDemoUser = backend.isDemoUser();
+  for (const id of absentControls({ settings, device, isDemoUser, hasNotes })) find(id)?.remove();
   for (const id of ['icon_hamburger', 'icon_presentation', 'dots']) show(id, true);
+  // A map that is opened for reading has a small toolbar of its own in this place.
+  if (isForReading(settings)) {
+    show('menu', false);
+    byId('zoom_menu').classList.add('spare');
+  }
+  // Some pages of hosts have both these tools and the small toolbar on the map, which stands at the window's edge.
+  if (settings.glassen === 3) byId('controls').style.setProperty('--inset-left', '2.5rem');
 }

@@ -1,0 +1,26 @@
+import type { Device } from '../../foundation/device.ts';
+import type { NextStep } from '../../interaction/machine/parts.ts';
+import { byId } from '../dom.ts';
+import { selectedBox } from '../panels/place.ts';
+
+const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
+  otherEnd: 'Now choose the other end of the relationship.',
+  anotherEnd: 'A relationship needs another end: arrow keys lead there.',
+  pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
+  hangOrLay: 'Red ring: make it a subtopic. Green ring: put it beside.',
+};
+
+const stepFor = (step: NextStep, { isMobile }: Device) =>
+  isMobile && step === 'pictureSize' ? 'Drag an edge to change the size.' : NEXT_STEPS[step];
+
+/** What belongs to such a step on the map reaches so far around the selected item, in pixels. */
+const AROUND_ITEM = 80;
+
+/** Tells what the user can do next on the map; nothing when that is over. */
+export function showNextStep(step: NextStep | null, device: Device): void {
+  const note = byId('next_step');
+  note.classList.remove('low');
+  note.textContent = step ? stepFor(step, device) : '';
+  const { bottom } = note.getBoundingClientRect();
+  note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
+}

@@ -1,0 +1,48 @@
+import { dropHandlers } from '../exchange/drops.ts';
+import type { PictureUploads } from '../exchange/pictureUploads.ts';
+import { systemClipboard } from '../exchange/systemClipboard.ts';
+import { Point, type SurfacePoint } from '../foundation/point.ts';
+import { isForReading } from '../foundation/settings.ts';
+import type { Editor } from './editor.ts';
+import type { Manipulator } from './pageServices/clipboard.ts';
+import type { PageServices } from './pageServices/pageServices.ts';
+import { sayingFirst } from './sayingFirst.ts';
+
+/** Lets people copy from the open map, and paste and drop things there. What a host has for that stays. */
+export function connectClipboardAndDrops(
+  { controller, frontEnd, handover, hands, services, settings, view }: Editor,
+  uploads: PictureUploads,
+  ofHost: Partial<PageServices>,
+): void {
+  const activeMap = () => controller.activeMap;
+  /** None before a map is open, and while the guided tour leads the user. */
+  const freeMachine = () => (activeMap() && !hands().machina.isGuided ? hands().machina : undefined);
+  const clipboard: Partial<Manipulator> = systemClipboard({
+    settings,
+    activeMap,
+    isListening: () => freeMachine()?.isIt('MultiSelectionState') ?? false,
+    showingNew: (paste) => hands().mapVC.showingNew(paste),
+    saying: (paste) => void sayingFirst(frontEnd, 'pasting', paste),
+    tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
+  });
+  Object.assign(services.manipulator, clipboard, ofHost.manipulator);
+  const drops = dropHandlers({
+    activeMap,
+    isReady() {
+      const machina = freeMachine();
+      if (!machina || isForReading(settings)) return false;
+      // Beside an open note, the map is blocked.
+      return machina.isIt('IdleState') || machina.isIt('BlockedState') || handover.isTyping;
+    },
+    pointOn(map, { pageX, pageY }) {
+      const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
+      return view.viewportOf(map).inverseTransform(point);
+    },
+    uploads,
+    // The view stays under a text that is being written.
+    showingNew: (add) => (handover.isTyping ? add() : hands().mapVC.showingNew(add)),
+    endProgress: () => frontEnd.onProgressFinishing('uploading', false),
+    tell: (message) => frontEnd.showConstraintWarning({ message }),
+  });
+  Object.assign(services.research, drops, ofHost.research);
+}

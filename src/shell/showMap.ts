@@ -1,0 +1,29 @@
+import type { PMapDocument } from '../model/live/map.ts';
+import type { Editor } from './editor.ts';
+import { frontEnd } from './frontEnd.ts';
+import type { Speaker } from './spoken/speaker.ts';
+
+/** Shows a map that has just opened, and gives it into the user's hands. */
+export function showMap(
+  map: PMapDocument,
+  { hands, ports, sharing, view }: Pick<Editor, 'hands' | 'ports' | 'sharing' | 'view'>,
+  speaker: Speaker,
+  webCloud: { mapChanged(): void },
+): void {
+  const { input, machina, mapVC, endTour } = hands();
+  endTour();
+  webCloud.mapChanged();
+  // What the user was doing belongs to the map before: a text still open must not land in this one.
+  input.losePress();
+  if (view.p) mapVC.globalPresentationLeave();
+  if (!sharing.sessionOf(map)) sharing.leave();
+  view.activate(map);
+  speaker.follow(map);
+  machina.setStateIdle();
+  frontEnd.onBackendEvent('onActivatedMap', null);
+  const screen = view.viewportOf(map);
+  // The tools that the page shows only now may cover the middle.
+  screen.keepMiddle();
+  screen.showOpened();
+  ports.frames.animation.maybeFlushOnGoingAnimation();
+}
