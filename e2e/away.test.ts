@@ -7,7 +7,7 @@ import {
   wordsOn,
   wordsOnTopic,
 } from '../src/history/sharing/testing/writer.ts';
-import { Draw } from '../src/history/testing/draw.ts';
+import { SeededRandom } from '../src/history/testing/draw.ts';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
@@ -88,17 +88,17 @@ class Person extends Writer {
         isTyping: false,
         restingFor: Number.POSITIVE_INFINITY,
         typed: undefined,
-        isFree: () => true,
-        putDown: () => {
+        canReload: () => true,
+        suspend: () => {
           this.finish();
           return undefined;
         },
-        takeUp() {},
-        settle: () => {
+        resume() {},
+        commitText: () => {
           this.finish();
           return undefined;
         },
-        whenTouched() {},
+        onNextInput() {},
       },
     });
     await shell.web.beginFromQuery();
@@ -111,7 +111,7 @@ class Person extends Writer {
       },
       inHand: undefined,
       seenText: undefined,
-      letGo: () => shell.handNotice.tell(),
+      letGo: () => shell.handNotice.notify(),
     };
   }
 
@@ -160,7 +160,7 @@ const HAPPENINGS: Readonly<Record<string, (person: Person, key: string) => unkno
 const OFTEN = ['line hangs', 'line is back', 'line is back', 'leaves', 'nothing'];
 
 async function play(seed: number, { expect }: TestContext): Promise<void> {
-  const draw = new Draw(seed);
+  const draw = new SeededRandom(seed);
   const key = await storePlan();
   const people = ['ada', 'ben', 'cara'].map((name) => new Person(name, key));
   const story: string[] = [];

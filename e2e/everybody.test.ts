@@ -1,7 +1,7 @@
 // The editor for people who use a screen reader, or have no pointer.
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
-import { hindrances } from './testing/hindrances.ts';
+import { accessibilityFaults } from './testing/accessibility.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -24,7 +24,8 @@ const STATES = [
 test('nothing on the main states of the pages keeps a screen reader out', async () => {
   const { page } = product;
   // Colours that fade in are too pale at first.
-  const expectNone = (state: string) => expect.poll(() => hindrances(page), { message: state }).toEqual([]);
+  const expectNone = (state: string) =>
+    expect.poll(() => accessibilityFaults(page), { message: state }).toEqual([]);
   await openNewMap(page, 'Garden');
   await expectNone('map');
   for (const presses of STATES) {
@@ -33,7 +34,7 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
     await page.waitForTimeout(300);
     // A map takes a moment to be shared, and Escape must not come before the links.
     if (presses.includes('#social_share')) await page.waitForSelector('#overlay-shareFrame');
-    await ready(page);
+    await waitUntilReady(page);
     await expectNone(presses.join());
     for (const _ of presses) await page.keyboard.press('Escape');
     // Escape may also have deselected the topic.

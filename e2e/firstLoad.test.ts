@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready } from './testing/editor.ts';
+import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -13,7 +13,7 @@ test('a map shows after few scripts', async () => {
   await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
   await openNewMap(page);
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   const scripts = await page.evaluate(() =>
     (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
       .filter(({ name }) => new URL(name).pathname.endsWith('.js'))

@@ -7,7 +7,7 @@ import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJsonText } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
 import { dropAddress, dropPicture } from './testing/drop.ts';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -300,7 +300,7 @@ test.each([
     await page.tap(`#${tool}`);
     await arrives(tool);
     // Its panel may still load.
-    await ready(page);
+    await waitUntilReady(page);
     // On iOS, the page's tools hear of the selection only with the change, in the next frame. Escape must come after that.
     await page.evaluate(
       () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { changeText } from '../src/model/live/commands/changeText.ts';
 import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
 import { findBrowser, TEST_SWITCHES } from '../tools/lib/browser.ts';
-import { keptTexts, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { ServiceProcess } from './testing/service.ts';
 
 let service: ServiceProcess;
@@ -40,7 +40,7 @@ async function comeBack(before: BrowserContext, address: string): Promise<Page> 
   await kill(before);
   const page = await (await openBrowser()).newPage();
   await page.goto(address);
-  await ready(page);
+  await waitUntilReady(page);
   return page;
 }
 

@@ -4,7 +4,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { findBrowser } from '../tools/lib/browser.ts';
-import { call, openNewMap, ready, topicTexts, wouldAsk } from './testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady, wouldAsk } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -19,7 +19,7 @@ async function close(page: Page, answer?: '#btnOK' | '#btnDiscard'): Promise<voi
 
 const openFromList = async (page: Page, name: string) => {
   await page.getByRole('link', { name }).click();
-  await ready(page);
+  await waitUntilReady(page);
 };
 
 test('a new map takes a topic, gives it back on undo, and opens from the list as it was saved', async () => {
@@ -27,7 +27,7 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await page.goto('/');
   await page.getByLabel('Name of the new map').fill('Autumn launch');
   await page.getByRole('button', { name: 'New map' }).click();
-  await ready(page);
+  await waitUntilReady(page);
   expect(await topicCount(page)).toBe(1);
 
   for (const count of [2, 3]) {
@@ -85,11 +85,11 @@ test('whoever reloads the page in the middle of a text goes on with it', async (
   await page.keyboard.press('Insert');
   await page.keyboard.type('half');
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   await page.keyboard.type(' and half');
   await page.keyboard.press('Enter');
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   await page.keyboard.press('Enter');
   await page.keyboard.type('next');
   await page.keyboard.press('Enter');
@@ -114,7 +114,7 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await page.goto('/UserSpace/Index');
   await openFromList(page, 'Again');
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   expect(await call(page, 'getActiveMapName')).toBe('Again');
   await page.keyboard.press('Insert');
   const questions: string[] = [];
@@ -124,7 +124,7 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   });
   await expect.poll(() => wouldAsk(page)).toBe(false);
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   expect(questions).toEqual([]);
   await context.setOffline(true);
   await page.keyboard.press('Insert');
@@ -149,13 +149,13 @@ test('a page that the browser has kept in its memory goes on with its unsaved wo
   const page = await browser.newPage({ baseURL: product.service.address });
   page.on('dialog', (question) => question.accept());
   await page.goto('/Editor/AnonymousCreate/k9');
-  await ready(page);
+  await waitUntilReady(page);
   await call(page, 'addTopic');
   await page.evaluate(() => Reflect.get(globalThis, 'orvella').frontend.onProgressStarting('closing', false));
   await page.goto('/UserSpace/Index');
   await page.evaluate(() => history.back());
   await expect.poll(() => page.url()).toContain('k9');
-  await ready(page);
+  await waitUntilReady(page);
   expect(await topicCount(page)).toBe(2);
   await browser.close();
 });
@@ -165,10 +165,10 @@ test('a file that was imported and saved is the map of the page from then on', a
   await openNewMap(page, 'Before');
   await call(page, 'coreImport', 'txt', '', 'Imported', 'Plan\n\tFirst');
   await call(page, 'webSaveMap', 'false');
-  await ready(page);
+  await waitUntilReady(page);
   await call(page, 'addTopic');
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   expect(await page.title()).toBe('Imported');
   expect(await topicTexts(page)).toContain('First');
 });
@@ -225,7 +225,7 @@ test('where the browser lets pages keep nothing, a map opens and is saved, and n
   await openNewMap(page, 'Private');
   await call(page, 'addTopic');
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   await close(page, '#btnOK');
   await openFromList(page, 'Private');
   expect(await topicCount(page)).toBe(2);
@@ -260,7 +260,7 @@ test('a map that is opened for reading cannot be changed', async () => {
   const key = await call(page, 'getActiveMapKey');
   const taken = await page.request.post(`/UserSpace/ForceOpen?mapKey=${key}&readOnly=true`);
   await page.goto((await taken.json()).result);
-  await ready(page);
+  await waitUntilReady(page);
   await page.keyboard.press('Insert');
   await page.locator('#myCanvas').dblclick({ position: { x: 300, y: 300 } });
   expect(await page.getByRole('button', { name: /Insert|Undo/ }).count()).toBe(0);
@@ -271,7 +271,7 @@ test('a map that is opened for reading cannot be changed', async () => {
 test('somebody without an account who has the map in a file is asked no more', async () => {
   const { page } = product;
   await page.goto('/Editor/AnonymousCreate/k9');
-  await ready(page);
+  await waitUntilReady(page);
   await call(page, 'addTopic');
   expect(await call(page, 'stackIsOnZero')).toBe(false);
   const download = page.waitForEvent('download');
@@ -296,7 +296,7 @@ test.each([
   const template = toJson(mapSchema, mapOf('Lisbon', { name: 'MyMap' }));
   await page.route('**/Editor/GetTemplate?templateId=trip', (route) => route.fulfill({ json: template }));
   await page.goto(address);
-  await ready(page);
+  await waitUntilReady(page);
   expect(await topicTexts(page)).toEqual([text]);
   expect(await call(page, 'getActiveMapKey')).toEqual(key);
   // A stored map that nobody has named goes by the text in its middle.

@@ -1,7 +1,7 @@
 import { truncate } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { call, closeWindow, keptTexts, openNewMap, ready, topicTexts } from './testing/editor.ts';
-import { hindrances } from './testing/hindrances.ts';
+import { accessibilityFaults } from './testing/accessibility.ts';
+import { call, closeWindow, keptTexts, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -42,7 +42,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
     return row && row.y + row.height;
   };
   await expect.poll(bottom).toBeLessThan(330);
-  expect(await hindrances(page)).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
   await page.keyboard.press('Tab');
   await page.keyboard.type('Plan B');
   await page.keyboard.press('Enter');
@@ -54,7 +54,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await page.getByText('Plan B is deleted.').waitFor();
   await page.reload();
   await page.getByText('Plan B is deleted.').waitFor();
-  expect(await hindrances(page)).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
   // "Undo" has the focus.
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Plan B');
@@ -62,7 +62,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   const other = await product.context.newPage();
   await other.goto('/');
   await other.getByRole('link', { name: 'Plan B' }).click();
-  await ready(other);
+  await waitUntilReady(other);
   await openMenu('Plan B');
   for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
   await page.getByText('Plan B is open somewhere.').waitFor();
@@ -117,7 +117,7 @@ test.each([true, false])(
       await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
       await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
-      expect(await hindrances(page)).toEqual([]);
+      expect(await accessibilityFaults(page)).toEqual([]);
     }
     await renamed.click();
     await page.waitForURL('**/Editor/Edit/**');
@@ -139,7 +139,7 @@ test('a map that is renamed on the first page gets its new title where it is ope
   await expect.poll(() => page.title()).toBe('Porto');
   expect(await call(page, 'getActiveMapName')).toBe('Porto');
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   expect(await page.title()).toBe('Porto');
 });
 
@@ -167,11 +167,11 @@ test('a deleted map for which the browser still has work is told of once, and co
   await next.goto('/');
   const back = next.getByRole('link', { name: 'Bring it back' });
   await back.waitFor();
-  expect(await hindrances(next)).toEqual([]);
+  expect(await accessibilityFaults(next)).toEqual([]);
   await next.reload();
   expect(await back.count()).toBe(0);
   await next.goto(`/UserSpace/Open/${mapKey}`);
-  await ready(next);
+  await waitUntilReady(next);
   expect(await topicTexts(next)).toContain('written alone');
 });
 
@@ -197,7 +197,7 @@ test('a new map that could not be stored before its page crashed waits on the pa
   await page.goto('chrome://crash').catch(() => {});
   await next.goto('/');
   await next.getByRole('link', { name: 'Go on with it' }).click();
-  await ready(next);
+  await waitUntilReady(next);
   expect(await topicTexts(next)).toEqual(['Harvest', 'Apples']);
   await next.goto('/');
   await next.getByRole('link', { name: 'Harvest' }).waitFor();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -184,7 +184,7 @@ test('a map opens whole, with what has been made of it since it was saved', asyn
   const another = await context.newPage();
   await another.setViewportSize({ width: 700, height: 500 });
   await another.goto(page.url());
-  await ready(another);
+  await waitUntilReady(another);
   const width = async (on: Page) =>
     (await call<{ w: number }>(on, 'function', 'getCentralTopicGeometry', '')).w;
   expect(await width(another)).toBeLessThan(0.9 * (await width(page)));

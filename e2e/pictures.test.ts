@@ -2,7 +2,7 @@ import { readdir, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { dropPicture, type Places } from './testing/drop.ts';
-import { call, openNewMap, ready } from './testing/editor.ts';
+import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -56,9 +56,9 @@ test('a photo goes onto a topic, is edited, comes back with undo, and is there w
 
   await page.keyboard.press('Escape');
   await call(page, 'webSaveMap', 'false');
-  await ready(page);
+  await waitUntilReady(page);
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   await call(page, 'function', 'selectCentralTopic', '');
   await expect.poll(async () => (await topicImage()).hasimg).toBe(true);
   expect((await topicImage()).imurl).toBe(imurl);
@@ -76,7 +76,7 @@ test('pictures dropped from the desktop become topics; beside the map nothing ha
   const address = page.url();
   await drop({ x: 200, y: 500 });
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
-  await ready(page);
+  await waitUntilReady(page);
   await drop({ x: 30, y: 100 });
   expect([(await topics()).length, page.url()]).toEqual([2, address]);
 });
@@ -95,7 +95,7 @@ test('a picture that is dragged over the map to an open note becomes a part of t
   // Dropped on the map, the next picture becomes a topic there, and the note stays open.
   await drop(onMap);
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
-  await ready(page);
+  await waitUntilReady(page);
   await page.keyboard.type('Our garden');
   expect(await page.locator('.jodit-wysiwyg').innerText()).toContain('Our garden');
 });

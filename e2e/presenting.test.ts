@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
-import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
+import { call, letTimeGoOn, openNewMap, stopTime, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -32,7 +32,7 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
   const other = await context.newPage();
   for (const window of [page, other]) {
     await window.goto(`/UserSpace/Open/${mapKey}`);
-    await ready(window);
+    await waitUntilReady(window);
   }
   // The first frame may come a moment after the map.
   await expect.poll(() => inkOn(page)).toBeGreaterThan(0);
@@ -56,9 +56,9 @@ test('a replay that a reader begins on the map shows on the button of the page, 
   const data = toJson(mapSchema, mapOf('Root\n  A\n  B\n  C', { name: 'Plan' }));
   const reply = await page.request.post('/Editor/FirstSave?close=true', { data });
   await page.goto(`/UserSpace/Open/${(await reply.json()).mapKey}`);
-  await ready(page);
+  await waitUntilReady(page);
   await page.goto(page.url().replace('/Edit/', '/Read/'));
-  await ready(page);
+  await waitUntilReady(page);
   const button = tool(page, 'Play Creation');
   const isPressed = () => button.getAttribute('aria-pressed');
   await stopTime(page);

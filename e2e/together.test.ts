@@ -8,7 +8,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { call, closeWindow, ready } from './testing/editor.ts';
+import { call, closeWindow, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -38,7 +38,7 @@ async function join(key: string, name: string, options?: BrowserContextOptions):
   await page.getByLabel('Your name').fill(name);
   await page.getByRole('button', { name: 'Change' }).click();
   await page.goto(`/UserSpace/Open/${key}`);
-  await ready(page);
+  await waitUntilReady(page);
   return page;
 }
 
@@ -192,7 +192,7 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await cara.close();
   await service.run();
   await next.goto(`/UserSpace/Open/${key}`);
-  await ready(next);
+  await waitUntilReady(next);
   await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
 });
 
@@ -231,7 +231,7 @@ test('typing goes on when the map is opened anew under it, and is kept when the 
   await closeWindow(ada);
   await service.run();
   await next.goto(`/UserSpace/Open/${key}`);
-  await ready(next);
+  await waitUntilReady(next);
   await expectAll([next], ['C', 'by Ben', 'half a sentence goes on and on']);
 });
 
@@ -248,7 +248,7 @@ test('a map is saved while a note is open, also when it has to be opened anew fo
   const stored = () => readFile(resolve(product.service.dataFolder, 'maps', key, 'map.jsonl'), 'utf8');
   await expect.poll(stored).toMatch(/first words and more.*by Ben/);
   await ada.locator('.jodit-wysiwyg').getByText('first words and more').waitFor();
-  await ready(ada);
+  await waitUntilReady(ada);
   await ada.keyboard.type(' here');
   expect((await ada.locator('.jodit-wysiwyg').innerText()).trim()).toBe('first words here and more');
   expect(await ada.locator('#overlay-constraintFrame').count()).toBe(0);
@@ -265,7 +265,7 @@ test('a page whose WebSocket is not let through shares its changes by calls', as
     };
   });
   await ada.reload();
-  await ready(ada);
+  await waitUntilReady(ada);
   await write(ben, 'B', 'by Ben');
   await write(ada, 'A', 'by Ada');
   await expectAll([ada, ben], ['C', 'by Ada', 'by Ben']);
@@ -303,7 +303,7 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await call(ada, 'webSaveMap', 'true');
   await ada.waitForURL('**/UserSpace/Index');
   await ben.goto(`/UserSpace/Open/${key}`);
-  await ready(ben);
+  await waitUntilReady(ben);
   expect(await textsOn(ben)).toEqual(['A', 'C']);
   await expect.poll(() => message.count()).toBe(0);
 });
@@ -322,7 +322,7 @@ test('words that gave way can be read until somebody has closed the message, als
   await message.waitFor();
   await ben.getByRole('button', { name: 'Hide this message' }).click();
   await ben.reload();
-  await ready(ben);
+  await waitUntilReady(ben);
   expect(await message.count()).toBe(0);
 });
 
@@ -330,13 +330,13 @@ test('a page that reads follows the others; unsaved changes are dropped by their
   const key = await store('C\n  A');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
   await ben.goto((await topicsOn(ben)) && ben.url().replace('/Edit/', '/Read/'));
-  await ready(ben);
+  await waitUntilReady(ben);
   await write(ada, 'A', 'new');
   await expectAll([ada, ben], ['C', 'new']);
 
   await ben.context().close();
   await ada.reload();
-  await ready(ada);
+  await waitUntilReady(ada);
   await expectAll([ada], ['C', 'new']);
   await write(ada, 'A', 'newer');
   await ada.getByRole('button', { name: 'Close' }).click();
@@ -358,7 +358,7 @@ test('styles that several people choose at the same moment, or just before they 
   const common = await styleOf(ada);
   await call(ben, 'changeMapStyle', '19');
   await ben.reload();
-  await ready(ben);
+  await waitUntilReady(ben);
   await expect.poll(() => styleOf(ada)).not.toBe(common);
   await expect.poll(haveOneStyle).toBe(true);
 });

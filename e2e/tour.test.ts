@@ -5,7 +5,7 @@ import { isTextStep, isTimer, type QTOneStateModel } from '../src/interaction/to
 import { TRItemTypeEnum } from '../src/model/properties/editEnums.ts';
 import { TOUR_STEPS } from '../src/page/tour/steps.ts';
 import { Finger } from './hands/finger.ts';
-import { call, openNewMap, ready } from './testing/editor.ts';
+import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -42,7 +42,7 @@ async function beginTour(page: Page): Promise<void> {
   await page.addInitScript(shortenPauses);
   await page.goto('/UserSpace/Index');
   await offerOn(page).click();
-  await ready(page);
+  await waitUntilReady(page);
 }
 
 /** The part of the page that the tour leaves uncovered, once it doesn't move any more: left, top, right, bottom. */

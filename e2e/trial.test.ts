@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Point } from '../src/foundation/point.ts';
 import type { DMapDocument } from '../src/model/records/mapDocument.ts';
-import { call, ready, topicTexts } from './testing/editor.ts';
+import { call, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -71,7 +71,7 @@ test('a new user builds a map of thirty topics, dresses it up, takes half of it 
   await page.goto('/');
   await page.getByLabel('Name of the new map').fill('Trip');
   await press(page, 'New map');
-  await ready(page);
+  await waitUntilReady(page);
   const last: string[] = [];
   for (const { depth, text } of TOPICS) {
     const sibling = last[depth];
@@ -121,7 +121,7 @@ test('a new user builds a map of thirty topics, dresses it up, takes half of it 
   await press(page, 'Menu');
   await press(page, 'Save and Close');
   await page.getByRole('link', { name: 'Trip' }).click();
-  await ready(page);
+  await waitUntilReady(page);
   expect(await topicTexts(page)).toEqual(half);
   expect((await saved(page)).relationships ?? []).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import type { Frame, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, letTimeGoOn, openNewMap, ready, stopTime, topicTexts } from './testing/editor.ts';
+import { call, letTimeGoOn, openNewMap, stopTime, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -42,7 +42,7 @@ async function updateUnderWriter(page: Page): Promise<string> {
 
 async function opened(next: Frame): Promise<Frame> {
   await next.waitForSelector('#beginning', { state: 'detached' });
-  await ready(next);
+  await waitUntilReady(next);
   return next;
 }
 
@@ -183,7 +183,7 @@ test('a page on which somebody only reads a map reloads after an update, too', a
   const key = await call(page, 'getActiveMapKey');
   const taken = await page.request.post(`/UserSpace/ForceOpen?mapKey=${key}&readOnly=true`);
   await page.goto((await taken.json()).result);
-  await ready(page);
+  await waitUntilReady(page);
   await updateUnder(page);
   const address = page.url();
   await letTimeGoOn(page);
@@ -217,7 +217,7 @@ test('a second update takes the place of the first one, and a window that nobody
     document.dispatchEvent(new Event('visibilitychange'));
   });
   await expect.poll(() => page.frames().length).toBe(1);
-  await ready(page);
+  await waitUntilReady(page);
   await page.keyboard.type(' and last');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['Plan', 'half', 'next and last']);

@@ -61,7 +61,7 @@ export class Call {
   }
 
   /** The key of a stored map, from the query. */
-  storedMap(): string {
+  storedMapKey(): string {
     const key = readId(this.query('mapKey'));
     if (!key || !this.service.maps.isThere(key)) throw new Refusal(404, 'There is no such map.');
     return key;

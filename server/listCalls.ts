@@ -1,19 +1,22 @@
 // What people do on the page of maps. Each call leads back to the page, so that it works without a script.
 import type { Call } from './call.ts';
 import { readId } from './ids.ts';
-import { LIST } from './mapCalls.ts';
+import { LIST_ADDRESS } from './mapCalls.ts';
 import { diskFault, Refusal } from './refusal.ts';
 import { oldNamesOf, readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
 /** The kinds of message that the page can show after such a call. */
-export type News = 'deleted' | 'ended' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';
+export type NoticeKind = 'deleted' | 'ended' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';
 
-const back = ({ reply }: Call, key: string, news?: News): unknown =>
-  reply.redirect(news ? `${LIST}?${news}=${key}` : `${LIST}#${key}`, 303);
+const back = ({ reply }: Call, key: string, news?: NoticeKind): unknown =>
+  reply.redirect(news ? `${LIST_ADDRESS}?${news}=${key}` : `${LIST_ADDRESS}#${key}`, 303);
 
 /** Runs the work on the map that the form names, in its turn. */
-async function onMap(call: Call, work: (key: string, form: URLSearchParams) => Promise<News | undefined>) {
+async function onMap(
+  call: Call,
+  work: (key: string, form: URLSearchParams) => Promise<NoticeKind | undefined>,
+) {
   const form = new URLSearchParams(call.text);
   const key = readId(form.get('map') ?? '');
   if (!key) throw new Refusal(400, 'The form names no map.');
@@ -65,8 +68,8 @@ export const endCopies = (call: Call): Promise<unknown> =>
   });
 
 /** The file of a damaged map as it is. */
-export async function mapFile({ service, rest, reply }: Call): Promise<unknown> {
-  const file = await service.maps.file(rest);
+export async function downloadMapFile({ service, rest, reply }: Call): Promise<unknown> {
+  const file = await service.maps.readRaw(rest);
   if (!file) throw new Refusal(404, 'There is no such map.');
   return reply
     .type('application/octet-stream')

@@ -1,6 +1,6 @@
-import type { News } from './listCalls.ts';
-import { escapeHtml, ownPage } from './ownPage.ts';
-import { SIGN } from './sign.ts';
+import { escapeHtml, htmlPage } from './htmlPage.ts';
+import type { NoticeKind } from './listCalls.ts';
+import { LOGO } from './logo.ts';
 import type { MapSummary } from './store/maps.ts';
 import type { Template } from './store/templates.ts';
 
@@ -22,15 +22,15 @@ export interface ListedMap extends MapSummary {
 }
 
 /** The message above the maps. */
-export interface Told {
-  news: News;
+export interface Notice {
+  news: NoticeKind;
   key: string;
   name: string;
   /** Whoever has its link still sees a copy. */
   isShared?: boolean;
 }
 
-const NEWS: Readonly<Record<News, (name: string) => string>> = {
+const NOTICE_TEXTS: Readonly<Record<NoticeKind, (name: string) => string>> = {
   deleted: (name) => `${name} is deleted.`,
   ended: (name) => `${name} is deleted, and nobody sees its shared copy any more.`,
   left: (name) => `${name} was deleted while you worked on it. This browser still has your work.`,
@@ -49,9 +49,9 @@ const fileLink = (key: string, text: string) => `<a href="/UserSpace/File/${key}
 const formWith = (action: string, key: string, button: string) =>
   `<form method="post" action="/UserSpace/${action}">${field(key)}${button}</form>`;
 
-function newsBar({ news, key, name, isShared }: Told): string {
+function newsBar({ news, key, name, isShared }: Notice): string {
   const undo = (text: string) => formWith('Restore', key, `<button autofocus>${text}</button>`);
-  const ways: Partial<Record<News, string>> = {
+  const ways: Partial<Record<NoticeKind, string>> = {
     deleted:
       undo('Undo') + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
     // This doesn't bring the shared copy back.
@@ -61,7 +61,7 @@ function newsBar({ news, key, name, isShared }: Told): string {
     new: `<a href="/Editor/Create/?map=${key}">Go on with it</a>`,
   };
   const copy = news === 'deleted' && isShared ? ' Whoever has its link still sees the shared copy.' : '';
-  const text = NEWS[news](`<b>${nameOf(name)}</b>`) + copy;
+  const text = NOTICE_TEXTS[news](`<b>${nameOf(name)}</b>`) + copy;
   return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;
 }
 
@@ -105,14 +105,14 @@ ${text}</div>${menu}</div></li>`;
 }
 
 /** Cards in one list. Whether one or five stand side by side, they fill the last row. */
-export const LISTED = 60;
+export const MAPS_PER_LIST = 60;
 
 /** All lists but the first are in `noscript`, from where the script shows them step by step: thousands of cards take long. */
 function cardLists(parts: ListParts): string {
   const { maps, chosen } = parts;
-  const lists = Array.from({ length: Math.ceil(maps.length / LISTED) }, (_, list) => {
-    const first = list * LISTED;
-    const listed = maps.slice(first, first + LISTED);
+  const lists = Array.from({ length: Math.ceil(maps.length / MAPS_PER_LIST) }, (_, list) => {
+    const first = list * MAPS_PER_LIST;
+    const listed = maps.slice(first, first + MAPS_PER_LIST);
     const isOpen = listed.some(({ key }) => key === chosen);
     const cards = listed.map((map) => mapCard(map, parts)).join('\n');
     return `<ul aria-label="Your maps${first ? ` from ${first + 1}` : ''}"${isOpen ? ' class="open"' : ''}>\n${cards}\n</ul>`;
@@ -131,7 +131,7 @@ export interface ListParts {
   templates: readonly Template[];
   /** The name that others see. */
   person: string;
-  told?: Told | undefined;
+  notice?: Notice | undefined;
   /** The key of the map whose menu is open. */
   chosen?: string | undefined;
   now: Date;
@@ -139,17 +139,17 @@ export interface ListParts {
 
 /** The page of stored maps, and of the name that others see. It works without a script. */
 export function listPage(parts: ListParts): string {
-  const { maps, templates, person, told } = parts;
-  const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
+  const { maps, templates, person, notice } = parts;
+  const none = `<div class="none">${LOGO}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
   // The script shows it until this browser has made a map, if the browser can store that the tour was chosen.
   const tour = '<button id="tour" hidden>A guided tour</button>';
   const starts = templates
     .map(({ id, title }) => `<button name="template" value="${id}">${escapeHtml(title)}</button>`)
     .join('');
-  return ownPage(`
+  return htmlPage(`
 <script src="/UserSpace/Script" defer></script>
 <header>
-<h1>${SIGN}Tessaly</h1>
+<h1>${LOGO}Tessaly</h1>
 <details class="person">
 <summary title="Change your name">You are <b>${escapeHtml(person)}</b></summary>
 <form class="menu field" method="post" action="/UserSpace/Name">
@@ -161,12 +161,12 @@ export function listPage(parts: ListParts): string {
 <main>
 <form class="new" action="/UserSpace/New">
 <div class="field">
-<input name="title" aria-label="Name of the new map" placeholder="Name of the new map" maxlength="200" autocomplete="off"${maps.length || told ? '' : ' autofocus'}>
+<input name="title" aria-label="Name of the new map" placeholder="Name of the new map" maxlength="200" autocomplete="off"${maps.length || notice ? '' : ' autofocus'}>
 <button>New map</button>
 </div>
 ${starts && `<p class="starts">or begin with ${tour}${starts}</p>`}
 </form>
-${told ? newsBar(told) : ''}
+${notice ? newsBar(notice) : ''}
 ${maps.length > FEW ? FINDER : ''}
 ${cardLists(parts) || none}
 ${MENU}

@@ -1,5 +1,5 @@
 import { DATABASE } from '../src/shell/maps/sharing/disk.ts';
-import { LISTED } from './listPage.ts';
+import { MAPS_PER_LIST } from './listPage.ts';
 
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
 function enliven(listed: number, database: typeof DATABASE): void {
@@ -208,4 +208,4 @@ function enliven(listed: number, database: typeof DATABASE): void {
     history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${enliven.toString()})(${LISTED}, ${JSON.stringify(DATABASE)});`;
+export const LIST_SCRIPT = `(${enliven.toString()})(${MAPS_PER_LIST}, ${JSON.stringify(DATABASE)});`;

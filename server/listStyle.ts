@@ -1,5 +1,5 @@
 import { look } from '../src/foundation/look.ts';
-import { SIGN_ADDRESS } from './sign.ts';
+import { LOGO_ADDRESS } from './logo.ts';
 
 /** White text needs a green a little darker than the accent to be read well, and so does green text on the chosen one. */
 const BUTTON = `color-mix(in srgb, ${look.accent} 85%, black)`;
@@ -57,7 +57,7 @@ li:hover { transform: translateY(-2px); z-index: 1 }
 li:target { outline: 3px solid ${look.active}; outline-offset: 3px; scroll-margin-top: 50vh }
 .picture { aspect-ratio: 1; display: grid; place-items: center; overflow: hidden; border-radius: ${look.radius}px ${look.radius}px 0 0; border-bottom: 1px solid ${look.line}; background: ${look.canvas} }
 .picture img { width: 100%; height: 100%; object-fit: cover; display: block }
-.picture:empty::before { content: ""; width: 84px; height: 84px; background: url("${SIGN_ADDRESS}"); filter: grayscale(1); opacity: .35 }
+.picture:empty::before { content: ""; width: 84px; height: 84px; background: url("${LOGO_ADDRESS}"); filter: grayscale(1); opacity: .35 }
 .text { display: grid; gap: 3px; flex: 1; min-width: 0 }
 .foot { display: flex; gap: 4px; padding: 13px 4px 15px 16px }
 h2 { display: -webkit-box; -webkit-line-clamp: 2; -webkit-box-orient: vertical; font-size: 15px; font-weight: 650; overflow: hidden; overflow-wrap: anywhere }

@@ -14,7 +14,7 @@ import { type MapText, oldNamesOf, parseObject, readMapText, savedRooms, withRoo
 import { readTemplate } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME, readPageAddress } from './titles.ts';
 
-export const LIST = '/UserSpace/Index';
+export const LIST_ADDRESS = '/UserSpace/Index';
 
 /** The page goes back to the list of maps. */
 export const NOT_THERE = { error: 2 };
@@ -130,7 +130,7 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
   await restore(call);
-  const key = call.storedMap();
+  const key = call.storedMapKey();
   const id = call.query('mapInstanceId');
   // Windows that don't share have no room. Their save gets a new id, so that other pages see that they lack it.
   const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
@@ -175,7 +175,7 @@ async function saveShared(
   // This also repairs a damaged map file, which is read next.
   await rooms.keepBeginning(key);
   const text = await read(room.unseen);
-  const isForeign = await maps.isForeign(key);
+  const isForeign = await maps.isReplacedByHand(key);
   await maps.replace(key, text);
   if (isForeign) room.tell(SET_ASIDE);
   return DONE;
@@ -227,7 +227,7 @@ export async function forceOpen(call: Call): Promise<unknown> {
   const key = readId(call.query('mapKey'));
   const readOnly = call.query('readOnly') === 'true';
   const address = key && (await addressToOpen(call.service, key, readOnly));
-  if (!address) return { result: LIST };
+  if (!address) return { result: LIST_ADDRESS };
   if (readOnly) return { result: address };
   await turns.take(key, () => windows.release(key));
   return { result: address };
@@ -245,7 +245,7 @@ export async function addressToOpen(
 }
 
 /** Answers what the map is called by now: it may have been renamed on the page of maps. */
-export async function isAlive(call: Call): Promise<unknown> {
+export async function keepAlive(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
   const form = new URLSearchParams(call.text);
   const key = readId(form.get('mapKey') ?? '');

@@ -24,12 +24,12 @@ export async function packMap(record: string, pictures: PictureStore): Promise<U
 
 /** The first byte of a stored map's file. The list offers it for download when it is damaged, and this reads what is left. */
 const BRACE = 0x7b;
-const readStored = (text: string, name: string): string =>
+const readDamagedMap = (text: string, name: string): string =>
   readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
 
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
 export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {
-  if (file[0] === BRACE) return readStored(Buffer.from(file).toString('utf8'), name);
+  if (file[0] === BRACE) return readDamagedMap(Buffer.from(file).toString('utf8'), name);
   const files = readZip(file);
   const map = files[MAP];
   if (!map) throw new Refusal(400, 'This is no map file.');

@@ -4,10 +4,10 @@ import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
 import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';
-import { type ListedMap, listPage, type Told } from './listPage.ts';
+import { type ListedMap, listPage, type Notice } from './listPage.ts';
 import { LIST_SCRIPT } from './listScript.ts';
-import { addressToOpen, LIST } from './mapCalls.ts';
-import { cleanPersonName, greet, keepPerson } from './person.ts';
+import { addressToOpen, LIST_ADDRESS } from './mapCalls.ts';
+import { cleanPersonName, ensurePerson, keepPerson } from './person.ts';
 import { Refusal } from './refusal.ts';
 import { listTemplates } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME } from './titles.ts';
@@ -16,11 +16,11 @@ import { cleanName, DEFAULT_NAME } from './titles.ts';
 const sendPage = (reply: FastifyReply, file: string): FastifyReply =>
   reply.header('cache-control', 'no-store').sendFile(file, { cacheControl: false });
 
-export const toList = async ({ reply }: Call): Promise<unknown> => reply.redirect(LIST, 303);
+export const redirectToList = async ({ reply }: Call): Promise<unknown> => reply.redirect(LIST_ADDRESS, 303);
 
 export async function list(call: Call): Promise<unknown> {
   const { service, request, reply } = call;
-  const person = greet(request, reply, service.settings);
+  const person = ensurePerson(request, reply, service.settings);
   const maps = await mapsByLastWork(service);
   return reply
     .type('text/html; charset=utf-8')
@@ -31,7 +31,7 @@ export async function list(call: Call): Promise<unknown> {
         maps,
         templates: await listTemplates(service.settings.templateFolder),
         person: person.name,
-        told: await readNews(call, maps),
+        notice: await readNews(call, maps),
         chosen: call.query('menu'),
         now: new Date(),
       }),
@@ -48,7 +48,7 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
 }
 
 /** The message about what somebody has just done on the page, from its address. */
-async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
+async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Notice | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
   if (news === 'new') return { news, key, name: '' };
@@ -68,8 +68,8 @@ export const listScript = async ({ reply }: Call): Promise<unknown> =>
 export async function changeName(call: Call): Promise<unknown> {
   const { service, request, reply, text } = call;
   const name = cleanPersonName(new URLSearchParams(text).get('name') ?? '');
-  if (name) keepPerson(reply, { id: greet(request, reply, service.settings).id, name });
-  return toList(call);
+  if (name) keepPerson(reply, { id: ensurePerson(request, reply, service.settings).id, name });
+  return redirectToList(call);
 }
 
 export async function thumbnail({ service, rest, reply }: Call): Promise<unknown> {
@@ -102,8 +102,8 @@ async function isLost({ maps, rooms, turns }: Call['service'], key: string): Pro
 
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
-  if (key && (await isLost(service, key))) return reply.redirect(`${LIST}?damaged=${key}`, 303);
-  return reply.redirect((key && (await addressToOpen(service, key))) || LIST, 303);
+  if (key && (await isLost(service, key))) return reply.redirect(`${LIST_ADDRESS}?damaged=${key}`, 303);
+  return reply.redirect((key && (await addressToOpen(service, key))) || LIST_ADDRESS, 303);
 }
 
 /** A damaged map leads to the list, which offers its file. If the map was renamed, the address gets the new title. */
@@ -112,7 +112,7 @@ export async function editorOnMap(call: Call): Promise<unknown> {
   const { maps } = call.service;
   const [id = '', , title, ...others] = rest.split('/');
   const key = readId(id);
-  if (key && (await isLost(call.service, key))) return reply.redirect(`${LIST}?damaged=${key}`, 303);
+  if (key && (await isLost(call.service, key))) return reply.redirect(`${LIST_ADDRESS}?damaged=${key}`, 303);
   const name = key && (await maps.head(key))?.name;
   const newTitle = name && base64urlsafe.encode(name);
   if (!title || !newTitle || title === newTitle || others.length > 0) return editor(call);
@@ -120,7 +120,7 @@ export async function editorOnMap(call: Call): Promise<unknown> {
 }
 
 export async function editor({ service, request, reply }: Call): Promise<unknown> {
-  greet(request, reply, service.settings);
+  ensurePerson(request, reply, service.settings);
   return sendPage(reply, 'editor.html');
 }
 

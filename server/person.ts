@@ -83,7 +83,11 @@ export function keepPerson(reply: FastifyReply, { id, name }: Person): void {
 }
 
 /** The person of a browser that asks for a page; a new browser gets one. */
-export function greet(request: FastifyRequest, reply: FastifyReply, { person }: ServiceSettings): Person {
+export function ensurePerson(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  { person }: ServiceSettings,
+): Person {
   const known = personOf(request);
   if (known?.name) return known;
   const name = person || (NAMES[Math.floor(Math.random() * NAMES.length)] ?? '');

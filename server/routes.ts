@@ -23,7 +23,7 @@ const suggestions: Answer = (call) => call.service.suggestions.find(call.query('
 
 /** Everything that the service answers, besides the files of the built product. Letter case does not matter. */
 export const ROUTES: readonly Route[] = [
-  ['GET', '/', pages.toList],
+  ['GET', '/', pages.redirectToList],
   ['GET', '/UserSpace/Index', pages.list],
   ['GET', '/UserSpace/Thumbnail/*', pages.thumbnail],
   ['GET', '/UserSpace/New', pages.newMap],
@@ -34,8 +34,8 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/UserSpace/Delete', list.deleteMap],
   ['POST', '/UserSpace/EndCopies', list.endCopies],
   ['POST', '/UserSpace/Restore', list.restoreMap],
-  ['GET', '/UserSpace/File/*', list.mapFile],
-  ['GET', '/Account/*', pages.toList],
+  ['GET', '/UserSpace/File/*', list.downloadMapFile],
+  ['GET', '/Account/*', pages.redirectToList],
 
   ['GET', '/Editor', pages.editor],
   ['GET', '/Editor/*', pages.editor],
@@ -54,7 +54,7 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
-  ['POST', '/Editor/IAmAlive', maps.isAlive],
+  ['POST', '/Editor/IAmAlive', maps.keepAlive],
   ['GET', '/Editor/GetTemplate', maps.getTemplate],
 
   ['POST', '/Editor/SaveAsAnonymous', saveAsFile, MOST_MAP_BYTES],

@@ -5,13 +5,13 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { Call, type Service } from './call.ts';
 import { guardFor } from './guards.ts';
 import { addHeaders, POLICIES } from './headers.ts';
-import { refusalPage } from './ownPage.ts';
+import { refusalPage } from './htmlPage.ts';
 import { Refusal, refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { expectShared } from './shareCalls.ts';
 import { Rooms } from './sharing/rooms.ts';
-import { openRooms } from './sharing/sockets.ts';
+import { acceptWebSockets } from './sharing/sockets.ts';
 import { prepareFolder, Turns } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
@@ -82,7 +82,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     // one, nobody can keep the service busy with a long text.
     if (toChange && fromShared) await expectShared(service, (params as { '*': string })['*']);
   });
-  openRooms(app, service, guard);
+  acceptWebSockets(app, service, guard);
   keepTidy(app, service);
   app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {

@@ -1,7 +1,7 @@
 // Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fill } from '../src/exchange/viewerPages/placeholders.ts';
+import { fillTemplate } from '../src/exchange/viewerPages/placeholders.ts';
 import type { Call, Service } from './call.ts';
 import { sharedPolicy } from './headers.ts';
 import { readId } from './ids.ts';
@@ -36,7 +36,7 @@ function readThumbnail(png64: unknown): Buffer | undefined {
 
 export async function prepareShare(call: Call): Promise<unknown> {
   const { service } = call;
-  const mapKey = call.storedMap();
+  const mapKey = call.storedMapKey();
   const share = await service.turns.take(mapKey, () => service.shares.prepare(mapKey));
   const { htmlKey, pngKey } = share;
   return { error: 0, htmlKey, pngKey, ...addressesOf(share) };
@@ -44,7 +44,7 @@ export async function prepareShare(call: Call): Promise<unknown> {
 
 export async function uploadShare(call: Call): Promise<unknown> {
   const { service } = call;
-  const mapKey = call.storedMap();
+  const mapKey = call.storedMapKey();
   const { html64, png64 } = parseObject(call.text);
   const page = Buffer.from(String(html64 ?? ''), 'base64');
   if (!isPage(page)) throw new Refusal(400, 'The request holds no page.');
@@ -109,7 +109,7 @@ export async function sharedPage(call: Call): Promise<unknown> {
     join(service.settings.builtFolder, 'page', 'TessalySocialBig.html'),
     'utf8',
   );
-  return fill(template, JSON.parse(content.toString()));
+  return fillTemplate(template, JSON.parse(content.toString()));
 }
 
 export async function sharedPicture(call: Call): Promise<unknown> {

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { payloadPlace } from '../src/exchange/viewerPages/placeholders.ts';
+import { payloadPlaceholder } from '../src/exchange/viewerPages/placeholders.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
@@ -11,7 +11,7 @@ let mapKey: string;
 beforeAll(async () => {
   builtFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
   await mkdir(join(builtFolder, 'page'));
-  const template = `<!doctype html>!~title~! ${payloadPlace('tessalyglobalXml64')} !~htmlUrl~!`;
+  const template = `<!doctype html>!~title~! ${payloadPlaceholder('tessalyglobalXml64')} !~htmlUrl~!`;
   await writeFile(join(builtFolder, 'page/TessalySocialBig.html'), template);
   service = await runService(undefined, { builtFolder });
 });

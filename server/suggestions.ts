@@ -1,6 +1,6 @@
+import { FileCache } from './store/fileCache.ts';
 import type { MapStore } from './store/maps.ts';
 import { isObject, parseObject } from './store/mapText.ts';
-import { Remembered } from './store/remembered.ts';
 
 const MOST = 8;
 const LONGEST = 60;
@@ -9,7 +9,7 @@ const MOST_MAPS = 300;
 
 /** Suggests texts while one types: those of the topics in the stored maps. */
 export class Suggestions {
-  readonly #texts = new Remembered((key) => this.#textsOf(key));
+  readonly #texts = new FileCache((key) => this.#textsOf(key));
 
   constructor(private readonly maps: MapStore) {}
 
@@ -21,7 +21,7 @@ export class Suggestions {
     const maps = (await this.maps.changes()).slice(0, MOST_MAPS);
     this.#texts.forgetAllBut(maps);
     for (const map of maps) {
-      for (const text of await this.#texts.of(map)) {
+      for (const text of await this.#texts.get(map)) {
         const lower = text.toLowerCase();
         if (lower === start) continue;
         if (lower.startsWith(start)) found.add(text);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready } from '../testing/editor.ts';
+import { call, openNewMap, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { exportFile, importFile } from './fileMenus.ts';
 
@@ -88,6 +88,6 @@ test('icons of another program show also when their map is opened again', async 
   await call(page, 'webSaveMap', 'false');
   await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
   const [again] = await Promise.all([isShown(), page.reload()]);
-  await ready(page);
+  await waitUntilReady(page);
   expect(again.ok()).toBe(true);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, letTimeGoOn, ready, stopTime, topicTexts } from '../testing/editor.ts';
+import { call, letTimeGoOn, stopTime, topicTexts, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 
 const product = useProduct();
@@ -25,7 +25,7 @@ test('a text is looked up when the keys have rested, and what is found is one un
     return route.fulfill({ json: { result: { nodes, edges } } });
   });
   await page.goto('/Editor/AnonymousCreate/k1');
-  await ready(page);
+  await waitUntilReady(page);
   // With time stopped, no pause in the typing triggers the look-up before the second topic has its text.
   await stopTime(page);
   await page.keyboard.type('Coffee');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, wouldAsk } from '../testing/editor.ts';
+import { call, openNewMap, waitUntilReady, wouldAsk } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { openFile } from './fileMenus.ts';
 
@@ -35,7 +35,7 @@ test.each([
     const other = await context.newPage();
     await other.goto('/UserSpace/Index');
     await other.getByRole('link', { name }).click();
-    await ready(other);
+    await waitUntilReady(other);
     expect(await call(other, 'coreExport', 'txt', 0, 0)).toBe(`${outline}\tTyped\r\n`);
   },
 );

@@ -2,7 +2,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { call, openNewMap, ready } from '../testing/editor.ts';
+import { call, openNewMap, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { openFile as openInEditor } from './fileMenus.ts';
 
@@ -56,7 +56,7 @@ async function openFile(path: string): Promise<Page> {
     route.fulfill({ contentType: 'text/html', body: content }),
   );
   await page.goto('file:///plan.html');
-  await ready(page);
+  await waitUntilReady(page);
   return page;
 }
 
@@ -139,7 +139,7 @@ test('one link lets others write in the map, another one shows a copy, which say
   const links = [await page.getByLabel('Link for writing').inputValue()];
   links.push(await page.getByLabel('Link to the copy').inputValue());
   const [shared] = await Promise.all([context.waitForEvent('page'), page.click('#overlay-shareFrame a')]);
-  await ready(shared);
+  await waitUntilReady(shared);
   expect(await savedMap(shared)).toEqual(original);
   expect(await shared.locator('#overlay-shareFrame input').inputValue()).toBe(links[1]);
   expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
@@ -150,7 +150,7 @@ test('one link lets others write in the map, another one shows a copy, which say
   await page.keyboard.press('Escape');
   const other = await context.newPage();
   await other.goto(links[0] ?? '');
-  await ready(other);
+  await waitUntilReady(other);
   await addTopic(other, 'Together');
   await expect.poll(() => savedMap(page)).toEqual(await savedMap(other));
 });
@@ -162,7 +162,7 @@ test('what somebody writes on a copy has a link of its own, and without the serv
   const open = async (address: string) => {
     const other = await context.newPage();
     await other.goto(address);
-    await ready(other);
+    await waitUntilReady(other);
     return other;
   };
   const shareAgain = async (shared: Page) => {
@@ -181,7 +181,7 @@ test('what somebody writes on a copy has a link of its own, and without the serv
   await addTopic(shared, 'Newer');
   expect(await shareAgain(shared)).toBe(newLink);
   await third.reload();
-  await ready(third);
+  await waitUntilReady(third);
   expect(await savedMap(third)).toEqual(await savedMap(shared));
 
   await context.setOffline(true);

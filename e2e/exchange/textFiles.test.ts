@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { exportFile, importFile } from './fileMenus.ts';
 
@@ -41,7 +41,7 @@ test('what is unsaved when a file opens stays with a stored map, or is dropped, 
     expect.stringMatching(/Harvest.*not saved/s),
   ]);
   await page.getByRole('link', { name: 'Harvest' }).click();
-  await ready(page);
+  await waitUntilReady(page);
   await expect.poll(() => topicTexts(page)).toHaveLength(2);
 });
 
@@ -64,6 +64,6 @@ test('a map from a file that was shared stays when it is closed', async () => {
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.waitForURL('**/UserSpace/Index');
   await page.goto(link);
-  await ready(page);
+  await waitUntilReady(page);
   expect(await call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
 });

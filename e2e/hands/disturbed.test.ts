@@ -1,12 +1,12 @@
 /** One person writes by mouse and keys, and is in the middle of a word whenever another one does something. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { Draw } from '../../src/history/testing/draw.ts';
+import { SeededRandom } from '../../src/history/testing/draw.ts';
 import { mapOf } from '../../src/model/live/testing/outline.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
 import { toJson } from '../../src/model/records/schema.ts';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
-import { call, ready } from '../testing/editor.ts';
+import { call, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 
 const product = useProduct();
@@ -77,7 +77,7 @@ const ACTS: Readonly<Record<string, Act>> = {
   save: (page) => page.keyboard.press('Control+S'),
   async reload(page) {
     await page.reload();
-    await ready(page);
+    await waitUntilReady(page);
   },
 };
 
@@ -90,14 +90,14 @@ async function join(key: string): Promise<Page> {
   product.context.once('close', () => void context.close());
   const page = await context.newPage();
   await page.goto(`/UserSpace/Open/${key}`);
-  await ready(page);
+  await waitUntilReady(page);
   return page;
 }
 
 test.each(seeds)(
   'whoever writes finds the next letter where it belongs, whatever somebody else does: seed %i',
   async (seed) => {
-    const draw = new Draw(seed);
+    const draw = new SeededRandom(seed);
     const data = toJson(mapSchema, mapOf('C\n  A\n    A1\n  B\n    B1', { name: 'Plan' }));
     const reply = await product.page.request.post('/Editor/FirstSave?close=true', { data });
     const { mapKey } = await reply.json();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
-import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { MapOnPage } from './mapOnPage.ts';
 
@@ -90,10 +90,10 @@ async function openTogether(): Promise<{ page: Page; other: Page }> {
   const { page, context } = product;
   await openNewMap(page);
   await call(page, 'webSaveMap', 'false');
-  await ready(page);
+  await waitUntilReady(page);
   const other = await context.newPage();
   await other.goto(page.url());
-  await ready(other);
+  await waitUntilReady(other);
   return { page, other };
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../src/foundation/point.ts';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
-import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { Finger } from './finger.ts';
 import { MapOnPage } from './mapOnPage.ts';
@@ -78,12 +78,12 @@ test('a map that is opened for reading stays as it is', async () => {
   await call(page, 'webSaveMap', 'true');
   await page.waitForURL('**/UserSpace/Index');
   await page.getByRole('listitem').getByRole('link').first().click();
-  await ready(page);
+  await waitUntilReady(page);
   const address = page.url().replace('/Edit/', '/Read/');
   await call(page, 'webCleanMap');
   await page.waitForURL('**/UserSpace/Index');
   await page.goto(address);
-  await ready(page);
+  await waitUntilReady(page);
   const topics = async () => (await call<{ topics: object[] }>(page, 'coreSaveMapJSON')).topics;
   const before = await topics();
   const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { dropPicture } from '../testing/drop.ts';
-import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
+import { call, openNewMap, topicTexts, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { MapOnPage } from './mapOnPage.ts';
 
@@ -71,7 +71,7 @@ test('a word that is begun before its map shows is written whole', async () => {
   await typeBefore(/assets\/editor.*js/, ['Tab', 'F', 'i']);
   await typeBefore(/Editor\/Load/, ['Backspace', 'o']);
   await page.reload();
-  await ready(page);
+  await waitUntilReady(page);
   await keyboard.type('od');
   await keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['Party', 'Food']);
@@ -103,7 +103,7 @@ test('text that comes without a key begins a text too, and Ctrl+S saves what is 
   await page.keyboard.press('Control+s');
   await page.keyboard.type(' tonight');
   expect((await isSaving).postData()).toContain('🙂 Party');
-  await ready(page);
+  await waitUntilReady(page);
   await page.keyboard.type(', at home');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toContain('🙂 Party tonight, at home');

@@ -3,7 +3,7 @@ import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 
 /** Waits until the editor is ready, and no message of progress covers it. */
-export async function ready(page: Page | Frame): Promise<void> {
+export async function waitUntilReady(page: Page | Frame): Promise<void> {
   await page.waitForSelector('body[data-ready=true]');
   await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
 }
@@ -11,7 +11,7 @@ export async function ready(page: Page | Frame): Promise<void> {
 /** Opens a new map and waits for it. */
 export async function openNewMap(page: Page, title = 'Plan'): Promise<void> {
   await page.goto(`/UserSpace/New?title=${encodeURIComponent(title)}`);
-  await ready(page);
+  await waitUntilReady(page);
 }
 
 /** Calls an entry point of the core in the page, as the page itself and native hosts do. */

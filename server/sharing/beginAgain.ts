@@ -5,7 +5,7 @@ import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
 import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
-import { holds, isOf, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
+import { includesRoom, isFileOf, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
 
 /**
  * For a page whose room is gone. The page sends how much it knows of the room, the map with which the room began, and `opened`:
@@ -25,12 +25,12 @@ export async function beginAgain(call: Call): Promise<unknown> {
   return turns.take(key, async () => {
     const found = await maps.read(key);
     // What the page knows is better than another map that somebody has put there.
-    const before = found && isOf(key, found) ? found : undefined;
+    const before = found && isFileOf(key, found) ? found : undefined;
     const map = readMapText(call.text.slice(end), (name) =>
       before?.isUnnamed ? '' : (before?.name ?? name),
     );
     const begun = { ...before, ...map, shared: opened };
-    if (!before) await maps.putRight(key, begun);
+    if (!before) await maps.repair(key, begun);
     if (!maps.isThere(key)) return { ...NOT_THERE, isDeleted: true };
     const stored = savedRooms(before ?? begun);
     const saved = stored.find(({ room }) => room === id)?.state ?? '';
@@ -38,12 +38,12 @@ export async function beginAgain(call: Call): Promise<unknown> {
     if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
     if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
     // Pages from before an update send the last saved room that they know (`last`) instead of `opened`.
-    const knowsAll = holds(readRooms([...opened, said, said.last]), stored.at(-1));
+    const knowsAll = includesRoom(readRooms([...opened, said, said.last]), stored.at(-1));
     // A map remembers only its latest rooms. Once it has forgotten some, a missing one doesn't mean that the map is older.
-    const isOlder = !holds(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
+    const isOlder = !includesRoom(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
     const isFree = isOlder || !room?.pages.length;
     if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };
-    if (isOlder) await maps.putRight(key, begun);
+    if (isOlder) await maps.repair(key, begun);
     await rooms.beginAgain(key, id, begun);
     return { ...DONE, saved, kept: saved, isOlder };
   });

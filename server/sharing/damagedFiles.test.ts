@@ -36,7 +36,7 @@ class Page {
     this.#room = _room_.id;
     this.told = _room_.told;
     this.topics = topics;
-    this.document.take(Buffer.from(_room_.values, 'base64'));
+    this.document.apply(Buffer.from(_room_.values, 'base64'));
     return this;
   }
 

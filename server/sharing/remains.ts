@@ -2,11 +2,11 @@
 // missing, damaged, older than the others, or another map's. This reads them, and finds out which belong together.
 import { readCutMap } from '../store/cutMap.ts';
 import { readOrNothing, statOf, versionOf } from '../store/files.ts';
-import { readMapFile, readSummary } from '../store/mapLines.ts';
+import { readStoredMap, readSummary } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import { isOf, type MapText } from '../store/mapText.ts';
-import { EMPTY, type FoundRoom, readRoom } from './updates.ts';
-import { mapForWords } from './wordsAlone.ts';
+import { isFileOf, type MapText } from '../store/mapText.ts';
+import { mapFromValues } from './mapFromValues.ts';
+import { type FoundRoom, MOST_BYTES_WITHOUT_VALUES, readRoom } from './updates.ts';
 
 /** The versions of the room's files. Undefined for one that is missing, damaged, or another map's. */
 export interface Versions {
@@ -48,18 +48,22 @@ async function nameLeft(paths: readonly string[]): Promise<string | undefined> {
 }
 
 export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
-  const paths = [maps.fileOf(key), maps.beginningOf(key)] as const;
-  const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesOf(key))]);
-  const [stored, begun] = await Promise.all([readMapFile(paths[0]), readMapFile(paths[1])]);
+  const paths = [maps.mapPath(key), maps.beginningPath(key)] as const;
+  const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesPath(key))]);
+  const [stored, begun] = await Promise.all([readStoredMap(paths[0]), readStoredMap(paths[1])]);
   // Of damaged files, too, something may be left.
   const cut = [
     stored ? undefined : await readCutMap(paths[0]),
     begun ? undefined : await readCutMap(paths[1]),
   ];
-  const bytes = await readOrNothing(maps.valuesOf(key));
+  const bytes = await readOrNothing(maps.valuesPath(key));
   const written = bytes && readRoom(bytes);
 
-  const wanted = keyOfMost(key, [stored, begun, ...cut], bytes && bytes.length > EMPTY ? written : undefined);
+  const wanted = keyOfMost(
+    key,
+    [stored, begun, ...cut],
+    bytes && bytes.length > MOST_BYTES_WITHOUT_VALUES ? written : undefined,
+  );
   const fitting = <T extends OfMap>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;
   const room = fitting(written);
@@ -69,13 +73,13 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
 
   const [beginningVersion, valuesVersion] = files.map((file) => file && versionOf(file));
   const versions: Versions = {
-    beginning: beginning && isOf(key, beginning) ? beginningVersion : undefined,
-    values: room?.isWhole && room.id && isOf(key, room) ? valuesVersion : undefined,
+    beginning: beginning && isFileOf(key, beginning) ? beginningVersion : undefined,
+    values: room?.isWhole && room.id && isFileOf(key, room) ? valuesVersion : undefined,
   };
   // The file with the room's beginning is written with the first value: without the values, these were lost.
   const isTorn = room ? !room.isWhole : files.some((file) => file);
   if (map || beginning) return { map, beginning, room, versions, isTorn };
-  const words = mapForWords(room?.updates ?? [], await nameLeft(paths));
+  const words = mapFromValues(room?.updates ?? [], await nameLeft(paths));
   const rest = fitting(cut[0]) ?? fitting(cut[1]) ?? words ?? stored ?? begun;
   return { map, beginning: rest, room, versions, isTorn: true };
 }

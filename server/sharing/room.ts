@@ -19,9 +19,9 @@ import {
   update,
 } from '../../src/history/sharing/messages.ts';
 import { unseenIn, writersOf } from '../../src/history/sharing/sharedDocument.ts';
-import { Gate } from './gate.ts';
-import { Keeper } from './keeper.ts';
 import type { RoomFile } from './roomFile.ts';
+import { RoomSaver } from './roomSaver.ts';
+import { UpdateChecker } from './updateChecker.ts';
 import type { StoredRoom } from './updates.ts';
 
 /** One page in the room. */
@@ -59,30 +59,30 @@ const SILENCE = 75_000;
 export class Room {
   readonly id: string;
   readonly #doc = new Doc();
-  readonly #gate = new Gate(this.#doc);
+  readonly #checker = new UpdateChecker(this.#doc);
   readonly #people = new Awareness(this.#doc);
   /** For each member the ids, as in `Awareness`, that it has sent: one, unless a relay connects several pages. */
   readonly #members = new Map<Member, Set<number>>();
   /** Pages without WebSocket, and when each has sent its last request, by the monotonic clock. */
   readonly #callers = new Map<string, number>();
-  readonly #keeper: Keeper;
+  readonly #saver: RoomSaver;
   /** Resolves when the last message is handled. They take turns, so an answer tells that all before it is on the disk. */
   #last: Promise<void> = Promise.resolve();
   /** No more messages are handled, and nothing is written: the file may be gone, or another room's by now. */
   isClosed = false;
   /** Whether a page has come back with changes that the room lacked. */
-  hasLearnt = false;
+  hasRecoveredWork = false;
 
   constructor(file: RoomFile, { id, updates }: StoredRoom) {
     this.id = id;
-    this.#keeper = new Keeper({
+    this.#saver = new RoomSaver({
       file,
       all: () => ({ id, updates: [this.values] }),
       onChange: (isKept) => {
         for (const member of this.#members.keys()) member.send(keeping(isKept));
       },
       onOverruled: () => this.tell(OVERRULED),
-      onRetry: () => void this.keep().catch(() => {}),
+      onRetry: () => void this.flush().catch(() => {}),
     });
     for (const stored of updates) this.#applyStored(stored);
     // Silent pages are not removed, since those in the background send nothing for minutes: the end of the connection counts.
@@ -174,13 +174,13 @@ export class Room {
   }
 
   /** Resolves when all messages so far are handled. */
-  get heard(): Promise<void> {
+  get whenHeard(): Promise<void> {
     return this.#last;
   }
 
   /** Resolves when all that was heard so far is on the disk, or throws the disk's fault. */
-  keep(): Promise<void> {
-    const kept = this.#last.then(() => (this.isClosed ? undefined : this.#keeper.complete()));
+  flush(): Promise<void> {
+    const kept = this.#last.then(() => (this.isClosed ? undefined : this.#saver.ensureWritten()));
     this.#last = kept.catch(() => {});
     return kept;
   }
@@ -189,8 +189,8 @@ export class Room {
   async #take(member: Member, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
       if (message.state.length > MOST_IN_QUESTION) return false;
-      await this.#complete();
-      member.send(keeping(this.#keeper.isKept));
+      await this.#ensureWritten();
+      member.send(keeping(this.#saver.isKept));
       member.send(clock(Date.now()));
       member.send(answer(this.#doc, message.state));
       return true;
@@ -202,25 +202,25 @@ export class Room {
     }
     // All other kinds are only sent by rooms, so they are ignored.
     if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
-    const verdict = this.#gate.judge(message.update);
+    const verdict = this.#checker.judge(message.update);
     // An earlier update was lost on the way, and this one builds on it: the page answers with all that the room lacks.
     if (verdict === 'early' && message.kind === 'update') member.send(question(this.#doc));
     // A page that connects sends all that the room may lack, which is mostly nothing: then there is nothing to store.
     if (verdict !== 'good') return verdict !== 'refused';
-    await this.#keeper.add(message.update);
+    await this.#saver.add(message.update);
     applyUpdate(this.#doc, message.update, member);
-    this.hasLearnt ||= message.kind === 'answer';
+    this.hasRecoveredWork ||= message.kind === 'answer';
     // Sent even when the disk is full, so that people can go on together.
     const told = update(message.update);
     for (const other of this.#members.keys()) if (other !== member) other.send(told);
-    await this.#complete();
-    await this.#keeper.shorten();
+    await this.#ensureWritten();
+    await this.#saver.compact();
     return true;
   }
 
   /** If something can't be written, the keeper tells the pages. */
-  async #complete(): Promise<void> {
-    await this.#keeper.complete().catch(() => {});
+  async #ensureWritten(): Promise<void> {
+    await this.#saver.ensureWritten().catch(() => {});
   }
 
   #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
@@ -239,7 +239,7 @@ export class Room {
     for (const member of this.#members.keys()) member.dismiss();
     this.#last = this.#last.then(() => {
       this.isClosed = true;
-      this.#keeper.stop();
+      this.#saver.stop();
     });
     return this.#last;
   }

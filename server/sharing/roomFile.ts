@@ -3,11 +3,11 @@
 import { constants } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
 import { nameBeside, replaceFile, statOf, versionOf } from '../store/files.ts';
-import { linesOf, readMapFile } from '../store/mapLines.ts';
+import { linesOf, readStoredMap } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import { holds, type MapText, savedRooms } from '../store/mapText.ts';
+import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
 import type { Versions } from './remains.ts';
-import { bytesOf, EMPTY, framed, type StoredRoom } from './updates.ts';
+import { bytesOf, framed, MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from './updates.ts';
 
 /** Without `O_CREAT`: a new file would lack the ids at its beginning. */
 const AT_ITS_END = constants.O_WRONLY | constants.O_APPEND;
@@ -32,7 +32,7 @@ export class RoomFile {
     private readonly begun: MapText,
     versions: Versions = {},
   ) {
-    this.#paths = { values: maps.valuesOf(key), beginning: maps.beginningOf(key) };
+    this.#paths = { values: maps.valuesPath(key), beginning: maps.beginningPath(key) };
     this.#versions = { ...versions };
   }
 
@@ -41,14 +41,14 @@ export class RoomFile {
    * copy there. Then the map with which the room began replaces it, as the room has all later changes. Returns whether another
    * map was replaced.
    */
-  async keepMap(): Promise<boolean> {
+  async checkStoredMap(): Promise<boolean> {
     const version = await this.maps.versionOf(this.key);
     if (version !== undefined && version === this.#rightVersion) return false;
-    const map = await readMapFile(this.maps.fileOf(this.key));
+    const map = await readStoredMap(this.maps.mapPath(this.key));
     const isOwn = map && (map.key === undefined || [this.key, this.begun.key].includes(map.key));
     const wanted = [await this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
-    const isRight = isOwn && wanted.every((room) => holds(savedRooms(map), room));
-    if (!isRight) await this.maps.putRight(this.key, this.begun);
+    const isRight = isOwn && wanted.every((room) => includesRoom(savedRooms(map), room));
+    if (!isRight) await this.maps.repair(this.key, this.begun);
     this.#rightVersion = await this.maps.versionOf(this.key);
     const isOverruled = !isRight && map !== undefined;
     this.hasOverruled ||= isOverruled;
@@ -67,11 +67,11 @@ export class RoomFile {
   }
 
   /** Whether somebody has put any of the map's files there by hand. */
-  async isForeign(): Promise<boolean> {
+  async isReplacedByHand(): Promise<boolean> {
     const isForeign = await Promise.all([
-      this.maps.isForeign(this.key),
-      this.#isForeign('values'),
-      this.#isForeign('beginning'),
+      this.maps.isReplacedByHand(this.key),
+      this.#isReplacedByHand('values'),
+      this.#isReplacedByHand('beginning'),
     ]);
     return isForeign.includes(true);
   }
@@ -79,7 +79,7 @@ export class RoomFile {
   /** Writes the whole room anew, as short as possible. */
   async replace(room: StoredRoom): Promise<void> {
     const content = bytesOf(this.key, room);
-    if (content.length > EMPTY) await this.keepBeginning();
+    if (content.length > MOST_BYTES_WITHOUT_VALUES) await this.keepBeginning();
     // The one of an earlier room would be taken for this room's.
     else await this.#remove('beginning');
     await this.#write('values', content);
@@ -135,20 +135,20 @@ export class RoomFile {
     return file && versionOf(file);
   }
 
-  async #isForeign(name: Name): Promise<boolean> {
+  async #isReplacedByHand(name: Name): Promise<boolean> {
     const file = await statOf(this.#paths[name]);
     if (!file || versionOf(file) === this.#versions[name]) return false;
-    return name === 'beginning' || file.size > EMPTY;
+    return name === 'beginning' || file.size > MOST_BYTES_WITHOUT_VALUES;
   }
 
   async #write(name: Name, content: string | Uint8Array): Promise<void> {
-    await replaceFile(this.#paths[name], content, { keepsOld: await this.#isForeign(name) });
+    await replaceFile(this.#paths[name], content, { keepsOld: await this.#isReplacedByHand(name) });
     this.#versions[name] = await this.#versionOf(name);
   }
 
   async #remove(name: Name): Promise<void> {
     const path = this.#paths[name];
-    if (await this.#isForeign(name)) await rename(path, nameBeside(path));
+    if (await this.#isReplacedByHand(name)) await rename(path, nameBeside(path));
     else await rm(path, { force: true });
     delete this.#versions[name];
   }

@@ -16,7 +16,7 @@ import {
   readMessage,
   update,
 } from '../../src/history/sharing/messages.ts';
-import { SharedDocument, textOfPlace } from '../../src/history/sharing/sharedDocument.ts';
+import { SharedDocument, textOfValueId } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { Turns } from '../store/files.ts';
@@ -81,7 +81,7 @@ class Visitor {
     });
     this.#socket.on('message', (data: Buffer) => {
       const message = readMessage(data);
-      if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
+      if (message?.kind === 'answer' || message?.kind === 'update') this.document.apply(message.update);
       if (message?.kind === 'people') applyAwarenessUpdate(this.people, message.update, 'room');
       if (message?.kind === 'question') this.asked += 1;
       if (message?.kind === 'keeping') this.isKept = message.isKept;
@@ -155,7 +155,7 @@ const toldTo = async (person: string, ids: Ids) => (await load(ids, SHARING_VERS
 async function opened(ids: Ids, key = KEY) {
   const { topics, _room_ } = await load(ids);
   const document = new SharedDocument();
-  document.take(Buffer.from(_room_.values, 'base64'));
+  document.apply(Buffer.from(_room_.values, 'base64'));
   return { text: topics[0]?.text, room: _room_.id, value: new Map(document.values).get(key) };
 }
 
@@ -365,12 +365,12 @@ test('two people may have replaced the same value while apart', async () => {
   await ada.catchUp();
   await ben.catchUp();
   const away = new SharedDocument();
-  away.take(ben.document.since());
+  away.apply(ben.document.since());
   for (const text of ['one', 'two']) away.write(new Map([[KEY, textFor(text)]]));
   for (const text of ['three', 'four']) ada.document.write(new Map([[KEY, textFor(text)]]));
   await ada.catchUp();
   await ben.catchUp();
-  away.take(ben.document.since());
+  away.apply(ben.document.since());
   // The first update builds on one that the room lacks, and has to wait for it.
   const late = away.state;
   away.write(new Map([[`${MAP_ID} 6001`, textFor('later')]]));
@@ -387,8 +387,8 @@ test('the stored map tells which words gave way unseen: their writer may have le
   const both = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
   const written = both.map(({ document }, at) => {
     document.write(new Map([[KEY, textFor(`${at}`)]]));
-    const place = document.placeOf(KEY);
-    return { text: textFor(`${at}`), place: place && textOfPlace(place) };
+    const place = document.idOfValue(KEY);
+    return { text: textFor(`${at}`), place: place && textOfValueId(place) };
   });
   for (const each of [...both, ...both]) await each.catchUp();
   expect(await both[0]?.save('second')).toEqual({ error: 0 });

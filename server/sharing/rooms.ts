@@ -12,12 +12,12 @@ import { Refusal } from '../refusal.ts';
 import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import { holds, type MapText, savedRooms } from '../store/mapText.ts';
+import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
 import { type Remains, readRemains } from './remains.ts';
 import { type Member, OVERRULED, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
-import { EMPTY, type StoredRoom } from './updates.ts';
+import { MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from './updates.ts';
 
 /** Milliseconds for which a room stays open for a page that lost its connection, even when everything is saved. */
 const PATIENCE = 10 * 60_000;
@@ -64,9 +64,9 @@ export class Rooms {
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
     const there = this.#open.get(key);
-    if (there && (await there.file.isForeign())) {
+    if (there && (await there.file.isReplacedByHand())) {
       // A map never changes while people work on it, so files put there by hand are only read when nobody is in the room.
-      await (there.room.pages.length > 0 ? isKept(there) : this.#lookAgain(key, there));
+      await (there.room.pages.length > 0 ? tryToFlush(there) : this.#reopen(key, there));
     } else if (there?.hasMet && (await isDeserted(there)) && (await this.#isSaved(key, there)))
       await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
@@ -78,11 +78,11 @@ export class Rooms {
   }
 
   /** Files put there by hand may hold more than the room does: closes it, and opens the map again with both. */
-  async #lookAgain(key: string, there: OpenRoom): Promise<void> {
+  async #reopen(key: string, there: OpenRoom): Promise<void> {
     const { file, room } = there;
-    await room.heard;
+    await room.whenHeard;
     try {
-      await file.keepMap();
+      await file.checkStoredMap();
     } catch {
       return;
     }
@@ -111,12 +111,12 @@ export class Rooms {
       open.patience.refresh();
     } else {
       open.lost.delete(member.page);
-      this.#rest(key);
+      this.#closeIfUnused(key);
     }
   }
 
   async #find(key: string): Promise<OpenRoom | undefined> {
-    return this.#open.get(key) ?? (existsSync(this.maps.valuesOf(key)) ? this.#begin(key) : undefined);
+    return this.#open.get(key) ?? (existsSync(this.maps.valuesPath(key)) ? this.#begin(key) : undefined);
   }
 
   /**
@@ -127,7 +127,7 @@ export class Rooms {
   async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
     const remains = await readRemains(this.maps, key);
     const { map, beginning, room: stored, isTorn } = remains;
-    const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
+    const isOlder = beginning && !includesRoom(savedRooms(map), savedRooms(beginning).at(-1));
     const latest = map && !isOlder ? map : beginning;
     if (!latest) return undefined;
     const last = await this.maps.lastKnown(key);
@@ -135,26 +135,26 @@ export class Rooms {
     const news = isTorn ? TORN : await this.maps.takeNews(key);
     if (news) this.#news.set(key, news);
     const there = values.length === 0 && this.#roomIn(key, remains, last);
-    if (map) await this.#judge(key, map, last, there || undefined);
+    if (map) await this.#noteStoredMap(key, map, last, there || undefined);
     // Soon after a restart, the pages from before it come back.
     if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
-    if (map && !holds(savedRooms(latest), last)) this.#news.set(key, EARLIER);
+    if (map && !includesRoom(savedRooms(latest), last)) this.#news.set(key, EARLIER);
     else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
     const updates = [...values, ...(stored?.updates ?? [])];
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
   /** Notes which map is stored, and whether it was put there by hand while the room goes on without it. */
-  async #judge(
+  async #noteStoredMap(
     key: string,
     map: MapText,
     last: SavedRoom | undefined,
     there?: Pick<OpenRoom, 'room' | 'file'>,
   ): Promise<void> {
-    // An earlier copy was put there, while the room has all later work: `keepMap` is going to set the copy aside.
-    if (there && holds([workIn(there.room)], last) && !holds(savedRooms(map), last)) return;
-    const isUnseen = there && there.file.beginning !== map.record && (await this.maps.isForeign(key));
-    await this.maps.know(key, map, { isUnseen });
+    // An earlier copy was put there, while the room has all later work: `checkStoredMap` is going to set the copy aside.
+    if (there && includesRoom([workIn(there.room)], last) && !includesRoom(savedRooms(map), last)) return;
+    const isUnseen = there && there.file.beginning !== map.record && (await this.maps.isReplacedByHand(key));
+    await this.maps.noteStoredMap(key, map, { isUnseen });
   }
 
   /**
@@ -166,14 +166,14 @@ export class Rooms {
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
-    const begun = beginning && holds(earlier, others.at(-1)) ? beginning : (map ?? beginning);
+    const begun = beginning && includesRoom(earlier, others.at(-1)) ? beginning : (map ?? beginning);
     const isMapLost = !map && !versions.beginning;
     if (!id || !begun || isOver || isMapLost) return undefined;
     const file = new RoomFile(this.maps, key, begun, versions);
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
     const lacksSaved =
-      !knows(room.state, readState(known)) || !holds([...savedRooms(begun), workIn(room)], last);
+      !knows(room.state, readState(known)) || !includesRoom([...savedRooms(begun), workIn(room)], last);
     return room.hasGap || lacksSaved ? undefined : { room, file };
   }
 
@@ -199,11 +199,11 @@ export class Rooms {
 
   async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'hasMet'>): Promise<OpenRoom> {
     // A full or read-only disk must not keep people from opening the map. The room tells its pages about it.
-    await found.room.keep().catch(() => {});
+    await found.room.flush().catch(() => {});
     const giveUp = () => {
       open.isAwaited = false;
       open.lost.clear();
-      this.#rest(key);
+      this.#closeIfUnused(key);
     };
     const patience = setTimeout(giveUp, PATIENCE).unref();
     const open = { ...found, lost: new Set<string>(), hasMet: false, patience };
@@ -212,17 +212,17 @@ export class Rooms {
   }
 
   /** When nobody needs the room any more, ends it if everything is saved, or else closes it and leaves its files. */
-  #rest(key: string): void {
+  #closeIfUnused(key: string): void {
     const rest = async () => {
       const there = this.#open.get(key);
       if (!there || !(await isDeserted(there))) return;
       const told = this.newsOf(key);
       const isFree = there.room.pages.length === 0;
-      if (isFree && (await there.file.isForeign())) await this.#lookAgain(key, there);
+      if (isFree && (await there.file.isReplacedByHand())) await this.#reopen(key, there);
       const open = this.#open.get(key);
       if (!open) return;
       if (await this.#isSaved(key, open)) await this.end(key);
-      else if (await isKept(open)) await this.#close(key);
+      else if (await tryToFlush(open)) await this.#close(key);
       else open.patience.refresh();
       // News found only in here has not been shown to anybody yet, so it stays.
       if (this.newsOf(key) === told) this.#news.delete(key);
@@ -231,13 +231,13 @@ export class Rooms {
   }
 
   async #isSaved(key: string, open: OpenRoom): Promise<boolean> {
-    return (await isKept(open)) && knows(await this.savedState(key, open.room), open.room.state);
+    return (await tryToFlush(open)) && knows(await this.savedState(key, open.room), open.room.state);
   }
 
   newsOf(key: string): string | undefined {
     const open = this.#open.get(key);
     // A page has brought changes that the room lacked, so what was missing is there again.
-    if (open?.room.hasLearnt && this.#news.get(key) === TORN) this.#news.delete(key);
+    if (open?.room.hasRecoveredWork && this.#news.get(key) === TORN) this.#news.delete(key);
     return this.#news.get(key) ?? (open?.file.hasOverruled ? OVERRULED : undefined);
   }
 
@@ -253,15 +253,15 @@ export class Rooms {
   /** Restores what is left of a map whose files are all damaged. Returns whether it can be opened now. */
   async rescue(key: string): Promise<boolean> {
     const open = (await this.#find(key)) ?? (await this.#begin(key));
-    await open?.room.keep().catch(() => {});
+    await open?.room.flush().catch(() => {});
     return !(await this.maps.isDamaged(key));
   }
 
   /** When people last worked on a map that they have not saved since. */
   async lastWork(key: string): Promise<Date | undefined> {
-    const file = await statOf(this.maps.valuesOf(key)).catch(() => undefined);
+    const file = await statOf(this.maps.valuesPath(key)).catch(() => undefined);
     // The file is there as soon as somebody opens the map, but then holds no values.
-    return file && file.size > EMPTY ? file.mtime : undefined;
+    return file && file.size > MOST_BYTES_WITHOUT_VALUES ? file.mtime : undefined;
   }
 
   /** The map's record with which its room began: everybody starts from the same one. */
@@ -272,7 +272,7 @@ export class Rooms {
   /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */
   async keepBeginning(key: string): Promise<void> {
     const open = await this.#find(key);
-    await open?.room.keep();
+    await open?.room.flush();
     await open?.file.keepBeginning();
   }
 
@@ -311,7 +311,7 @@ export class Rooms {
     const told = new Map([...this.#open.keys()].map((key) => [key, this.newsOf(key)]));
     const close = async (key: string) => {
       const open = this.#open.get(key);
-      if (open) await ((await open.file.isForeign()) ? this.#lookAgain(key, open) : isKept(open));
+      if (open) await ((await open.file.isReplacedByHand()) ? this.#reopen(key, open) : tryToFlush(open));
       await this.#close(key);
     };
     await Promise.all([...this.#open.keys()].map((key) => this.turns.take(key, () => close(key))));
@@ -326,13 +326,13 @@ const workIn = ({ id, state }: Room): SavedRoom => ({ room: id, state: textOfSta
 
 /** Whether no page is connected, or expected back. */
 async function isDeserted({ room, isAwaited, lost }: OpenRoom): Promise<boolean> {
-  await room.heard;
+  await room.whenHeard;
   return room.size === 0 && !isAwaited && lost.size === 0;
 }
 
 /** Whether the disk has all that the room holds. */
-const isKept = ({ room }: OpenRoom): Promise<boolean> =>
-  room.keep().then(
+const tryToFlush = ({ room }: OpenRoom): Promise<boolean> =>
+  room.flush().then(
     () => true,
     () => false,
   );

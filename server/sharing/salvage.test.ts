@@ -9,6 +9,6 @@ test('of a room that was written anew, also values are saved that had replaced o
     const text = textOfValue({ time, page: 'a 1', kind: 1001, text: `version ${time}` });
     room.write(new Map([['a key', text]]));
   }
-  left.take(salvage([room.since()], []));
+  left.apply(salvage([room.since()], []));
   expect([...left.values]).toEqual([...room.values]);
 });

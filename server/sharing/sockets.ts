@@ -7,7 +7,7 @@ import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
-import { PageLine, type PageLineParts } from './pageLine.ts';
+import { PageConnection, type PageConnectionParts } from './pageConnection.ts';
 import type { Member } from './room.ts';
 
 const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
@@ -18,7 +18,7 @@ const UNREADABLE = 4400;
 /** The codes of a page that leaves by itself. */
 const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 
-export function openRooms(app: FastifyInstance, service: Service, guard: Guard): void {
+export function acceptWebSockets(app: FastifyInstance, service: Service, guard: Guard): void {
   const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MESSAGE_BYTES });
   app.server.on('upgrade', (request, socket, head) => {
     // Without a listener, a connection that breaks while it is refused would end the service.
@@ -59,7 +59,7 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
   });
 }
 
-interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageLineParts, 'hear' | 'leave'> {
+interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageConnectionParts, 'hear' | 'leave'> {
   readonly key: string;
   readonly room: string;
   /** The page is from before an update. It is turned away here, and learns why when it asks for the room (`beginAgain`). */
@@ -68,7 +68,7 @@ interface Visit extends Pick<Member, 'page' | 'readOnly'>, Omit<PageLineParts, '
 
 function letIn({ rooms, turns }: Service, visit: Visit): void {
   const { key, room: id, page, readOnly, isOutdated, socket } = visit;
-  const line = new PageLine({
+  const line = new PageConnection({
     ...visit,
     async hear(message) {
       const room = await entering;
@@ -83,7 +83,7 @@ function letIn({ rooms, turns }: Service, visit: Visit): void {
   const member: Member = {
     page,
     readOnly,
-    send: (message) => line.say(message),
+    send: (message) => line.send(message),
     expel: () => socket.close(UNREADABLE),
     dismiss: () => socket.close(GONE),
   };

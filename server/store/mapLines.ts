@@ -35,7 +35,7 @@ function readLines(text: string): MapText {
 }
 
 /** Returns undefined when the file is missing, or any of it is damaged. */
-export async function readMapFile(path: string): Promise<MapText | undefined> {
+export async function readStoredMap(path: string): Promise<MapText | undefined> {
   const bytes = await readOrNothing(path);
   try {
     return bytes && readLines(bytes.toString());

@@ -33,12 +33,12 @@ export const withRoom = (map: Shared, saved: SavedRoom): readonly SavedRoom[] =>
   readRooms([...savedRooms(map).filter(({ room }) => room !== saved.room), saved]);
 
 /** Whether the rooms include the wanted one, with at least as much of its changes. */
-export const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined): boolean =>
+export const includesRoom = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined): boolean =>
   !wanted ||
   rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
 
 /** Whether the file belongs to this map: somebody may have put another map's there. Those of earlier versions don't tell. */
-export const isOf = (key: string, file: Pick<MapText, 'key'>): boolean =>
+export const isFileOf = (key: string, file: Pick<MapText, 'key'>): boolean =>
   file.key === undefined || file.key === key;
 
 /** The old names of a map that is called `now` from now on: pages that still have it open may save it under one of them. */

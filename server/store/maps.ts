@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import type { SavedRoom } from '../../src/history/sharing/knowledge.ts';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
-import { EMPTY } from '../sharing/updates.ts';
+import { MOST_BYTES_WITHOUT_VALUES } from '../sharing/updates.ts';
+import { FileCache, type FileVersion } from './fileCache.ts';
 import {
   fewAtATime,
   flushFolder,
@@ -18,9 +19,8 @@ import {
   versionOf,
 } from './files.ts';
 import { forgetStored, type LastStored, noteStored, readLastStored } from './lastStored.ts';
-import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
-import { isOf, type MapText, savedRooms } from './mapText.ts';
-import { type FileVersion, Remembered } from './remembered.ts';
+import { type FileSummary, type Head, linesOf, readHead, readStoredMap, readSummary } from './mapLines.ts';
+import { isFileOf, type MapText, savedRooms } from './mapText.ts';
 
 export interface MapSummary extends FileSummary {
   readonly key: string;
@@ -47,7 +47,7 @@ const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest
 
 /** The stored maps: one folder each, named by the map's key. */
 export class MapStore {
-  readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
+  readonly #summaries = new FileCache((key) => readSummary(this.mapPath(key)));
 
   /** The files of maps that were open, as the service last wrote or accepted them. */
   readonly #known = new Map<string, Known>();
@@ -77,19 +77,19 @@ export class MapStore {
 
   /** Stores the map. A damaged file, or one that somebody has put there by hand, is kept beside the new one. */
   async replace(key: string, map: MapText): Promise<void> {
-    const there = await readSummary(this.fileOf(key)).catch(unlessMissing);
-    const isStrange = there && (there.isDamaged || (!this.#known.has(key) && !isOf(key, there)));
-    await this.#write(key, map, isStrange || (await this.isForeign(key)));
+    const there = await readSummary(this.mapPath(key)).catch(unlessMissing);
+    const isStrange = there && (there.isDamaged || (!this.#known.has(key) && !isFileOf(key, there)));
+    await this.#write(key, map, isStrange || (await this.isReplacedByHand(key)));
   }
 
   async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
     const atLast = () => forgetStored(this.folderOf(key));
-    await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld, atLast });
-    await this.know(key, map);
+    await replaceFile(this.mapPath(key), linesOf({ ...map, key }), { keepsOld, atLast });
+    await this.noteStoredMap(key, map);
   }
 
-  /** Notes that the map's own file holds this map. If it was put there by hand and nobody sees it, it still counts as foreign. */
-  async know(key: string, map: MapText, { isUnseen = false } = {}): Promise<void> {
+  /** Notes that the map's own file holds this map. If it was put there by hand and nobody sees it, it still counts as replaced by hand. */
+  async noteStoredMap(key: string, map: MapText, { isUnseen = false } = {}): Promise<void> {
     const last = savedRooms(map).at(-1);
     const known = isUnseen
       ? { hash: '', last }
@@ -108,31 +108,31 @@ export class MapStore {
   }
 
   /** Whether somebody has replaced the map's own file by hand since then. */
-  async isForeign(key: string): Promise<boolean> {
+  async isReplacedByHand(key: string): Promise<boolean> {
     const known = await this.#knownOf(key);
     const version = known && (await this.versionOf(key));
     if (version === undefined || version === known?.version) return false;
-    const map = await readMapFile(this.fileOf(key));
+    const map = await readStoredMap(this.mapPath(key));
     return !map || hashOf(map) !== known?.hash;
   }
 
   /** Stores a message for people who open the map after a restart. */
   async leaveNews(key: string, news: string): Promise<void> {
-    await writeFile(this.newsOf(key), news).catch(() => {});
+    await writeFile(this.newsPath(key), news).catch(() => {});
   }
 
   async takeNews(key: string): Promise<string | undefined> {
-    const news = await readOrNothing(this.newsOf(key));
-    if (news) await ifWritable(rm(this.newsOf(key)));
+    const news = await readOrNothing(this.newsPath(key));
+    if (news) await ifWritable(rm(this.newsPath(key)));
     return news?.toString();
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
   async rename(key: string, map: MapText): Promise<void> {
-    const { atime, mtime } = (await statOf(this.fileOf(key))) ?? { atime: new Date(), mtime: new Date() };
+    const { atime, mtime } = (await statOf(this.mapPath(key))) ?? { atime: new Date(), mtime: new Date() };
     await this.replace(key, map);
-    await utimes(this.fileOf(key), atime, mtime);
-    await this.know(key, map);
+    await utimes(this.mapPath(key), atime, mtime);
+    await this.noteStoredMap(key, map);
   }
 
   /**
@@ -141,11 +141,12 @@ export class MapStore {
    */
   #placesOf(key: string): string[] {
     if (!readId(key)) return [];
-    const own = this.fileOf(key);
-    if (!existsSync(own) && existsSync(this.deletedFileOf(key))) return [];
-    const places = [own, this.beginningOf(key)].filter((path) => existsSync(path));
-    const values = this.valuesOf(key);
-    const hasWords = () => (statSync(values, { throwIfNoEntry: false })?.size ?? 0) > EMPTY;
+    const own = this.mapPath(key);
+    if (!existsSync(own) && existsSync(this.deletedPath(key))) return [];
+    const places = [own, this.beginningPath(key)].filter((path) => existsSync(path));
+    const values = this.valuesPath(key);
+    const hasWords = () =>
+      (statSync(values, { throwIfNoEntry: false })?.size ?? 0) > MOST_BYTES_WITHOUT_VALUES;
     return places.length === 0 && hasWords() ? [values] : places;
   }
 
@@ -158,8 +159,8 @@ export class MapStore {
   async read(key: string): Promise<MapText | undefined> {
     let ofAnother: MapText | undefined;
     for (const path of this.#placesOf(key)) {
-      const map = await readMapFile(path);
-      if (map && isOf(key, map)) return map;
+      const map = await readStoredMap(path);
+      if (map && isFileOf(key, map)) return map;
       ofAnother ??= map;
     }
     return ofAnother;
@@ -170,7 +171,7 @@ export class MapStore {
   }
 
   /** The map's file as it is, if it is there. */
-  async file(key: string): Promise<Buffer | undefined> {
+  async readRaw(key: string): Promise<Buffer | undefined> {
     const [path] = this.#placesOf(key);
     return path === undefined ? undefined : readOrNothing(path);
   }
@@ -186,7 +187,7 @@ export class MapStore {
     for (const path of places) {
       try {
         const head = await readHead(path);
-        if (isOf(key, head)) return head;
+        if (isFileOf(key, head)) return head;
         ofAnother ??= head;
       } catch (error) {
         if (error instanceof Refusal) fault ??= error;
@@ -210,7 +211,7 @@ export class MapStore {
   }
 
   async #lookFor(key: string): Promise<Stats | undefined> {
-    const own = await statOf(this.fileOf(key));
+    const own = await statOf(this.mapPath(key));
     const [elsewhere] = own ? [] : this.#placesOf(key);
     return own ?? (elsewhere === undefined ? undefined : statOf(elsewhere));
   }
@@ -234,23 +235,23 @@ export class MapStore {
   }
 
   async #summaryOf(map: FileVersion): Promise<FileSummary | undefined> {
-    const own = await this.#summaries.of(map).catch(unlessMissing);
-    if (own && !own.isDamaged && isOf(map.key, own)) return own;
-    const beginning = await readSummary(this.beginningOf(map.key)).catch(unlessMissing);
-    const isBetter = beginning && !beginning.isDamaged && (own?.isDamaged || isOf(map.key, beginning));
+    const own = await this.#summaries.get(map).catch(unlessMissing);
+    if (own && !own.isDamaged && isFileOf(map.key, own)) return own;
+    const beginning = await readSummary(this.beginningPath(map.key)).catch(unlessMissing);
+    const isBetter = beginning && !beginning.isDamaged && (own?.isDamaged || isFileOf(map.key, beginning));
     return isBetter ? beginning : (own ?? beginning ?? NOTHING_READABLE);
   }
 
   /** Changes whenever somebody writes the map's own file. */
   async versionOf(key: string): Promise<string | undefined> {
-    const file = await statOf(this.fileOf(key));
+    const file = await statOf(this.mapPath(key));
     return file && versionOf(file);
   }
 
   /** Stores a map whose file is missing or unusable; an unusable one is kept beside the new one. A deleted map stays deleted. */
-  async putRight(key: string, map: MapText): Promise<void> {
-    const isThere = existsSync(this.fileOf(key));
-    if (!isThere && existsSync(this.deletedFileOf(key))) return;
+  async repair(key: string, map: MapText): Promise<void> {
+    const isThere = existsSync(this.mapPath(key));
+    if (!isThere && existsSync(this.deletedPath(key))) return;
     await mkdir(this.folderOf(key), { recursive: true });
     await this.#write(key, map, isThere);
   }
@@ -259,21 +260,21 @@ export class MapStore {
   async remove(key: string): Promise<boolean> {
     const [path] = this.#placesOf(key);
     if (path === undefined) return false;
-    if (path !== this.valuesOf(key)) return moveFile(path, this.deletedFileOf(key));
+    if (path !== this.valuesPath(key)) return moveFile(path, this.deletedPath(key));
     // Only the room's values are left of the map. They stay, and an empty file marks the map as deleted.
-    await writeFile(this.deletedFileOf(key), '');
+    await writeFile(this.deletedPath(key), '');
     return true;
   }
 
   /** Brings a deleted map back, unless it is there. */
   async restore(key: string): Promise<boolean> {
-    return !existsSync(this.fileOf(key)) && moveFile(this.deletedFileOf(key), this.fileOf(key));
+    return !existsSync(this.mapPath(key)) && moveFile(this.deletedPath(key), this.mapPath(key));
   }
 
   /** The name of a map that can be brought back. */
   async deletedName(key: string): Promise<string | undefined> {
-    if (!readId(key) || !existsSync(this.deletedFileOf(key))) return undefined;
-    const places = [this.deletedFileOf(key), this.beginningOf(key)];
+    if (!readId(key) || !existsSync(this.deletedPath(key))) return undefined;
+    const places = [this.deletedPath(key), this.beginningPath(key)];
     return (await this.#headIn(key, places).catch(() => undefined))?.name ?? '';
   }
 
@@ -283,37 +284,37 @@ export class MapStore {
   }
 
   /** Every file of every map. */
-  async files(): Promise<string[]> {
+  async allPaths(): Promise<string[]> {
     const found = await readdir(this.folder, { recursive: true, withFileTypes: true });
     return found.filter((file) => file.isFile()).map(({ parentPath, name }) => join(parentPath, name));
   }
 
   /** Removes a map that was deleted before `longAgo`. A folder's time is that of the last change in it. */
   async forgetDeleted(key: string, longAgo: number): Promise<void> {
-    if (!existsSync(this.deletedFileOf(key)) || this.isThere(key)) return;
+    if (!existsSync(this.deletedPath(key)) || this.isThere(key)) return;
     const { mtimeMs } = await stat(this.folderOf(key));
     if (mtimeMs < longAgo) await rm(this.folderOf(key), { recursive: true, force: true });
   }
 
-  fileOf(key: string): string {
+  mapPath(key: string): string {
     return join(this.folderOf(key), 'map.jsonl');
   }
 
   /** The map with which its room began. Together with the room's values it has everything, whatever becomes of the stored map. */
-  beginningOf(key: string): string {
+  beginningPath(key: string): string {
     return join(this.folderOf(key), 'room.jsonl');
   }
 
   /** What people have written in the room. */
-  valuesOf(key: string): string {
+  valuesPath(key: string): string {
     return join(this.folderOf(key), 'room.values');
   }
 
-  private newsOf(key: string): string {
+  private newsPath(key: string): string {
     return join(this.folderOf(key), 'news.txt');
   }
 
-  private deletedFileOf(key: string): string {
+  private deletedPath(key: string): string {
     return join(this.folderOf(key), 'deleted.jsonl');
   }
 }

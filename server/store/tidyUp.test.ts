@@ -30,16 +30,16 @@ test('maps that were deleted long ago go, and so do pictures that no map has nee
   const open = await create(`<img src="/Editor/DownloadImage?imageid=${inNote}">`);
   // Large files are read in parts, and this one stands in two.
   const before = '\xff'.repeat(2 ** 16 - 10);
-  await writeFile(maps.valuesOf(open), `${before}${inRoom?.toUpperCase()}\0`, 'latin1');
+  await writeFile(maps.valuesPath(open), `${before}${inRoom?.toUpperCase()}\0`, 'latin1');
   const [deleted, longDeleted, putBack] = [
     await create(ofDeleted),
     await create(ofLongDeleted),
     await create(),
   ];
-  const record = await readFile(maps.fileOf(putBack));
+  const record = await readFile(maps.mapPath(putBack));
   await Promise.all([deleted, longDeleted, putBack].map((key) => maps.remove(key)));
   // By hand, which leaves the deleted file beside it.
-  await writeFile(maps.fileOf(putBack), record);
+  await writeFile(maps.mapPath(putBack), record);
   await age(maps.folderOf(deleted), 20);
   await age(maps.folderOf(longDeleted), 31);
   await age(maps.folderOf(putBack), 31);

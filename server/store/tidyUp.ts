@@ -33,7 +33,7 @@ export async function tidyUp(maps: MapStore, pictures: PictureStore, turns: Turn
   if (unneeded.size === 0) return;
   const needed = new Set<string>();
   // The files of deleted maps count as well, and so do damaged ones.
-  for (const file of await maps.files()) {
+  for (const file of await maps.allPaths()) {
     try {
       for await (const id of idsInFile(file)) if (unneeded.delete(id)) needed.add(id);
     } catch (error) {

@@ -29,14 +29,14 @@ export function rememberCut({ guID, journal }: PMapDocument): void {
 }
 
 /** Calls `paste`. If `object` was cut on an earlier page and not pasted yet, it counts as cut on this page. */
-export function asEarlierCut(object: ClipboardData, paste: () => void): void {
+export function pasteWithEarlierCut(object: ClipboardData, paste: () => void): void {
   const earlier = clipboard.cut ? undefined : recall<EarlierCut>(NAME);
   if (!earlier || earlier.guid !== object.guid) {
     paste();
     return;
   }
   const { map } = earlier;
-  clipboard.cut = { object, map, isEarlier: true };
+  clipboard.cut = { object, map, isFromEarlierPage: true };
   paste();
   clipboard.cut = { object, map };
   // On later pages, another paste makes copies.

@@ -5,7 +5,7 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { branchOf, rootsOf } from '../model/live/walks.ts';
-import { exportTable, importers } from './foreignFormats.ts';
+import { exporters, importers } from './foreignFormats.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
 
 const NOTE = '<p>a &amp; b&nbsp;<b></b>c<br>d 😀</p><ul><li>e</li></ul>';
@@ -98,7 +98,7 @@ test('what goes out and comes back', () => {
   const before = fullMap();
   const back = (type: 'free' | 'opml') => {
     const { map } = openNew();
-    importers[type].read(exportTable[type].write(before))(map);
+    importers[type].read(exporters[type].write(before))(map);
     return map;
   };
   const [free, opml] = [back('free'), back('opml')];
@@ -129,7 +129,7 @@ test.each([
     ['free', 'node'],
     ['opml', 'outline'],
   ] as const) {
-    const file = exportTable[type].write(map);
+    const file = exporters[type].write(map);
     const read = new DOMParser().parseFromString(file, 'application/xml');
     expect(read.querySelector('parsererror')?.textContent).toBeUndefined();
     expect(read.querySelectorAll(name)).toHaveLength(2);

@@ -27,4 +27,4 @@ export const importers = { opml, mind: mindMaster, free: freeMind } satisfies Re
   Lowercase<string>,
   Importer
 >;
-export const exportTable = { opml, free: freeMind } satisfies Record<Lowercase<string>, TextExporter>;
+export const exporters = { opml, free: freeMind } satisfies Record<Lowercase<string>, TextExporter>;

@@ -23,7 +23,7 @@ const ROW_GAP = 40;
 const FARTHEST = 1_000_000;
 
 /** Returns a place from a file, or undefined if it is not a number or so far away that nobody would find it. */
-export const placeOnMap = (place?: MapPoint): MapPoint | undefined =>
+export const validPlace = (place?: MapPoint): MapPoint | undefined =>
   place && Math.abs(place.x) + Math.abs(place.y) < FARTHEST ? place : undefined;
 
 interface Floats {

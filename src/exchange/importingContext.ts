@@ -1,12 +1,11 @@
 import { type MapPoint, Point, Size } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
+import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
 import type { Direction } from '../model/live/clearance/space.ts';
-import { isOnOthers, wayOffOthers } from '../model/live/clearance/wayOffOthers.ts';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
-import { settleFollowers } from '../model/live/commands/followers.ts';
-import { followHeights } from '../model/live/commands/followHeights.ts';
+import { updateDependentValues } from '../model/live/commands/dependentValues.ts';
 import { addIcons } from '../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../model/live/commands/mapFormats.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
@@ -14,6 +13,7 @@ import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
 import { balanceThis, layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
 import { changeLineColorsByRainbow } from '../model/live/commands/rainbow.ts';
+import { updateSiblingOrder } from '../model/live/commands/siblingOrder.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
@@ -242,7 +242,7 @@ export class ImportingContext {
     const item = [map, topic, currentRelationship].find((each) => each === cell.owner);
     edit(map, kind, () => {
       cell.changeValue(value);
-      if (item) settleFollowers(item, cell.field.id);
+      if (item) updateDependentValues(item, cell.field.id);
     });
     return this;
   }
@@ -272,7 +272,9 @@ export class ImportingContext {
   /** The same, but moves the topic aside if it would cover others there. */
   freePosition(point: MapPoint, directions?: readonly Direction[]): this {
     const { topic } = this.position(point);
-    return topic && isOnOthers(topic) ? this.position(point.plus(wayOffOthers([topic], directions))) : this;
+    return topic && coversOthers(topic)
+      ? this.position(point.plus(offsetToFreePlace([topic], directions)))
+      : this;
   }
 
   /** Moves many topics in one step. */
@@ -315,7 +317,7 @@ export class ImportingContext {
         const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
-      followHeights(moved.map(([topic]) => topic));
+      updateSiblingOrder(moved.map(([topic]) => topic));
     });
     return this;
   }

@@ -6,7 +6,7 @@ import { recall, remember } from '../foundation/windowMemory.ts';
 import { clipboard, clipboardFromXml, clipboardToXml } from '../model/live/clipboard/clipboard.ts';
 import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { asEarlierCut, rememberCut } from './earlierCut.ts';
+import { pasteWithEarlierCut, rememberCut } from './earlierCut.ts';
 
 const NAME = 'copied';
 
@@ -30,5 +30,5 @@ export function cutAndKeep(map: PMapDocument): void {
 /** Calls `paste` when the page's own clipboard is filled, if need be with what an earlier page has copied. */
 export function pasteKept(paste: () => void): void {
   clipboard.object ??= clipboardFromXml(recall<string>(NAME) ?? '');
-  if (clipboard.object) asEarlierCut(clipboard.object, paste);
+  if (clipboard.object) pasteWithEarlierCut(clipboard.object, paste);
 }

@@ -3,7 +3,7 @@ import { GuidD } from '../foundation/guid.ts';
 import { isTopic } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { partsOf, publicLinks, YUrl } from '../model/records/links.ts';
+import { linkParts, publicLinks, YUrl } from '../model/records/links.ts';
 import { linkOf } from './freeMind/write.ts';
 
 type IsIn = (map: PMapDocument) => boolean;
@@ -15,7 +15,7 @@ const someLinks =
 
 /** The file has room for only one link of a topic, and not for every kind of link. */
 const isMoreThan = (written: (links: string) => string | undefined) => (links: string) =>
-  partsOf(links).length > (written(links) ? 1 : 0);
+  linkParts(links).length > (written(links) ? 1 : 0);
 
 const callouts: IsIn = ({ topics }) => topics.some(({ isCallout }) => isCallout);
 const boundaries: IsIn = (map) => map.boundaries.length > 0;

@@ -1,11 +1,17 @@
 /** Places the topics of an outline as if the user had typed them one by one. The map then makes room for them in the same way. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
-import { FROM_PARENT, heightBelow, isRoot, middleBelow, STEP } from '../model/live/clearance/column.ts';
+import {
+  columnMiddleOffset,
+  FROM_PARENT,
+  isRoot,
+  middleYBelow,
+  STEP,
+} from '../model/live/clearance/column.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { growsLeft, isLeftOf } from '../model/live/measures/growsLeft.ts';
-import { lineBetween } from '../model/live/measures/lineBetween.ts';
+import { tieBox } from '../model/live/measures/tieBox.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
 import { branchOf } from '../model/live/walks.ts';
 
@@ -36,7 +42,7 @@ export function placeOutline(
       rect: host.box.rect,
       toLeft,
       above,
-      middle: middleBelow(host, column.length),
+      middle: columnMiddleOffset(host, column.length),
     });
     placeBelow(places, column, toLeft);
   }
@@ -67,7 +73,7 @@ function placeColumn(
   let last = above;
   const boxes = column.map(({ box }) => {
     const { width, height } = box.rect;
-    const center = last ? heightBelow(host, last, height) : 0;
+    const center = last ? middleYBelow(host, last, height) : 0;
     last = new RectF(toLeft ? edge - width : edge, center - height / 2, width, height);
     return last;
   });
@@ -96,14 +102,14 @@ interface Reach {
 function reachOf({ box, children }: PTopic, below: readonly Reach[], step: number): Reach {
   const half = box.rect.height / 2;
   if (children.length === 0) return { up: half, down: half };
-  const heights = heightsOf(below, step);
+  const heights = middlesOf(below, step);
   const middle = (heights.at(-1) ?? 0) / 2;
   const up = Math.max(half, middle + (below[0]?.up ?? 0));
   return { up, down: Math.max(half, middle + (below.at(-1)?.down ?? 0)) };
 }
 
 /** The middles of topics in a column, relative to that of the first one. */
-function heightsOf(reaches: readonly Reach[], step: number): number[] {
+function middlesOf(reaches: readonly Reach[], step: number): number[] {
   let height = 0;
   return reaches.map(({ up }, i) => {
     const above = reaches[i - 1];
@@ -121,7 +127,7 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
     reaches.set(topic, reachOf(topic, reachesOf(topic.children), step));
   }
   const all = reachesOf(roots);
-  const heights = heightsOf(all, TREE.step);
+  const heights = middlesOf(all, TREE.step);
   const height = (all[0]?.up ?? 0) + (heights.at(-1) ?? 0) + (all.at(-1)?.down ?? 0);
   const places = new Map<PTopic, MapPoint>();
   const { x, y } = getLastPlace(map).plus(TREE.corner);
@@ -141,7 +147,7 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
 /** The topic and the line to its parent. A tree on that line would be moved aside with the next change there. */
 function boxAndLine(topic: PTopic): RectF[] {
   const { pTarent: host, isNormalTopic, box } = topic;
-  return host && isNormalTopic ? [box.rect, lineBetween(host, host.box.rect, box.rect)] : [box.rect];
+  return host && isNormalTopic ? [box.rect, tieBox(host, host.box.rect, box.rect)] : [box.rect];
 }
 
 function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {

@@ -101,11 +101,11 @@ export class ImageEditor {
   async open(map: PMapDocument, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
     const source = edited && (edited.image.base64.getValue() || edited.image.getUrlForResource());
-    if (!source || !(await this.hasCome(edited.image)) || this.around.activeMap() !== map) return;
+    if (!source || !(await this.loadPicture(edited.image)) || this.around.activeMap() !== map) return;
     this.around.launch(source, (picture) => this.save(map, edited, picture));
   }
 
-  private async hasCome(image: IImage): Promise<boolean> {
+  private async loadPicture(image: IImage): Promise<boolean> {
     if (image.picture) return true;
     const { beginProgress, endProgress, tell } = this.around;
     beginProgress('downloading');

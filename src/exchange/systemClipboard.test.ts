@@ -11,7 +11,7 @@ import type { DMapDocument } from '../model/records/mapDocument.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { cutAndKeep, pasteKept } from './lastCopied.ts';
 import { systemClipboard } from './systemClipboard.ts';
-import { writeXmlF64 } from './viewerPages/carriedMap.ts';
+import { writeXmlF64 } from './viewerPages/embeddedMap.ts';
 
 const quiet = new DOMParser({ onError: () => {} });
 vi.stubGlobal('DOMParser', function Parser() {
@@ -26,7 +26,7 @@ function open(outline: string | DMapDocument = 'C\n  A\n    B\nF') {
   const told: string[] = [];
   const bridge = systemClipboard({
     showingNew: (paste) => paste(),
-    saying: (paste) => void later.push(paste),
+    withProgress: (paste) => void later.push(paste),
     tell: (words) => void told.push(words),
     settings,
     activeMap: () => opened.map,

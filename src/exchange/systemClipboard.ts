@@ -10,11 +10,11 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { checkAmount } from './amounts.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
-import { asEarlierCut } from './earlierCut.ts';
+import { pasteWithEarlierCut } from './earlierCut.ts';
 import { copyAndKeep, cutAndKeep } from './lastCopied.ts';
 import { withListLevels } from './listLevels.ts';
+import { isAnyPictureMissing } from './missingPictures.ts';
 import { pasteText } from './pasteText.ts';
-import { lackPictures } from './picturesLeftBehind.ts';
 
 /** The content of the clipboard. The types are unknown, since the page or a host may replace the service that reads it. */
 interface ClipboardContent {
@@ -32,7 +32,7 @@ interface ClipboardSurroundings {
   /** Calls `paste`, and moves the view to the new items. */
   showingNew(paste: () => boolean): boolean;
   /** Shows a progress message before it calls `paste`, and tells the user if that was too much. */
-  saying(paste: () => void): void;
+  withProgress(paste: () => void): void;
   /** Tells the user what was not pasted. */
   tell(words: string): void;
 }
@@ -51,12 +51,12 @@ export function systemClipboard({
   activeMap,
   isListening,
   showingNew,
-  saying,
+  withProgress,
   tell,
 }: ClipboardSurroundings) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
   const tellLeftBehind = async (topics: readonly PTopic[]) => {
-    if (await lackPictures(topics)) tell(LEFT_BEHIND);
+    if (await isAnyPictureMissing(topics)) tell(LEFT_BEHIND);
   };
   return {
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
@@ -84,7 +84,7 @@ export function systemClipboard({
             : pasteItems(map, html, tellLeftBehind) || pasteLines(map, withListLevels(text, html)),
         );
       if (text.length <= LONG) return paste();
-      saying(() => activeMap() === map && paste());
+      withProgress(() => activeMap() === map && paste());
       return true;
     },
   };
@@ -116,7 +116,7 @@ function pasteItems(
   clipboard.object = known ?? data;
   clipboard.lastActionWasCut = false;
   const { length } = map.topics;
-  asEarlierCut(clipboard.object, () => pasteSelected(map));
+  pasteWithEarlierCut(clipboard.object, () => pasteSelected(map));
   if (!known) void arrived(map.topics.slice(length));
   return true;
 }

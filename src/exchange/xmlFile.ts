@@ -2,7 +2,7 @@
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { pushReversed } from '../model/live/walks.ts';
 import { attributeText, escapeXml, parseXml, type XmlElement } from '../model/records/xml.ts';
-import { placeOnMap } from './importedPlaces.ts';
+import { validPlace } from './importedPlaces.ts';
 
 export interface FileElement {
   readonly name: string;
@@ -44,9 +44,9 @@ export function readRoot(text: string, name: string): XmlElement {
 
 /** The place in the attribute `position`, if it is a valid one. */
 export const positionOf = (element: XmlElement | undefined): MapPoint | undefined =>
-  placeOnMap(Point.parseN(element?.getAttribute('position')));
+  validPlace(Point.parseN(element?.getAttribute('position')));
 
-export function writeFile(root: FileElement): string {
+export function serializeXml(root: FileElement): string {
   const lines: string[] = [];
   // Elements, and end tags to write after the children. A loop, since recursion could overflow the stack in deep maps.
   const waiting: (FileElement | string)[] = [root];

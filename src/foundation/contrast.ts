@@ -10,7 +10,7 @@ export const rgbOf = (color: string): Rgb => [
 ];
 
 /** The colour that is seen where one colour lies over another. */
-export function over(top: string, [r, g, b]: Rgb): Rgb {
+export function blendOver(top: string, [r, g, b]: Rgb): Rgb {
   const alpha = OVColor.getOvColorAlpha(top) ?? 1;
   const [topR, topG, topB] = rgbOf(top);
   const mix = (above: number, below: number) => above * alpha + below * (1 - alpha);

@@ -25,6 +25,6 @@ export function parseRecord(json: string | undefined): JsonRecord | undefined {
 }
 
 /** JSON that a service has wrapped in the call of a function, for pages that would run it as a script. */
-export function parseWrapped(text: string): JsonRecord | undefined {
+export function parseJsonp(text: string): JsonRecord | undefined {
   return parseRecord(text) ?? parseRecord(text.slice(text.indexOf('(') + 1, text.lastIndexOf(')')));
 }

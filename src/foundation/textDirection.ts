@@ -13,7 +13,7 @@ export const isRightToLeft = (line: string): boolean =>
   MAY_BE.test(line) && FROM_THE_RIGHT.test(FIRST_LETTER.exec(line)?.[0] ?? '');
 
 /** Returns a function for the lines that a text was wrapped to. It marks those that would not run in the text's direction. */
-export function runningAs(text: string): (line: string) => string {
+export function directionMarker(text: string): (line: string) => string {
   if (!hasRightToLeft(text)) return (line) => line;
   const isFromTheRight = isRightToLeft(text);
   const mark = isFromTheRight ? MARKS.fromTheRight : MARKS.fromTheLeft;

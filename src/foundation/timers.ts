@@ -56,7 +56,7 @@ export function maybeInvoke(
 }
 
 /** Waits until the browser is idle. Safari can't tell, so there it waits for a second. */
-export const atRest = (): Promise<unknown> =>
+export const whenIdle = (): Promise<unknown> =>
   new Promise((resolve) => {
     if ('requestIdleCallback' in window) requestIdleCallback(resolve);
     else setTimeout(resolve, 1000);

@@ -1,5 +1,5 @@
 /** Applies changes of values that a cell holds. */
-import { settleFollowers } from '../model/live/commands/followers.ts';
+import { updateDependentValues } from '../model/live/commands/dependentValues.ts';
 import { type IMapItem, isRelationship } from '../model/live/item.ts';
 import { cellOf } from '../model/properties/property.ts';
 import { readValue } from '../model/properties/valueText.ts';
@@ -18,9 +18,9 @@ export function changeCell(item: IMapItem, change: TRPropertyValue, replay: Repl
   cell.setValue(value, isAuto);
   // The next new relationship looks like the one that was formatted last.
   if (isRelationship(item)) cellOf(replay.map.mementoRelationshipStyle, cell.name)?.setValue(value, isAuto);
-  replay.settle(() => {
+  replay.defer(() => {
     // What an automatic value is computed from may have changed since the record was made.
     if (isAuto) cell.polish();
-    settleFollowers(item, id);
+    updateDependentValues(item, id);
   });
 }

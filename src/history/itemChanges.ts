@@ -1,6 +1,7 @@
 /** Applies changed properties that are more than a value in a cell. */
-import { bothNotes } from '../foundation/bothNotes.ts';
+
 import { GuidD } from '../foundation/guid.ts';
+import { mergeNotes } from '../foundation/mergeNotes.ts';
 import { parseBool } from '../foundation/numbers.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
@@ -17,7 +18,7 @@ import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
 import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
-import { changedLike, LINKS } from './lists.ts';
+import { applyListChange, LINK_LIST } from './lists.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
@@ -48,14 +49,14 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
   // Others may have added links since.
   [TRPropertyNameEnum.property_Change_Topic_link]: (topic, change, replay) => {
     const { oldValue = '', value = '' } = change;
-    const links = changedLike(LINKS, topic.link.getValue(), oldValue, value);
+    const links = applyListChange(LINK_LIST, topic.link.getValue(), oldValue, value);
     changeCell(topic, { ...change, value: links, isAuto: links === '' }, replay);
   },
 
   // Others may have written in the note since.
   [TRPropertyNameEnum.property_Change_Topic_note_html]: (topic, change, replay) => {
     const { oldValue = '', value = '', isAuto } = change;
-    const note = bothNotes(value, topic.note.html.getValue(), oldValue);
+    const note = mergeNotes(value, topic.note.html.getValue(), oldValue);
     changeCell(topic, { ...change, value: note, isAuto: isAuto === true && note === '' }, replay);
   },
 };

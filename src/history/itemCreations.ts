@@ -2,7 +2,7 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
-import { pictureKeeper, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
+import { pictureImporter, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
 import type { IMapItem, MapItem } from '../model/live/item.ts';
 import { PTopic } from '../model/live/items/topic.ts';
 import {
@@ -24,7 +24,7 @@ import type { Replay } from './replay.ts';
 type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
 
 /** Computes whether a new item is visible: somebody may have collapsed or expanded its branch since the record was made. */
-function seen<T extends MapItem>(item: T | null | undefined): T | null | undefined {
+function withVisibility<T extends MapItem>(item: T | null | undefined): T | null | undefined {
   if (item) refreshVisibility(item);
   return item;
 }
@@ -34,7 +34,7 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     const record = { guid: id, topicType: readWhole(type) };
     const topic = new PTopic(replay.map, record, replay.map.getMapItemByUID(GuidD.from(parent)));
     topic.box.setPosition(readPlace(position) ?? Point.empty);
-    return seen(topic);
+    return withVisibility(topic);
   },
 
   [Method.method_Create_Relation]: (replay, values, id) => {
@@ -44,29 +44,29 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     if (!relationship) return null;
     MRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
     relationship.refreshAutomaticControlPoints();
-    return seen(relationship);
+    return withVisibility(relationship);
   },
 
   [Method.method_Create_Boundary]: (replay, [parents], guid) =>
-    seen(createBoundaryFromData(replay.map, { guid, parents: GuidD.parseNGuids(parents) })),
+    withVisibility(createBoundaryFromData(replay.map, { guid, parents: GuidD.parseNGuids(parents) })),
 
   [Method.method_Restore_Topic]: (replay, [text, brought], guid) => {
     const stored = readStored(topicSchema, text);
     const pictures = readStored(picturesSchema, brought);
     // Pasted topics may bring pictures that this copy of the map does not know yet.
-    const record = stored && pictures ? pictureKeeper(replay.map, pictures)(stored) : stored;
+    const record = stored && pictures ? pictureImporter(replay.map, pictures)(stored) : stored;
     const topic = record && createTopicFromData(replay.map, { ...record, guid });
     // New topics take no layout from a record, but this one had it.
     topic?.layout.setNullableValue(record?.layout);
-    return seen(topic);
+    return withVisibility(topic);
   },
   [Method.method_Restore_Relation]: (replay, [text], guid) => {
     const record = readStored(relationshipSchema, text);
-    return seen(record && createRelationFromData(replay.map, { ...record, guid }));
+    return withVisibility(record && createRelationFromData(replay.map, { ...record, guid }));
   },
   [Method.method_Restore_Boundary]: (replay, [text], guid) => {
     const record = readStored(boundarySchema, text);
-    return seen(record && createBoundaryFromData(replay.map, { ...record, guid }));
+    return withVisibility(record && createBoundaryFromData(replay.map, { ...record, guid }));
   },
 
   [Method.method_Create_CustomProperty]: restoreCustomProperty,

@@ -15,7 +15,7 @@ import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
-import { changedLike, IDS } from './lists.ts';
+import { applyListChange, ID_LIST } from './lists.ts';
 import { readStored } from './readStored.ts';
 import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
@@ -70,7 +70,7 @@ const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
 
 /** Changes which topics a boundary encloses. Others may have done so, too, so only what the step has changed is applied. */
 const encloseOthers: MethodOf<PBoundary> = (boundary, [before = '', after = ''], replay) => {
-  const parents = changedLike(IDS, boundary.parents.map(({ guID }) => guID).join(), before, after);
+  const parents = applyListChange(ID_LIST, boundary.parents.map(({ guID }) => guID).join(), before, after);
   const topics = replay.map.getTopicsByUID(GuidD.parseNGuids(parents));
   if (topics.length > 0) boundary.setParentsP(topics);
 };
@@ -80,7 +80,7 @@ const SWITCHES_BOUNDARY: ReadonlySet<number> = new Set([
   Method.method_SwitchBack_Boundary_Parents,
 ]);
 
-export const DELETES: ReadonlySet<number> = new Set([
+export const DELETING_METHODS: ReadonlySet<number> = new Set([
   Method.method_Delete_Topic,
   Method.method_Delete_Relation,
   Method.method_Delete_Boundary,
@@ -97,7 +97,7 @@ const DELETES_CUSTOM_PROPERTY: ReadonlySet<number> = new Set([
 /** A method that does not fit the item does nothing, and so does one that creates an item which exists. */
 export function applyMethod(item: IMapItem, alias: number, values: readonly string[], replay: Replay): void {
   if (item instanceof PCustomProperty && DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
-  else if (isMapItem(item) && DELETES.has(alias)) removeItem(item);
+  else if (isMapItem(item) && DELETING_METHODS.has(alias)) removeItem(item);
   else if (isTopic(item)) TOPIC_METHODS[alias]?.(item, values, replay);
   else if (isBoundary(item) && SWITCHES_BOUNDARY.has(alias)) encloseOthers(item, values, replay);
 }

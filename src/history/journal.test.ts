@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
-import { Draw } from './testing/draw.ts';
+import { SeededRandom } from './testing/draw.ts';
 import { differences, type MapState, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
@@ -68,7 +68,7 @@ test.each([0, 1, 2, 3])('the journal tells all that an edit changes: seed %i', (
       const { mine, theirs } = openShared(styledMap(seed % 28));
       const lookAgain = watch(theirs);
       for (const turn of turns) {
-        takeTurn(mine, turn, new Draw(turn.seed));
+        takeTurn(mine, turn, new SeededRandom(turn.seed));
         for (const opened of [mine, theirs]) await letTimePass(opened, 1000);
         lookAgain();
       }

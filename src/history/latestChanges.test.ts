@@ -5,7 +5,7 @@ import { getCopy, isMain, type TRMain } from './changeRecords.ts';
 import { filterProps, SCProp } from './latestChanges.ts';
 import { TRParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
-import { Draw } from './testing/draw.ts';
+import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
@@ -42,7 +42,7 @@ test('maps become alike when the changes of properties are told apart from all e
   full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
   select(mine.map, 'B');
   detachSelectedTopics(mine.map);
-  COMMANDS.createBoundary?.(mine, new Draw(1));
+  COMMANDS.createBoundary?.(mine, new SeededRandom(1));
   const theirs = openWithHistory(outline);
   for (const edit of told) {
     const rest = getCopy(edit);

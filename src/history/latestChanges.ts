@@ -4,7 +4,7 @@
  */
 import { GuidD } from '../foundation/guid.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
-import { always, flag, guid, text, wholeNumber } from '../model/records/members.ts';
+import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
 import { schemaOf } from '../model/records/schema.ts';
 import { isMethod, isProperty, type TRMain, type TRProperty } from './changeRecords.ts';
 import { tryConvert } from './compositeValues.ts';
@@ -39,8 +39,8 @@ export interface SCProp {
   oldIsAuto: boolean;
 }
 
-const number = always(wholeNumber, 0);
-const isSet = always(flag, false);
+const number = withDefault(wholeNumber, 0);
+const isSet = withDefault(flag, false);
 
 const schema = schemaOf<SCProp>('', {
   userGuid: guid,

@@ -2,17 +2,17 @@
  * Lists that are stored as one text. Several people may change a list at the same time, so a change is applied by what it adds
  * and removes, whatever else the list holds by then.
  */
-import { listOfParts, partsOf } from '../model/records/links.ts';
+import { joinLinkParts, linkParts } from '../model/records/links.ts';
 
 export interface ListForm {
   read(text: string): string[];
   write(entries: readonly string[]): string;
 }
 
-export const LINKS: ListForm = { read: partsOf, write: listOfParts };
+export const LINK_LIST: ListForm = { read: linkParts, write: joinLinkParts };
 
 /** Identifiers of items. */
-export const IDS: ListForm = {
+export const ID_LIST: ListForm = {
   read: (text) => text.split(',').filter(Boolean),
   write: (entries) => entries.join(','),
 };
@@ -25,7 +25,12 @@ export function differing({ read }: ListForm, one: string, other: string): Set<s
 }
 
 /** The list, with these `entries` added or removed so that they are as in the other list. */
-export function takeOver(form: ListForm, list: string, other: string, entries: ReadonlySet<string>): string {
+export function withEntriesOf(
+  form: ListForm,
+  list: string,
+  other: string,
+  entries: ReadonlySet<string>,
+): string {
   const [here, there] = [form.read(list), form.read(other)];
   const staying = here.filter((entry) => !entries.has(entry) || there.includes(entry));
   const added = there.filter((entry) => entries.has(entry) && !here.includes(entry));
@@ -34,5 +39,5 @@ export function takeOver(form: ListForm, list: string, other: string, entries: R
 }
 
 /** Applies to a list what has changed between two others, `before` and `after`. */
-export const changedLike = (form: ListForm, list: string, before: string, after: string): string =>
-  list === before ? after : takeOver(form, list, after, differing(form, before, after));
+export const applyListChange = (form: ListForm, list: string, before: string, after: string): string =>
+  list === before ? after : withEntriesOf(form, list, after, differing(form, before, after));

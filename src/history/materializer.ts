@@ -1,5 +1,5 @@
 import { GuidD } from '../foundation/guid.ts';
-import { followHeights } from '../model/live/commands/followHeights.ts';
+import { updateSiblingOrder } from '../model/live/commands/siblingOrder.ts';
 import { type IMapItem, isAlive, isTopic } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
@@ -22,12 +22,12 @@ import { exactText } from './exactPlaces.ts';
 import { inverseOf } from './inversion.ts';
 import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
-import { applyMethod, DELETES } from './itemMethods.ts';
+import { applyMethod, DELETING_METHODS } from './itemMethods.ts';
 import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { cellByNumber } from './propertyCells.ts';
 import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
-import { stampItem, UndoRedoEnum } from './undoRedoStack.ts';
+import { noteLastUser, UndoRedoEnum } from './undoRedoStack.ts';
 
 const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.NO]: 'edit',
@@ -71,7 +71,7 @@ export class Materializer {
       // Records don't have the order of siblings. For own steps it is remembered; otherwise subtopics are listed as they stand.
       if (mode === UndoRedoEnum.replay) {
         keepCentral(this.map, central);
-        followHeights(touched.filter(isTopic).filter(isAlive));
+        updateSiblingOrder(touched.filter(isTopic).filter(isAlive));
       } else this.order.restore(record, isUndo ? 'undo' : 'redo');
     });
     return applied;
@@ -89,17 +89,17 @@ export class Materializer {
       if (isOwn && this.#isLeftToOthers(action, deletions)) continue;
       const item = this.#applyAction(action, replay);
       if (!item) continue;
-      stampItem(item, record, action, this.channel());
+      noteLastUser(item, record, action, this.channel());
       if (isMethod(action) || tellsPlace(action)) touched.push(item);
     }
-    replay.close();
+    replay.finish();
     return touched;
   }
 
   /** Shows all that `work` applies as one change. Otherwise an undo of several records would be seen half done. */
   showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
-    return this.map.journal.during(kind, CAUSES[mode], work);
+    return this.map.journal.record(kind, CAUSES[mode], work);
   }
 
   /**
@@ -169,7 +169,7 @@ export class Materializer {
 }
 
 function deletionsIn({ actions }: TRMain): Deletions {
-  const deletions = actions.filter(isMethod).filter(({ alias = 0 }) => DELETES.has(alias));
+  const deletions = actions.filter(isMethod).filter(({ alias = 0 }) => DELETING_METHODS.has(alias));
   return new Map(deletions.map((deletion) => [deletion.itemGuid, deletion]));
 }
 

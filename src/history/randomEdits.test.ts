@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Draw } from './testing/draw.ts';
+import { SeededRandom } from './testing/draw.ts';
 import { HistoryPoints } from './testing/historyPoints.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
@@ -29,7 +29,7 @@ test.each(seeds)('two people who edit and undo in turns see the same: seed %i', 
     async play(turns) {
       const { mine, theirs } = openShared(styledMap(seed % 28));
       for (const turn of turns) {
-        const draw = new Draw(turn.seed);
+        const draw = new SeededRandom(turn.seed);
         takeTurn(draw.below(2) ? mine : theirs, turn, draw);
         for (const opened of [mine, theirs]) await letTimePass(opened, 1000);
         const [here, there] = [mine, theirs].map(({ map }) => stateOf(map, { withOrder: false }));

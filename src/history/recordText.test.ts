@@ -5,7 +5,7 @@ import { createRelation } from '../model/live/commands/createLines.ts';
 import { getCopy, isMain, swap, type TRBase, type TRMain, type TRPropertyValue } from './changeRecords.ts';
 import { TRParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
-import { Draw } from './testing/draw.ts';
+import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
 import { openShared, openWithHistory } from './testing/openWithHistory.ts';
@@ -86,7 +86,7 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
   // Lines, pictures and the like have to be there before they can be changed.
   const before = ['createRelation', 'createBoundary', 'addIcon', 'createProperty', 'recordView', 'copy'];
   for (const [seed, command] of [...before, name, name, name].entries()) {
-    COMMANDS[command]?.(mine, new Draw(seed));
+    COMMANDS[command]?.(mine, new SeededRandom(seed));
     compare();
   }
   for (const way of ['undo', 'redo'] as const) {
@@ -104,8 +104,8 @@ test('an edit that was made elsewhere reaches those who share the map', () => {
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
     clearAfterSave: () => {},
   });
-  COMMANDS.moveSeveral?.(elsewhere, new Draw(3));
-  COMMANDS.createTopic?.(elsewhere, new Draw(3));
+  COMMANDS.moveSeveral?.(elsewhere, new SeededRandom(3));
+  COMMANDS.createTopic?.(elsewhere, new SeededRandom(3));
   for (const edit of told) mine.stack.replay(edit);
   const [here, there, source] = [mine, theirs, elsewhere].map(({ map }) =>
     stateOf(map, { withOrder: false }),

@@ -16,7 +16,7 @@ import { toJsonText } from '../model/records/schema.ts';
 import { partsOf } from './propertyCells.ts';
 import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
-import { Draw } from './testing/draw.ts';
+import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { livedInMap, styledMap } from './testing/maps.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
@@ -57,7 +57,7 @@ test.each([
   const check = new EditCheck(stored);
   for (const [name, command] of Object.entries(COMMANDS)) {
     for (let seed = 0; seed < 3; seed++) {
-      const changes = check.run(`${name} ${seed}`, (opened) => command(opened, new Draw(seed)));
+      const changes = check.run(`${name} ${seed}`, (opened) => command(opened, new SeededRandom(seed)));
       // Restores the map for the next command.
       if (changes.length > 0) check.mine.stack.undo();
     }
@@ -101,7 +101,7 @@ test('a topic that was made or deleted comes back exactly where it stood', () =>
 test('a map that is saved in the midst of an undo is stored as it will be', () => {
   const opened = openWithHistory(livedInMap());
   for (const [name, command] of Object.entries(COMMANDS)) {
-    command(opened, new Draw(1));
+    command(opened, new SeededRandom(1));
     opened.comeToRest();
     opened.stack.undo();
     opened.frames.run(100);

@@ -3,7 +3,7 @@ import type { UndoRedoEnum } from './undoRedoStack.ts';
 
 /** Collects what is left to do while one record is applied to the map. */
 export class Replay {
-  #settlings: (() => void)[] = [];
+  #deferred: (() => void)[] = [];
 
   constructor(
     readonly map: PMapDocument,
@@ -11,13 +11,13 @@ export class Replay {
   ) {}
 
   /** Work that needs all values of the record in place, such as computing automatic ones. */
-  settle(work: () => void): void {
-    this.#settlings.push(work);
+  defer(work: () => void): void {
+    this.#deferred.push(work);
   }
 
   /** Called when all actions have been applied. */
-  close(): void {
-    for (const work of this.#settlings) work();
-    this.#settlings = [];
+  finish(): void {
+    for (const work of this.#deferred) work();
+    this.#deferred = [];
   }
 }

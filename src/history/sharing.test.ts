@@ -10,13 +10,13 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createSubtopic, createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import { byHeight } from '../model/live/commands/followHeights.ts';
 import { changeTieShape, writeNote } from '../model/live/commands/formats.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { changeMapStyle } from '../model/live/commands/mapStyle.ts';
 import { passSiblings } from '../model/live/commands/passSiblings.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { shiftSelected } from '../model/live/commands/shiftSelected.ts';
+import { sortedByHeight } from '../model/live/commands/siblingOrder.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { isTopic } from '../model/live/item.ts';
@@ -33,7 +33,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './sharing/testing/party.ts';
-import { idsText, keyOf, MAP_ID, placeBeside, textOfValue } from './sharing/values.ts';
+import { idsText, MAP_ID, placeBeside, textOfKey, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -92,7 +92,7 @@ test('topics that a new map style only enlarges are not told: that would compete
   look(ada.opened);
   changeMapStyle(map, 2);
   const aspectOf = ({ parent }: PTopic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
-  const isTold = (topic: PTopic) => ada.unsent.has(keyOf({ id: topic.guID, aspect: aspectOf(topic) }));
+  const isTold = (topic: PTopic) => ada.unsent.has(textOfKey({ id: topic.guID, aspect: aspectOf(topic) }));
   expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
@@ -124,7 +124,7 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
     for (const { map } of [mine, theirs]) {
       const topics = map.central?.children ?? [];
       const namesOf = (list: readonly PTopic[]) => list.map(({ text }) => text.getValue()).join('');
-      expect([namesOf(topics), namesOf(byHeight(topics))]).toEqual([order, order]);
+      expect([namesOf(topics), namesOf(sortedByHeight(topics))]).toEqual([order, order]);
     }
   };
   pass(mine, 'E', 'up');
@@ -207,7 +207,7 @@ test('a topic that one writes on while others delete it is stored, and there for
   party.settle();
   const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('B')) !== null);
   expect(isThere()).toEqual([true, false]);
-  ada.shared.settle();
+  ada.shared.prepareToStore();
   party.settle();
   expect(isThere()).toEqual([true, true]);
 });
@@ -276,10 +276,10 @@ test.each(['known', 'unheard', 'heard too late'])(
     );
     select(ben.opened.map, 'A');
     deleteSelected(ben.opened.map);
-    if (lineIs === 'heard too late') party.room.take(ada.document.since(party.room.state));
+    if (lineIs === 'heard too late') party.room.apply(ada.document.since(party.room.state));
     ben.comeBack();
     const next = party.join();
-    next.shared.earlierWork.takeUp(ada.unsent);
+    next.shared.earlierWork.resendFromClosedPage(ada.unsent);
     expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
   },
 );
@@ -359,7 +359,7 @@ test('slides that a page of an earlier version tells all at once stand beside la
   recMatrix(earlier.map);
   const text = JSON.stringify(earlier.map.viewPresentations[0]?.getDB());
   const value = textOfValue({ time: 1, page: 'earlier', kind: 0, text });
-  party.room.write(new Map([[keyOf({ id: MAP_ID, aspect: 'views' }), value]]));
+  party.room.write(new Map([[textOfKey({ id: MAP_ID, aspect: 'views' }), value]]));
   party.settle();
   expect(slides(opened)).toBe('0,2');
   party.join();

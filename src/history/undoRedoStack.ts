@@ -1,6 +1,6 @@
 import { IMapItem } from '../model/live/item.ts';
-import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
-import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
+import type { EditStack, MapUser, OpenStep, UndoState } from '../model/live/ports.ts';
+import { lastUserAction, movesTopics, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import {
   addAction,
@@ -51,7 +51,7 @@ export class UndoRedoStack implements EditStack, IReplay {
   #open: { readonly record: TRMain; readonly onClosed: () => void } | undefined;
   #lastKind = 0;
   #mode = UndoRedoEnum.NO;
-  #reach: HistoryReach | undefined;
+  #reach: UndoState | undefined;
   /** Where the group began that will be undone as one. */
   #groupStart: number | undefined;
   /** The group is undone together with the step before it. */
@@ -69,7 +69,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     return this.#open ?? this.#records[this.#index - 1];
   }
 
-  get reach(): HistoryReach {
+  get undoState(): UndoState {
     const isOpen = this.#open !== undefined;
     this.#reach ??= {
       canUndo: isOpen || this.#index > 0,
@@ -202,7 +202,7 @@ export class UndoRedoStack implements EditStack, IReplay {
       return;
     }
     addAction(record, action);
-    stampItem(item, record, action, this.channel);
+    noteLastUser(item, record, action, this.channel);
   }
 
   #flush(): void {
@@ -222,9 +222,14 @@ export class UndoRedoStack implements EditStack, IReplay {
 }
 
 /** Notes on an item who changed it last, and how, for people who share the map. Items that only make room get no new note. */
-export function stampItem(item: IMapItem, record: TRMain, action: TRAction, channel: SharingChannel): void {
+export function noteLastUser(
+  item: IMapItem,
+  record: TRMain,
+  action: TRAction,
+  channel: SharingChannel,
+): void {
   const kind = record.mainName ?? 0;
-  if (isMethod(action) && isAboutPlaces(action.alias ?? 0) && !isAboutPlaces(kind)) return;
+  if (isMethod(action) && movesTopics(action.alias ?? 0) && !movesTopics(kind)) return;
   item.lastUser = record.userName;
   item.lastUserColor = record.userColor;
   if (channel.isOngoing) item.lastUserAction = lastUserAction(kind);

@@ -1,12 +1,13 @@
-import { atRest } from '../foundation/timers.ts';
+import { whenIdle } from '../foundation/timers.ts';
+import { announce } from './announce.ts';
 import { backend } from './backend.ts';
 import { byId, find, show } from './dom.ts';
-import { noteChange, showLinks } from './files/sharing.ts';
+import { showLinks, warnAtFirstChange } from './files/sharing.ts';
 import type { FrontEnd, PageEvents } from './hooks.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { sendEarlyKeys } from './overlays/earlyKeys.ts';
-import { showMapNews, showUnclosedNews, takeBackMapNews } from './overlays/mapNews.ts';
-import { showForNow, takeBackNews } from './overlays/news.ts';
+import { removeMapNews, showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
+import { removeMessage, showBriefMessage } from './overlays/messages.ts';
 import { showNextStep } from './overlays/nextStep.ts';
 import { CHANGES_KEPT } from './overlays/warnings.ts';
 import type { Page } from './page.ts';
@@ -14,8 +15,7 @@ import { type Parts, showSelection } from './parts.ts';
 import { showTools } from './presenting/bars.ts';
 import { showCreation } from './presenting/modes.ts';
 import { showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
-import { speak } from './spoken.ts';
-import { showAlone } from './toolbar/company.ts';
+import { showConnectionTrouble } from './toolbar/collaborators.ts';
 
 /** What the page does at each event; nothing where it has no use for one. */
 export type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
@@ -26,14 +26,14 @@ export function eventAnswers(
   frontEnd: Pick<FrontEnd, 'ReSearch' | 'onChangedLinks'>,
   mapGetsKeys: () => void,
 ): EventAnswers {
-  const { colours, later, panels, textBox } = parts;
+  const { colours, panelLoader: later, panels, textBox } = parts;
   return {
     onActivatedMap() {
       showTools(page);
       showUnclosedNews();
       // Otherwise they wait until the message of progress has gone.
       if (!page.progress.isShown) queueMicrotask(sendEarlyKeys);
-      atRest()
+      whenIdle()
         .then(() => later.load())
         .catch(console.error);
     },
@@ -42,7 +42,7 @@ export function eventAnswers(
       find('redo')?.setAttribute('aria-disabled', String(!canRedo));
       showSelection(parts, backend.getSelectionStates());
       panels.refresh();
-      noteChange(canUndo);
+      warnAtFirstChange(canUndo);
     },
     onResize() {
       panels.place();
@@ -51,7 +51,7 @@ export function eventAnswers(
       frontEnd.ReSearch.onResize();
     },
     onTextMoved: (place) => textBox.goTo(place),
-    doHandIn: () => panels.write(),
+    doHandIn: () => panels.submit(),
     doGoOnInNote(place) {
       page.cursorInNote = place;
     },
@@ -60,24 +60,24 @@ export function eventAnswers(
       // A tool that was pressed by keys may have it.
       if (step) mapGetsKeys();
     },
-    onSpoken: speak,
+    onSpoken: announce,
     // The map has all keys during the guided tour.
     onTourStep(text) {
       keepKeysFromPage(text !== null);
       byId('controls').classList.toggle('guided', text !== null);
-      if (text) speak(text);
+      if (text) announce(text);
     },
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: (copy) => showLinks(page, copy),
-    onWorkingAlone: showAlone,
+    onWorkingAlone: showConnectionTrouble,
     onStored() {
-      takeBackNews(CHANGES_KEPT);
+      removeMessage(CHANGES_KEPT);
       // The message of the save goes first: it would take the next one along.
       setTimeout(() => page.endSaving(true));
     },
     onMapNews: showMapNews,
-    onStepNews: showForNow,
-    onNewsOver: takeBackMapNews,
+    onStepNews: showBriefMessage,
+    onNewsOver: removeMapNews,
     onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { setSpriteSources } from './appearance.ts';
 import { byId } from './dom.ts';
-import { drawSprites } from './dress.ts';
 import { click, isOpen } from './testing/click.ts';
 import { openPage } from './testing/openPage.ts';
 
@@ -99,7 +99,7 @@ test("marks on the map keep the pictures of a host's page", () => {
   openPage();
   const mark = byId('myInd_note') as HTMLImageElement;
   mark.src = 'data:image/png;base64,';
-  drawSprites();
+  setSpriteSources();
   expect(mark.src).toBe('data:image/png;base64,');
 });
 

@@ -13,7 +13,7 @@ import { showOwnLink } from './files/sharing.ts';
 import type { FrontEnd, MapInputHooks } from './hooks.ts';
 import { fieldOfHost } from './keys/focus.ts';
 import { keysOfMap } from './keys/hints.ts';
-import { takeBackNews } from './overlays/news.ts';
+import { removeMessage } from './overlays/messages.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -22,8 +22,8 @@ import { launchPhotoEditor } from './photo/photoEditor.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight } from './presenting/space.ts';
-import { LateSearch } from './research/lateSearch.ts';
-import { hideNames, showCompany } from './toolbar/company.ts';
+import { SearchLoader } from './research/searchLoader.ts';
+import { hideNames, showCollaborators } from './toolbar/collaborators.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar } from './toolbar/toolbar.ts';
 
@@ -53,7 +53,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
   for (const event of ['beforeunload', 'pagehide']) {
-    window.addEventListener(event, () => parts?.panels.write(), { capture: true });
+    window.addEventListener(event, () => parts?.panels.submit(), { capture: true });
   }
 
   const closeEverything = () => {
@@ -67,7 +67,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   const openText: FrontEnd['triggerUserInputMenu'] = (...text) => frontEnd.inputMenuWorker?.show(...text);
   page.frontEnd = Object.assign(frontEnd, {
     ...page.frontEnd,
-    ReSearch: new LateSearch({ hooks: frontEnd, provider: imageProvider, mapGetsKeys }),
+    ReSearch: new SearchLoader({ hooks: frontEnd, provider: imageProvider, mapGetsKeys }),
     loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
@@ -111,19 +111,19 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (frontEnd.onKBEnter) frontEnd.onKBEnter();
       else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
     },
-    // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
+    // Turns of the wheel over the page's own controls never get here (see `keepPressesFromMap`).
     wheelMe: (event) => !frontEnd.onWheel || frontEnd.onWheel(event),
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: openText,
     writesLetters: (): boolean =>
       frontEnd.triggerUserInputMenu === openText && frontEnd.inputMenuWorker === parts?.textBox,
-    isNotesDialogOpen: () => parts?.later.notes?.isDialogOpen ?? false,
-    cursorInNote: () => parts?.later.notes?.cursor,
+    isNotesDialogOpen: () => parts?.panelLoader.notes?.isDialogOpen ?? false,
+    cursorInNote: () => parts?.panelLoader.notes?.cursor,
     isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,
 
     onProgressStarting(kind) {
-      if (kind === 'saving') takeBackNews(CHANGES_KEPT);
+      if (kind === 'saving') removeMessage(CHANGES_KEPT);
       page.progress.begin(kind);
     },
     onProgressFinishing(kind) {
@@ -131,7 +131,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       // A save that worked has been told before. A host may tell of the others itself.
       if (kind === 'saving' || kind === 'creating') setTimeout(() => page.endSaving(false));
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
-      if (!parts?.later.notes?.goOn() && document.activeElement === document.body) mapGetsKeys();
+      if (!parts?.panelLoader.notes?.restoreCursor() && document.activeElement === document.body)
+        mapGetsKeys();
     },
     showConstraintWarning: (warning) => tellWarning(page, warning),
     askYesOrNo(question) {
@@ -146,7 +147,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       frontEnd.ReSearch.onIdeaChanged(selection.text);
     },
     onPropertyChanged: ({ color = '' }) => parts?.colours.setColour('colorPickerBackgroundFillColor', color),
-    onCollaborators: showCompany,
+    onCollaborators: showCollaborators,
     onBackendEvent(name, value) {
       answers?.[name]?.(value);
       return true;

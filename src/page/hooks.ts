@@ -1,7 +1,7 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
 import type { NextStep } from '../interaction/machine/parts.ts';
 import type { QTOneStateModel } from '../interaction/tour/step.ts';
-import type { HistoryReach } from '../model/live/ports.ts';
+import type { UndoState } from '../model/live/ports.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import type { Progress } from './overlays/progress.ts';
 import type { Box } from './panels/place.ts';
@@ -32,7 +32,7 @@ export interface PageEvents {
   /** A map is open. */
   onActivatedMap: null;
   /** The map has changed, also by undo or redo. Sent with the next frame. */
-  onChangedHistory: HistoryReach;
+  onChangedHistory: UndoState;
   /** The map's size on the page has changed. */
   onResize: null;
   /** The text that is being edited has moved on the page: its new middle, in page pixels. */
@@ -52,7 +52,7 @@ export interface PageEvents {
   canSocial: boolean;
   /** The address of the copy that was shared; empty when this page, a changed copy, cannot be shared from here. */
   onShared: string;
-  /** Whether the connection is lost, or another trouble with it. `toolbar/company.ts` has the message for each value. */
+  /** Whether the connection is lost, or another trouble with it. `toolbar/collaborators.ts` has the message for each value. */
   onWorkingAlone: boolean | 'slow' | 'limited' | 'refused' | 'unkept' | 'overflowing' | 'outdated';
   /** The map was saved, or a new map has reached the service after an attempt that failed. */
   onStored: null;

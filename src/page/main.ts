@@ -5,7 +5,7 @@ import { legacyVersion, readDevice } from '../foundation/device.ts';
 import { createSettings } from '../foundation/settings.ts';
 import { parseRoute } from '../shell/maps/route.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
-import { setLook } from './dress.ts';
+import { setStyleVariables } from './appearance.ts';
 import { createFrontEnd } from './frontEnd.ts';
 
 /** The host's configuration object; the page adds itself to it, and uses the services that stand there. */
@@ -29,7 +29,7 @@ if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
 
 const device = readDevice(navigator);
 
-setLook(document.documentElement);
+setStyleVariables(document.documentElement);
 host.frontend = createFrontEnd({
   settings,
   device: {

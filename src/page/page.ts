@@ -1,6 +1,6 @@
 import type { Device } from '../foundation/device.ts';
+import { outerWindow } from '../foundation/outerWindow.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { wholeWindow } from '../foundation/wholeWindow.ts';
 import { backend } from './backend.ts';
 import type { FrontEnd, ImportSettings } from './hooks.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
@@ -60,15 +60,15 @@ export class Page {
   }
 
   /** From now on the question that guards unsaved work is not asked. */
-  letGo(): void {
+  allowLeaving(): void {
     this.mayLeave = true;
   }
 
   /** Goes to one of the places in `appnavigator`, or to an address. */
   leave(target: string): void {
-    this.letGo();
+    this.allowLeaving();
     const places: Readonly<Record<string, string>> = this.frontEnd.appnavigator.location;
-    wholeWindow().location.assign(places[target] ?? target);
+    outerWindow().location.assign(places[target] ?? target);
   }
 
   /** Saves the map and stays on the page; resolves to whether it worked. */

@@ -1,48 +1,48 @@
 /** Creates the page's panels, text box and toolbar, and connects them with each other. */
 
 import { isForReading } from '../foundation/settings.ts';
+import { setSpriteSources } from './appearance.ts';
 import { backend } from './backend.ts';
 import { ColourPickers } from './colours/pickers.ts';
 import { byId, find } from './dom.ts';
-import { drawSprites } from './dress.ts';
 import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { FrontEnd } from './hooks.ts';
 import { keyList } from './keys/hints.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
-import { keepPresses } from './keys/pointer.ts';
-import { ignoreSecondClicks } from './keys/secondClicks.ts';
+import { keepPressesFromMap } from './keys/pointer.ts';
+import { bindSecondClicks } from './keys/secondClicks.ts';
 import { showTips } from './keys/tip.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
 import type { Page } from './page.ts';
-import { LatePanels } from './panels/latePanels.ts';
+import { PanelLoader } from './panels/panelLoader.ts';
 import { Panels } from './panels/panels.ts';
 import { drawIcons } from './pictures/icons.ts';
 import { stopSlides } from './presenting/slides.ts';
 import { stepOut } from './presenting/stepOut.ts';
 import type { SelectionNotice } from './selectionRecords.ts';
 import { TextBox } from './textBox/textBox.ts';
-import { bindCompany } from './toolbar/company.ts';
+import { bindCollaborators } from './toolbar/collaborators.ts';
 import { bindHostButtons } from './toolbar/hostButtons.ts';
 import { bindToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 export interface Parts {
   readonly panels: Panels;
-  readonly later: LatePanels;
+  readonly panelLoader: PanelLoader;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
 }
 
 export function buildParts(page: Page, frontEnd: FrontEnd, mapGetsKeys: () => void): Parts {
   letLayersKeepKeys();
-  drawSprites();
+  setSpriteSources();
   const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
   const colours = new ColourPickers({
     closeLists: () => panels.closeList(),
     closePanels: () => panels.closeAll(),
     fontChanged: () => panels.refresh(),
   });
-  const later = new LatePanels(page, panels, { colours, mapGetsKeys });
+  const later = new PanelLoader(page, panels, { colours, mapGetsKeys });
   panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
   const textBox = new TextBox(panels, page, (text) => frontEnd.ReSearch.onIdeaChanged(text));
   textBox.init();
@@ -50,13 +50,13 @@ export function buildParts(page: Page, frontEnd: FrontEnd, mapGetsKeys: () => vo
   byId('keys_panel').append(keyList());
   bindToolbar(page, panels, mapGetsKeys);
   bindHostButtons(page, panels);
-  bindCompany();
+  bindCollaborators();
   connectUploads(page);
 
   const controls = byId('controls');
   drawIcons(controls);
-  keepPresses(controls, mapGetsKeys);
-  ignoreSecondClicks(controls);
+  keepPressesFromMap(controls, mapGetsKeys);
+  bindSecondClicks(controls);
   showTips(controls);
   shareKeyboard({
     controls,
@@ -74,7 +74,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, mapGetsKeys: () => vo
     save() {
       // A save to the service takes what is being typed, and the text box stays open.
       const { standsAlone, web } = page.settings;
-      if (standsAlone || !web || backend.isAnonymousUser()) panels.handIn();
+      if (standsAlone || !web || backend.isAnonymousUser()) panels.submitOrClose();
       saveAndStay(page);
     },
   });
@@ -87,7 +87,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, mapGetsKeys: () => vo
   for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
     find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
   }
-  return { panels, later, colours, textBox };
+  return { panels, panelLoader: later, colours, textBox };
 }
 
 /** The toolbar fits to the selection, and the colour pickers begin with its colours. */

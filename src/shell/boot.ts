@@ -1,6 +1,6 @@
 /** Brings the editor up, once the page's own script has run. */
 import { createSettings } from '../foundation/settings.ts';
-import { atRest } from '../foundation/timers.ts';
+import { whenIdle } from '../foundation/timers.ts';
 import { bindEntryPoints } from './commands/bind.ts';
 import { commandsOf } from './commands/commands.ts';
 import { createEditor } from './createEditor.ts';
@@ -38,7 +38,7 @@ export function boot(): Editor {
   if (settings.isInWebView) void loadFormats().then(tellReady);
   else {
     tellReady();
-    void begun.then(atRest).then(loadFormats);
+    void begun.then(whenIdle).then(loadFormats);
   }
   frontEnd.start();
   // Toolbars that the page shows only now may cover the middle of a map that is open already.

@@ -4,9 +4,9 @@ import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading } from '../foundation/settings.ts';
 import type { Editor } from './editor.ts';
-import type { Manipulator } from './pageServices/clipboard.ts';
+import type { ClipboardEvents } from './pageServices/clipboard.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
-import { sayingFirst } from './sayingFirst.ts';
+import { withProgress } from './withProgress.ts';
 
 /** Lets people copy from the open map, and paste and drop things there. What a host has for that stays. */
 export function connectClipboardAndDrops(
@@ -17,12 +17,12 @@ export function connectClipboardAndDrops(
   const activeMap = () => controller.activeMap;
   /** None before a map is open, and while the guided tour leads the user. */
   const freeMachine = () => (activeMap() && !hands().machina.isGuided ? hands().machina : undefined);
-  const clipboard: Partial<Manipulator> = systemClipboard({
+  const clipboard: Partial<ClipboardEvents> = systemClipboard({
     settings,
     activeMap,
     isListening: () => freeMachine()?.isIt('MultiSelectionState') ?? false,
     showingNew: (paste) => hands().mapVC.showingNew(paste),
-    saying: (paste) => void sayingFirst(frontEnd, 'pasting', paste),
+    withProgress: (paste) => void withProgress(frontEnd, 'pasting', paste),
     tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
   });
   Object.assign(services.manipulator, clipboard, ofHost.manipulator);

@@ -1,7 +1,7 @@
 /** Builds the parts of the editor and hands them to each other. */
-import { Notice } from '../foundation/notice.ts';
+import { ChangeSignal } from '../foundation/changeSignal.ts';
+import { outerWindow } from '../foundation/outerWindow.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
-import { wholeWindow } from '../foundation/wholeWindow.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { connectClipboardAndDrops } from './clipboardAndDrops.ts';
 import { createScene } from './createScene.ts';
@@ -14,8 +14,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
-import { lateParts } from './later.ts';
-import { carriedOtherwise, carriedUploads } from './maps/carriedUploads.ts';
+import { lateParts } from './lazy.ts';
 import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
@@ -23,13 +22,14 @@ import { Importing } from './maps/importing.ts';
 import { MainController } from './maps/mainController.ts';
 import { AppNavigator } from './maps/navigator.ts';
 import { outlivePage } from './maps/outlivePage.ts';
-import { loadPageOver } from './maps/pageOver.ts';
+import { loadPageInFrame } from './maps/pageInFrame.ts';
 import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
-import { letGo, ServiceClient } from './maps/service/client.ts';
+import { ServiceClient, tellClosed } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
 import { thisBrowser } from './maps/sharing/browser.ts';
 import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
+import { uploadsIntoMap, uploadsWithFallback } from './maps/uploadsIntoMap.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
@@ -46,7 +46,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const shared = orvella();
   const identity = new MapIdentity();
   const service = new ServiceClient((address, options) => fetch(address, options));
-  const handNotice = new Notice();
+  const handNotice = new ChangeSignal();
   const activeMap = (): PMapDocument | null => controller.activeMap;
   let madeHands: Hands | undefined;
   const scene = createScene({ settings, host, errors, identity, activeMap, madeHands: () => madeHands });
@@ -79,8 +79,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),
     hand: {
-      isBusy: () => madeHands?.machina.holds() ?? false,
-      holds: (item) => madeHands?.machina.holds(item) ?? false,
+      isBusy: () => madeHands?.machina.isBusyWith() ?? false,
+      holds: (item) => madeHands?.machina.isBusyWith(item) ?? false,
       seenText: (item) => madeHands?.machina.seenText(item),
     },
   });
@@ -91,10 +91,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ports,
     show: (map) => showMap(map, { ...common, hands, sharing }, speaker, webCloud),
     thumbnail: (map) => png.getBase64(map) || undefined,
-    letGo,
+    tellClosed,
     storeDraft: (map) => void savedMaps.storeDraft(map),
   });
-  const page = wholeWindow();
+  const page = outerWindow();
   const navigator = new AppNavigator(page, settings, window);
   const answers = new Answers(navigator, frontEnd);
   const handover = createHandover({ ...common, hands });
@@ -107,14 +107,14 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ...forMaps,
     importing,
     saved: savedMaps,
-    loadPageOver,
+    loadPageInFrame,
     showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
     maybeBeginQuickTour: () => void hands().maybeBeginTour(),
   });
 
-  const carried = carriedUploads(activeMap);
+  const carried = uploadsIntoMap(activeMap);
   const stored = pictureUploads(service, identity, settings);
-  const inHost = settings.isInWebView ? carriedOtherwise(stored, carried) : stored;
+  const inHost = settings.isInWebView ? uploadsWithFallback(stored, carried) : stored;
   const uploads = settings.standsAlone ? carried : inHost;
   const parts = { ...forMaps, hostMaps, importing, pictures, png, savedMaps, services, space, webMaps };
   const editor: Editor = { ...parts, ...lateParts(parts, errors, service, uploads) };

@@ -4,7 +4,7 @@ import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/library.ts';
-import type { HistoryReach, MapPorts } from '../model/live/ports.ts';
+import type { MapPorts, UndoState } from '../model/live/ports.ts';
 import { GlobalStyleLibrary } from '../model/live/styles/styleLibrary.ts';
 import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
 import { MindMapView } from '../view2d/mapView.ts';
@@ -42,7 +42,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     canvas,
     tourCanvas: canvasOf('myCanvasQT'),
     canvas3D: canvasOf('myCanvas3D'),
-    twins: settings.isInWebView ? null : document.getElementById('myHtml'),
+    topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
       resized() {
         if (!madeHands()?.machina.isGuided) frontEnd.closeAllPanelsColorpickers(false);
@@ -61,10 +61,10 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     report: (error) => errors.report(error),
     watcher: settings,
   });
-  let toldReach: HistoryReach | undefined;
+  let toldReach: UndoState | undefined;
   /** The page shows whether there is something to undo or redo. */
   const tellOfHistory = () => {
-    const reach = activeMap()?.stack.reach;
+    const reach = activeMap()?.stack.undoState;
     if (!reach || reach === toldReach) return;
     toldReach = reach;
     frontEnd.onBackendEvent('onChangedHistory', reach);
@@ -111,8 +111,8 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
         // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
         toldReach = undefined;
       });
-      // `follow` calls after all `onChange` listeners, when the topics already have their new sizes.
-      map.journal.follow((changes) => {
+      // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
+      map.journal.onChangeLast((changes) => {
         if (changes.cause !== 'others' || madeHands()?.machina.isResting) screen.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), screen };

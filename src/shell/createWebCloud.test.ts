@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { Notice } from '../foundation/notice.ts';
+import { ChangeSignal } from '../foundation/changeSignal.ts';
 import { createSettings } from '../foundation/settings.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
@@ -25,7 +25,7 @@ test('programs that look topics up hear when everything has found its place', as
     frontEnd,
     activeMap: () => map,
     hands: () => ({ machina: { block() {}, unblock() {} } }) as unknown as Hands,
-    handNotice: new Notice(),
+    handNotice: new ChangeSignal(),
   });
   await new Promise<void>((done) => cloud.lookup(done));
   expect(hooks.showConstraintWarning).not.toHaveBeenCalled();

@@ -1,5 +1,5 @@
 import type { CloudSurroundings, WebCloud } from '../exchange/web/webCloud.ts';
-import type { Notice } from '../foundation/notice.ts';
+import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
@@ -17,11 +17,11 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
   readonly frontEnd: PageHooks;
   hands(): Hands;
   /** Told when the user may have begun or ended something on the map. */
-  readonly handNotice: Notice;
+  readonly handNotice: ChangeSignal;
 }
 
 /** Look-ups on the web. Few pages have a graph service, so the code loads with the first look-up. */
-interface LateWebCloud extends Readonly<MachinaParts['webCloud']> {
+interface LazyWebCloud extends Readonly<MachinaParts['webCloud']> {
   mapChanged(): void;
 }
 
@@ -40,7 +40,7 @@ export function createWebCloud({
   activeMap,
   hands,
   handNotice,
-}: CloudParts): LateWebCloud {
+}: CloudParts): LazyWebCloud {
   let lastKey = 0;
   const noteKey = () => {
     lastKey = performance.now();
@@ -51,7 +51,7 @@ export function createWebCloud({
   const surroundings: Omit<CloudSurroundings, 'service'> = {
     settings,
     activeMap,
-    whoAsks: () => ({
+    requestMetaData: () => ({
       mapKey: identity.isStored ? identity.mapKey : '',
       anonymous: settings.isAnonymousUser,
     }),
@@ -59,14 +59,14 @@ export function createWebCloud({
     endProgress: (kind) => frontEnd.onProgressFinishing(kind, true),
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
-    look(map, center) {
+    centerView(map, center) {
       const viewport = view.viewportOf(map);
       return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));
     },
-    async whenRested() {
+    async whenIdle() {
       for (let left = REST; left > 0; left = lastKey + REST - performance.now()) {
         await TimeStuff.delay(left);
-        await handNotice.until(isFree);
+        await handNotice.waitUntil(isFree);
       }
     },
     tell: (message) => frontEnd.showConstraintWarning({ message }),

@@ -49,6 +49,6 @@ export class FileFormats {
 
   /** Maps are exported as a plain-text outline when the type is unknown. */
   exporter(type: string): TextExporter {
-    return rowOf<TextExporter>(this.#foreign?.exportTable, type) ?? textFiles;
+    return rowOf<TextExporter>(this.#foreign?.exporters, type) ?? textFiles;
   }
 }

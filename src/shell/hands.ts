@@ -1,4 +1,4 @@
-import type { Notice } from '../foundation/notice.ts';
+import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { isTourWanted } from '../foundation/tourWish.ts';
 import { Keys } from '../interaction/input/keys.ts';
@@ -35,7 +35,7 @@ export interface Hands {
 
 interface HandsParts {
   readonly settings: Settings;
-  readonly handNotice: Notice;
+  readonly handNotice: ChangeSignal;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;

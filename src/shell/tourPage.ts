@@ -2,7 +2,7 @@
 import { RectF } from '../foundation/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { endTourWish, isTourWanted } from '../foundation/tourWish.ts';
-import type { TourMemory, TourPage } from '../interaction/tour/surroundings.ts';
+import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { payloadPlace } from '../exchange/viewerPages/placeholders.ts';
+import { payloadPlaceholder } from '../exchange/viewerPages/placeholders.ts';
 import { base64 } from '../foundation/codecs.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { downloadBuffer } from './pageServices/downloads.ts';
@@ -44,7 +44,7 @@ test('a native host gets the page for the template that it brings, or no answer'
   topic('A').note.html.setValue('<img src="near.png">');
   // Native apps may replace the page's services long after start-up.
   services.downloadBuffer = (_, onEnd) => onEnd('data:;base64,iVBORw');
-  const template = base64.encode(`!~title~! ${payloadPlace('tessalyglobalXml64')}`);
+  const template = base64.encode(`!~title~! ${payloadPlaceholder('tessalyglobalXml64')}`);
   await pages.sendToHost(map, 4, 'HTML_FREE', '7', template);
   const [, payload = ''] = /^onAsyncExportReady HTML_FREE 7 C (\S+)$/.exec(log.splice(0).join()) ?? [];
   expect(base64.decode(payload)).toContain('text="A"');

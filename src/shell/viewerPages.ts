@@ -1,5 +1,5 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
-import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
+import type { DrawThumbnail } from '../exchange/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
 import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { base64 } from '../foundation/codecs.ts';

@@ -1,4 +1,4 @@
-import { heightOf, withStandIn } from './fontStack.ts';
+import { fontSizeOf, withStandIn } from './fontStack.ts';
 
 const known = new Map<string, number>();
 
@@ -16,7 +16,7 @@ function measure(font: string): number {
   const letter = context.measureText('H');
   context.textBaseline = 'top';
   const top = letter.actualBoundingBoxAscent - context.measureText('H').actualBoundingBoxAscent;
-  return baselineIn(heightOf(font), top, letter);
+  return baselineIn(fontSizeOf(font), top, letter);
 }
 
 type FontBox = Pick<TextMetrics, 'fontBoundingBoxAscent' | 'fontBoundingBoxDescent'>;

@@ -6,7 +6,7 @@ import { isRightToLeft } from '../foundation/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { baselineOf } from './baseline.ts';
-import { heightOf, withStandIn } from './fontStack.ts';
+import { fontSizeOf, withStandIn } from './fontStack.ts';
 import { drawHalved } from './halvedPicture.ts';
 import { type Pen, PenShorthands } from './pen.ts';
 import { isReadable } from './pictureStore.ts';
@@ -283,7 +283,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 
   fillText(text: string, x: number, y: number, color: string, font: string): void {
-    const height = heightOf(font);
+    const height = fontSizeOf(font);
     if (height * this.#scale < LEGIBLE) {
       this.#drawBar(text.length, x, y, color, height);
       return;

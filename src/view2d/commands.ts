@@ -232,12 +232,12 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     pasteSelected(): void {
       this.showingNew(() => pasteSelected(shownMap()));
     },
-    wayIntoSight: (area: RectF) => viewport().wayIntoSight(area),
+    offsetIntoSight: (area: RectF) => viewport().offsetIntoSight(area),
     /** Moves the view until an area of the map isn't covered by something on the page (`cover`). */
-    bringBeside: (area: RectF, cover: RectF) => viewport().bringBeside(area, cover),
+    uncover: (area: RectF, cover: RectF) => viewport().uncover(area, cover),
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
     /** Whether the user wants less motion: the view then jumps, and nothing flies. */
-    isStill: () => viewport().isStill(),
+    wantsLessMotion: () => viewport().wantsLessMotion(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panMapAtText(text, middle),

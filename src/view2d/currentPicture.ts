@@ -4,7 +4,7 @@ import { type MapPicture, mostRenewed } from './mapPicture.ts';
 import { pictureOf } from './painter.ts';
 import { Touched } from './touched.ts';
 
-export interface Renewed {
+export interface PictureUpdate {
   readonly picture: MapPicture;
   /** The areas that look different from the last frame, in map units; undefined if everything may. */
   readonly areas: readonly RectF[] | undefined;
@@ -23,12 +23,12 @@ export class CurrentPicture {
   #passed = new Touched();
 
   /** Makes the next frame rebuild the picture, after a change that isn't in the journal. */
-  forget(): void {
+  invalidate(): void {
     this.#picture = undefined;
   }
 
   /** `shown` is what this frame shows differently from the map's real state. `scale` is page pixels per map unit. */
-  of(map: PMapDocument, shown: Touched, scale: number): Renewed {
+  update(map: PMapDocument, shown: Touched, scale: number): PictureUpdate {
     const hasShadows = !map.ports.frames.skipShadow;
     // The background picture counts, since texts take a colour that can be read on it.
     const ground = map.backgroundImage.picture;
@@ -52,7 +52,7 @@ export class CurrentPicture {
   }
 
   /** For frames in which only the view has moved: returns the picture without reading the map. */
-  asItIs(map: PMapDocument, scale: number): Renewed | undefined {
+  unchanged(map: PMapDocument, scale: number): PictureUpdate | undefined {
     if (this.#map !== map || !this.#picture) return undefined;
     this.#picture.lookCloser(UNSEEN / scale);
     return { picture: this.#picture, areas: [] };

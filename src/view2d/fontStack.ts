@@ -38,7 +38,7 @@ export function withStandIn(font: string): string {
 const heights = new Map<string, number>();
 
 /** The font size in a CSS font text, in map units. */
-export function heightOf(font: string): number {
+export function fontSizeOf(font: string): number {
   const known = heights.get(font);
   if (known !== undefined) return known;
   const height = Number.parseFloat(/[\d.]+px/.exec(font)?.[0] ?? '16');

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page as browserPage } from 'vitest/browser';
 import { Point } from '../foundation/point.ts';
-import { Draw } from '../history/testing/draw.ts';
+import { SeededRandom } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
@@ -102,7 +102,7 @@ test.each([0, 4, 5])(
         const viewport = view.viewportOf(map);
         viewport.zoomMap(-3, new Point(300, 200));
         for (const turn of turns) {
-          const draw = new Draw(turn.seed);
+          const draw = new SeededRandom(turn.seed);
           takeTurn(opened, turn, draw);
           await new Promise((resolve) => setTimeout(resolve, 0));
           // Half of the time, the next turn interrupts the animations of this one.

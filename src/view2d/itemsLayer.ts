@@ -3,7 +3,7 @@ import { RectF } from '../foundation/rect.ts';
 import { type Clock, pageClock } from '../foundation/timers.ts';
 import type { Background } from './background.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
-import type { Renewed } from './currentPicture.ts';
+import type { PictureUpdate } from './currentPicture.ts';
 import type { Excerpt, MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
 import { type Pane, Surface } from './surface.ts';
@@ -87,7 +87,7 @@ export class ItemsLayer {
    * If the whole map looks different, draws it as a draft, which may take several frames. Returns undefined until that is
    * complete: the old look then has to stay, so that people never see half a map.
    */
-  whenReady(renewed: Renewed, view: PenView, pane: Pane): Renewed | undefined {
+  whenReady(renewed: PictureUpdate, view: PenView, pane: Pane): PictureUpdate | undefined {
     const { picture, areas } = renewed;
     const shown = this.#shown;
     if (!shown || this.#pane !== pane || shown.picture === picture) return renewed;
@@ -113,7 +113,7 @@ export class ItemsLayer {
    * Draws the items on top of what the pen has drawn: with their new look, or without `ready` with the old one. The view has to
    * be at whole surface pixels (see `atWholePixels`).
    */
-  draw(pen: CanvasPen, ready: Renewed | undefined, view: PenView, pane: Pane): void {
+  draw(pen: CanvasPen, ready: PictureUpdate | undefined, view: PenView, pane: Pane): void {
     const old = this.#shown;
     const scaled = ready ? this.#renew(ready, view, pane) : old && scaleBetween(old.view, view, pane);
     this.#view = view;
@@ -122,7 +122,7 @@ export class ItemsLayer {
   }
 
   /** Updates the surface. Returns the matrix by which it has to be scaled as long as it isn't sharp. */
-  #renew({ picture, areas }: Renewed, view: PenView, pane: Pane): MatrixF | undefined {
+  #renew({ picture, areas }: PictureUpdate, view: PenView, pane: Pane): MatrixF | undefined {
     if (!this.#surfacesFor(pane)) return undefined;
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
     const scaled = isSame ? this.#sharpen(view, pane) : undefined;
@@ -183,7 +183,7 @@ export class ItemsLayer {
     return true;
   }
 
-  #drawSharp({ picture, areas }: Renewed, view: PenView): void {
+  #drawSharp({ picture, areas }: PictureUpdate, view: PenView): void {
     const surfaces = this.#surfaces;
     if (!surfaces) return;
     const whole = wholeOf(surfaces[0]);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { RectF } from '../foundation/rect.ts';
-import { Draw } from '../history/testing/draw.ts';
+import { SeededRandom } from '../history/testing/draw.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { Layer } from './layer.ts';
@@ -15,7 +15,7 @@ test('items that come, go and change places leave the others in order, and all a
     draw: () => {},
   });
   const layer = new Layer(kind);
-  const draw = new Draw(1);
+  const draw = new SeededRandom(1);
   const namesOf = (parts: readonly Part[]) =>
     parts.map((part) => topics.find((topic) => kind.known(topic) === part)?.text.getValue());
   let shown: PTopic[] = [];
@@ -37,6 +37,6 @@ test('items that come, go and change places leave the others in order, and all a
     }
     const area = new RectF(draw.below(1500), 0, 100, 10);
     const there = now.filter((part) => part.area.isIntersecting(area));
-    expect(namesOf(layer.in(area))).toEqual(namesOf(there));
+    expect(namesOf(layer.partsIn(area))).toEqual(namesOf(there));
   }
 });

@@ -19,7 +19,7 @@ export class Group {
     this.#area?.union(area);
   }
 
-  in(area: RectF): readonly Part[] {
+  partsIn(area: RectF): readonly Part[] {
     this.#area ??= areaAround(this.parts);
     if (!this.#area?.isIntersecting(area)) return [];
     return this.parts.filter((part) => part.area.isIntersecting(area));
@@ -49,8 +49,8 @@ export class Layer<T extends MapItem> {
     return this.#groups.flatMap(({ parts }) => parts);
   }
 
-  in(area: RectF): readonly Part[] {
-    return this.#groups.flatMap((group) => group.in(area));
+  partsIn(area: RectF): readonly Part[] {
+    return this.#groups.flatMap((group) => group.partsIn(area));
   }
 
   /** Sets the items in their new drawing order. Returns the parts that were added or removed. */

@@ -3,14 +3,14 @@ import * as EasingEquations from '../foundation/easing.ts';
 import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { COMMANDS } from '../history/testing/commands.ts';
-import { Draw } from '../history/testing/draw.ts';
+import { SeededRandom } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import { land } from '../model/live/edit.ts';
+import { recordThrow } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvasPen.ts';
@@ -35,7 +35,7 @@ test.each([0, 1, 2])(
         const { map, frames } = opened;
         const display = new MapDisplay(map);
         for (const turn of turns) {
-          const draw = new Draw(turn.seed);
+          const draw = new SeededRandom(turn.seed);
           takeTurn(opened, turn, draw);
           // Lets pictures load.
           await new Promise((resolve) => setTimeout(resolve, 0));
@@ -48,7 +48,7 @@ test.each([0, 1, 2])(
             expect(differences(state, stateOf(map), 0.001)).toEqual([]);
             expect(getDB(map)).toEqual(saved);
           }
-          if (time === 1000) expect(display.isPassing).toBe(false);
+          if (time === 1000) expect(display.isAnimating).toBe(false);
         }
       },
     }),
@@ -72,7 +72,11 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
     const { map, frames, stack, comeToRest } = mine;
     const display = new MapDisplay(map);
     const look = () => map.topics.map(({ box, alphas }) => `${box.center} ${alphas}`);
-    for (const step of [() => COMMANDS[name]?.(mine, new Draw(0)), () => stack.undo(), () => stack.redo()]) {
+    for (const step of [
+      () => COMMANDS[name]?.(mine, new SeededRandom(0)),
+      () => stack.undo(),
+      () => stack.redo(),
+    ]) {
       step();
       const end = look();
       frames.run(100, 50);
@@ -102,7 +106,7 @@ test('what is thrown is seen on its way from the hand, while the map has it wher
     [moveHandle, placeOfHandle],
   ] as const) {
     moveTo(1000);
-    land(map, { duration: 100, ease: EasingEquations.linear }, () => moveTo(2000));
+    recordThrow(map, { duration: 100, ease: EasingEquations.linear }, () => moveTo(2000));
     const seen: number[] = [];
     for (let t = 0; t < 4; t++) {
       expect(Math.round(place())).toBe(2000);

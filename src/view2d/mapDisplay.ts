@@ -4,10 +4,10 @@ import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
-import { linesAround } from './following.ts';
+import { recalculateDependents } from './dependents.ts';
 import type { Stage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
-import { arrive } from './motion/newPictures.ts';
+import { fadeInPictures } from './motion/newPictures.ts';
 import { isOvertaken } from './motion/overtaken.ts';
 import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
@@ -38,10 +38,10 @@ export class MapDisplay implements DisplayLayer {
   /** The items that were faded out completely in the last frame. */
   #unseen: ReadonlySet<object> = new Set();
 
-  /** `isStill` tells whether the user wants less motion: then no change is animated. */
+  /** No change is animated for users who want less motion. */
   constructor(
     map: PMapDocument,
-    private readonly isStill = () => false,
+    private readonly wantsLessMotion = () => false,
   ) {
     this.#map = map;
     map.journal.onChange((changes) => this.#follow(changes));
@@ -49,7 +49,7 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /** Whether the next frame may show something other than the map's real state. */
-  get isPassing(): boolean {
+  get isAnimating(): boolean {
     return this.#running !== undefined || this.#fill !== null;
   }
 
@@ -59,7 +59,7 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /** Ends all animations, so that the map's real state is shown. */
-  rest(): void {
+  endAnimations(): void {
     if (this.#running) this.#map.ports.frames.animation.stop();
     this.#fill = null;
   }
@@ -71,7 +71,7 @@ export class MapDisplay implements DisplayLayer {
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
     const isTooMuch =
       changeNotes.boxes.size > MOST_MOVING || new Touched([changeNotes]).items.size > MOST_MOVING;
-    const stages = isAtOnce || isTooMuch || this.isStill() ? [] : stagesOf(changes, this.#map);
+    const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ changeNotes, stages, elapsed: 0 });
     else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();
   }
@@ -81,9 +81,9 @@ export class MapDisplay implements DisplayLayer {
     // Several topics may show the same picture: they fade in together.
     if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
       this.#arriving.owners.push(owner);
-    } else if (!this.isStill() && !this.#map.ports.frames.animation.onGoingAnimation) {
+    } else if (!this.wantsLessMotion() && !this.#map.ports.frames.animation.onGoingAnimation) {
       const owners = [owner];
-      this.#arriving = { owners, stages: arrive(owners, layer), elapsed: 0 };
+      this.#arriving = { owners, stages: fadeInPictures(owners, layer), elapsed: 0 };
       this.#run(this.#arriving);
     }
   }
@@ -111,16 +111,16 @@ export class MapDisplay implements DisplayLayer {
     const stage = this.#running && stageAt(this.#running);
     const before = stage?.isBefore ? this.#running?.changeNotes : undefined;
     const shown = this.#startFrame(before);
-    if (!this.isPassing) {
+    if (!this.isAnimating) {
       this.#compare(shown, new PassingValues());
       work(shown);
       return;
     }
     const values = new PassingValues();
     before?.exchange();
-    let haveMoved = before?.haveMoved ?? false;
+    let haveMoved = before?.mayHaveMovedLines ?? false;
     try {
-      map.journal.passing((notes) => {
+      map.journal.temporarily((notes) => {
         stage?.show(values);
         this.#fill?.(values);
         shown.addNotes(notes);
@@ -129,14 +129,14 @@ export class MapDisplay implements DisplayLayer {
           work(shown);
         } finally {
           // Outlines that were first recalculated while drawing this frame are reset afterwards, so they count too.
-          for (const owner of notes.owners) shown.add(owner);
-          haveMoved ||= notes.haveMoved;
+          for (const owner of notes.changedObjects) shown.add(owner);
+          haveMoved ||= notes.mayHaveMovedLines;
         }
       });
     } finally {
       values.clear();
       before?.exchange();
-      if (haveMoved && !shown.isAll) linesAround(map, shown.items);
+      if (haveMoved && !shown.isAll) recalculateDependents(map, shown.items);
       else if (haveMoved) {
         calcBoundaries(map);
         calcRelationships(map);

@@ -5,10 +5,10 @@ import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
-import { inOwnOrder } from '../model/live/measures/relationshipOrder.ts';
+import { inDrawingOrder } from '../model/live/measures/relationshipOrder.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { CanvasPen } from './canvasPen.ts';
-import { type Drawn, whatFollows } from './following.ts';
+import { type Drawn, findDependents } from './dependents.ts';
 import { showsSelected } from './items/selection.ts';
 import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
 import { Layer } from './layer.ts';
@@ -52,7 +52,7 @@ export class MapPicture implements Excerpt {
   #marks: Marks;
   #target: Part | undefined;
   /** Ties that have moved too little to be redrawn, with the distance (in map units) that counted as too little then. */
-  readonly #beside = new Map<PTopic, number>();
+  readonly #tiesNotRedrawn = new Map<PTopic, number>();
 
   /** Boundaries and relationships have to be up to date. */
   constructor(map: PMapDocument) {
@@ -77,7 +77,7 @@ export class MapPicture implements Excerpt {
     const map = this.#map;
     const { inHand } = map.overlays;
     const topics = topicsFromBottom(map);
-    const relationships = inOwnOrder(map.relationships.filter(({ isVisible }) => isVisible));
+    const relationships = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
     const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;
     this.#parts = undefined;
     return [
@@ -92,10 +92,10 @@ export class MapPicture implements Excerpt {
 
   /** Renews ties that had moved too little to be seen, if that is visible now. `unseen` is the limit at the new scale. */
   lookCloser(unseen: number): void {
-    for (const [topic, before] of this.#beside) {
+    for (const [topic, before] of this.#tiesNotRedrawn) {
       if (before <= unseen) continue;
       this.#ties.known(topic)?.renew();
-      this.#beside.delete(topic);
+      this.#tiesNotRedrawn.delete(topic);
     }
   }
 
@@ -110,7 +110,7 @@ export class MapPicture implements Excerpt {
     addNewMarks(all, before, this.#marks);
     if (all.isAll || all.items.size > mostRenewed(map)) return undefined;
 
-    const { items, ties } = whatFollows(map, all.items, this.#drawn);
+    const { items, ties } = findDependents(map, all.items, this.#drawn);
     const areas: RectF[] = [];
     const renew = (part: Part | undefined) => {
       if (!part) return;
@@ -127,10 +127,10 @@ export class MapPicture implements Excerpt {
       if (isSameDrawing(before, now)) return;
       // A growing topic often moves its tie by less than a unit. Redrawing it would redraw all the ties that it crosses.
       if (isSameDrawing(before, now, unseen)) {
-        this.#beside.set(topic, unseen);
+        this.#tiesNotRedrawn.set(topic, unseen);
         return;
       }
-      this.#beside.delete(topic);
+      this.#tiesNotRedrawn.delete(topic);
       part.renew();
       for (const drawing of [before, now]) areas.push(...areasAlong(drawing));
     };
@@ -158,7 +158,7 @@ export class MapPicture implements Excerpt {
 
   /** The parts that can be seen in an area, to draw small pieces of it. */
   excerpt(area: RectF): Excerpt {
-    const parts = Object.values(this.#layers).flatMap((layer) => layer.in(area));
+    const parts = Object.values(this.#layers).flatMap((layer) => layer.partsIn(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
   }
 

@@ -13,7 +13,7 @@ function open(outline: string, freeArea: () => RectF | null = () => null) {
   const page = { resized: vi.fn(), freeArea };
   const canvas = document.createElement('canvas');
   const twins = document.createElement('div');
-  const view = new MindMapView({ settings: createSettings(), canvas, page, twins });
+  const view = new MindMapView({ settings: createSettings(), canvas, page, topicElements: twins });
   const opened = openTestMap(outline, {
     draw: () => view.draw(),
     partsFor: (map) => ({ stack: new RecordingStack(), screen: view.viewportOf(map) }),
@@ -35,7 +35,7 @@ it('keeps an element of the page for each topic', async () => {
   expect(twins.querySelector(`#topic${topic('C').int_UID}[ovguid="${topic('C').guID}"] > h1`)).not.toBeNull();
 
   topic('A').text.setValue('Z');
-  map.journal.during(0, 'edit', () => topic('B').delete());
+  map.journal.record(0, 'edit', () => topic('B').delete());
   selectOnly(map, topic('A'));
   frames.run(16);
   await expect.poll(() => shown()).toEqual(['centraltopic C', 'topic Z']);
@@ -74,13 +74,13 @@ it('lets an undone colour blend, and nothing of that is left when another map is
   const inside = box.position.plus(new Point(6, 6));
   fillColor.setValue('0xff0000ff');
   frames.run(16);
-  const changeColor = () => map.journal.during(1009, 'undo', () => fillColor.setValue('0x0000ffff'));
+  const changeColor = () => map.journal.record(1009, 'undo', () => fillColor.setValue('0x0000ffff'));
   changeColor();
   frames.run(100);
   expect(['255,0,0', '0,0,255']).not.toContain(colorAt(map, inside));
   expect(fillColor.getValue()).toBe('0x0000ffff');
   view.activate(openTestMap('D').map);
-  expect(view.displayOf(map).isPassing).toBe(false);
+  expect(view.displayOf(map).isAnimating).toBe(false);
   view.activate(map);
   frames.run(16);
   expect(colorAt(map, inside)).toBe('0,0,255');

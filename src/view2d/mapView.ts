@@ -6,11 +6,11 @@ import { blur } from './blur.ts';
 import { CurrentPicture } from './currentPicture.ts';
 import { atWholePixels, ItemsLayer } from './itemsLayer.ts';
 import { MapDisplay } from './mapDisplay.ts';
-import { PageTwins } from './pageTwins.ts';
 import { drawFrame, drawOverlays } from './painter.ts';
-import { drawSheet } from './sheet.ts';
+import { drawForPrint } from './printing.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
+import { TopicElements } from './topicElements.ts';
 import type { TourVeil } from './tour/tourVeil.ts';
 import { Viewport } from './viewport.ts';
 
@@ -29,8 +29,8 @@ export interface MapViewParts {
   /** Veils the map during the guided tour. A page may do without it, and without the 3D scene. */
   tourCanvas?: HTMLCanvasElement | null;
   canvas3D?: HTMLCanvasElement | null;
-  /** The container for the topics' hidden elements (see `PageTwins`). Native hosts have none. */
-  twins?: HTMLElement | null;
+  /** The container for the topics' hidden elements (see `TopicElements`). Native hosts have none. */
+  topicElements?: HTMLElement | null;
   page: {
     /** Called when the size of the map on the page has changed: the page closes its panels and rearranges everything else. */
     resized(): void;
@@ -50,7 +50,7 @@ export class MindMapView {
   readonly #parts: MapViewParts;
   readonly #surface: Surface;
   readonly #items = new ItemsLayer();
-  readonly #twins: PageTwins | undefined;
+  readonly #topicElements: TopicElements | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
   #pane: Pane;
@@ -66,7 +66,7 @@ export class MindMapView {
   constructor(parts: MapViewParts) {
     this.#parts = parts;
     this.#surface = new Surface(parts.canvas);
-    this.#twins = parts.twins ? new PageTwins(parts.twins) : undefined;
+    this.#topicElements = parts.topicElements ? new TopicElements(parts.topicElements) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
     document.fonts.addEventListener('loadingdone', () => this.redraw());
@@ -79,7 +79,7 @@ export class MindMapView {
       this.beforePrint();
       // Not all browsers report the end of a print, so the last sheet may still be there.
       this.#sheet?.remove();
-      this.#sheet = this.#map && drawSheet(this.#map);
+      this.#sheet = this.#map && drawForPrint(this.#map);
       if (this.#sheet) parts.canvas.after(this.#sheet);
     });
     window.addEventListener('afterprint', () => this.#sheet?.remove());
@@ -143,7 +143,7 @@ export class MindMapView {
 
   /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
   activate(map: PMapDocument): void {
-    if (this.#map) this.displayOf(this.#map).rest();
+    if (this.#map) this.displayOf(this.#map).endAnimations();
     this.#map = map;
     this.#items.release();
     this.displayOf(map);
@@ -164,20 +164,21 @@ export class MindMapView {
     const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio), rest };
     const scale = this.viewportOf(map).scaleXY;
     const display = this.displayOf(map);
-    const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map, scale) : undefined;
+    const known =
+      frames.onlyViewMoved && !display.isAnimating ? this.#picture.unchanged(map, scale) : undefined;
     this.#looksNew ||= !known;
     let isDrawn = false;
     display.draw((shown) => {
-      const renewed = known ?? this.#picture.of(map, shown, scale);
+      const renewed = known ?? this.#picture.update(map, shown, scale);
       // Dragged topics have to follow the pointer at once.
-      const mayWait = !display.isPassing && map.overlays.inHand.size === 0;
+      const mayWait = !display.isAnimating && map.overlays.inHand.size === 0;
       isDrawn = drawFrame(pen, map, view, renewed, this.#items, mayWait);
       if (isDrawn) drawOverlays(pen, map, view, this.toolTip);
     });
     frames.isUnfinished = this.#items.isUnfinished;
     // Thousands of elements take longer than a frame, so that the picture comes first.
     if (isDrawn && this.#looksNew) {
-      this.#twins?.follow(map);
+      this.#topicElements?.follow(map);
       this.#looksNew = false;
     }
     if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
@@ -185,7 +186,7 @@ export class MindMapView {
 
   /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */
   redraw(): void {
-    this.#picture.forget();
+    this.#picture.invalidate();
     this.#map?.needsRender();
   }
 

@@ -7,7 +7,7 @@ import { calcRelationships } from '../model/live/measures/relationshipGeometry.t
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { backgroundOf, drawBackground } from './background.ts';
 import type { CanvasPen, PenView, Shadow } from './canvasPen.ts';
-import type { Renewed } from './currentPicture.ts';
+import type { PictureUpdate } from './currentPicture.ts';
 import type { ItemsLayer } from './itemsLayer.ts';
 import { MapPicture } from './mapPicture.ts';
 import { drawAlternateMenu } from './menus/alternateMenu.ts';
@@ -63,7 +63,7 @@ export function drawFrame(
   pen: CanvasPen,
   map: PMapDocument,
   view: View,
-  renewed: Renewed,
+  renewed: PictureUpdate,
   items: ItemsLayer,
   mayWait: boolean,
 ): boolean {

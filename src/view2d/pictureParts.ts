@@ -4,7 +4,7 @@ import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import type { Group } from './layer.ts';
 import type { Pen } from './pen.ts';
-import { Sketch } from './sketch.ts';
+import { RecordingPen } from './recordingPen.ts';
 
 /** Draws one item, or its tie. */
 export class Part<T extends MapItem = MapItem> {
@@ -16,7 +16,7 @@ export class Part<T extends MapItem = MapItem> {
   readonly #item: T;
   readonly #look: Look<T>;
   #area: RectF | undefined;
-  #sketch: Sketch | undefined;
+  #sketch: RecordingPen | undefined;
   #isDrawn = false;
 
   constructor(item: T, look: Look<T>) {
@@ -62,8 +62,8 @@ export class Part<T extends MapItem = MapItem> {
     this.#isDrawn = true;
   }
 
-  #makeSketch(castsShadows: boolean): Sketch {
-    const sketch = new Sketch(castsShadows);
+  #makeSketch(castsShadows: boolean): RecordingPen {
+    const sketch = new RecordingPen(castsShadows);
     this.#look.draw(sketch, this.#item);
     return sketch;
   }

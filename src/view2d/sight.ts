@@ -49,7 +49,7 @@ export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
   const first = map.central ?? map.floats[0];
   if (fitting < READABLE && first) {
     const around = resetedAt(area.getCenter(), first.box.center, READABLE);
-    const { left, right, top, bottom } = seenThrough(around, rect);
+    const { left, right, top, bottom } = boxOnPage(around, rect);
     return around.translate(
       wayToFill(left, right, area.left, area.right),
       wayToFill(top, bottom, area.top, area.bottom),
@@ -59,19 +59,19 @@ export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
 }
 
 /** The box on the page around an area of the map. */
-export const seenThrough = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
+export const boxOnPage = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
   RectF.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
 
 export const isWithin = ({ LT, RB }: RectF, area: RectF): boolean => area.contains(LT) && area.contains(RB);
 
 /** The nearest view that shows a part of the map in an area. Zooms out if necessary, but not until texts are illegible. */
 export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
-  const { width, height } = seenThrough(view, part);
+  const { width, height } = boxOnPage(view, part);
   const least = SMALLEST / extract(view).scaleX;
   const fitting = Math.min(1, area.width / width, area.height / height);
   // If the view is already zoomed out further, texts are illegible anyway.
   const smaller = scaledAt(view, part.getCenter(), least > 1 ? fitting : Math.max(least, fitting));
-  const { x, y } = offsetInto(seenThrough(smaller, part), area);
+  const { x, y } = offsetInto(boxOnPage(smaller, part), area);
   return smaller.translate(x, y);
 }
 
@@ -79,7 +79,7 @@ export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
 export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: RectF): MatrixF | undefined {
   const both = RectF.around(item.LT, ...item.allPoints, ...owner.allPoints);
   const matrix = matrixInto(view, both, area);
-  return isWithin(seenThrough(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
+  return isWithin(boxOnPage(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
 }
 
 /** How far a map has to move on one axis so that no end of the area stays empty while the map extends beyond the other. */
@@ -107,7 +107,7 @@ const BEGINNING = 200;
  * The shortest offset that moves an item within an area so that neither `cover` nor the edge of the free part of the window
  * hides it. Zero if there is no room, or if the item is out of sight: then the user has moved elsewhere.
  */
-export function offsetBeside(
+export function offsetToUncover(
   item: RectF,
   { left, top, right, bottom }: RectF,
   cover: RectF,

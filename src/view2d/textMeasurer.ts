@@ -1,6 +1,6 @@
 import type { IMeasureText } from '../model/live/ports.ts';
 import { withStandIn } from './fontStack.ts';
-import { LINE, ownWidth } from './ownLetters.ts';
+import { originalWidth, SAMPLE_TEXT } from './fontWidths.ts';
 
 /** Enough for the words of a very large map. */
 const MOST_WIDTHS = 50_000;
@@ -46,8 +46,8 @@ export class TextMeasurer implements IMeasureText {
   wideningOf(font: string): number {
     const known = this.#widenings.get(font);
     if (known !== undefined) return known;
-    const own = ownWidth(font);
-    const exact = own ? this.measureTextWithFont(LINE, font) / own : 1;
+    const own = originalWidth(font);
+    const exact = own ? this.measureTextWithFont(SAMPLE_TEXT, font) / own : 1;
     const widening = Math.abs(exact - 1) < SAME ? 1 : exact;
     this.#widenings.set(font, widening);
     return widening;

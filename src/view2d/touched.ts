@@ -8,7 +8,7 @@ import type { CellOwner } from '../model/properties/property.ts';
 /** Names of the map's properties that don't change how its items look. */
 const BEHIND_ITEMS = /^fg|^bg(?!Color$|imageTransparency$)|^name$/;
 
-/** The items that may look different from the last frame. Those that only depend on them are added by `following.ts`. */
+/** The items that may look different from the last frame. Those that only depend on them are added by `dependents.ts`. */
 export class Touched {
   readonly items = new Set<MapItem>();
   /** Items were added or removed, or are drawn in another order. */
@@ -44,7 +44,7 @@ export class Touched {
       this.items.add(item);
       if (isBoundary(item) && !item.fillColor.isAutomatic()) this.isAll = true;
     }
-    for (const owner of notes.owners) {
+    for (const owner of notes.changedObjects) {
       this.add(owner);
       if (isBoundary(owner as IMapItem)) this.#addEnclosed(owner as PBoundary, notes);
     }
@@ -55,7 +55,7 @@ export class Touched {
   /** Adds the topics that a boundary no longer or newly encloses, since other boundaries around these change too. */
   #addEnclosed(boundary: PBoundary, notes: ChangeNotes): void {
     this.isReordered = true;
-    const { parents = [] } = notes.fieldsOf(boundary);
+    const { parents = [] } = notes.formerFieldsOf(boundary);
     if (parents === boundary.parents) return;
     for (const topic of [...parents, ...boundary.parents]) this.items.add(topic);
   }

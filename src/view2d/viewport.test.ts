@@ -274,9 +274,9 @@ describe('Viewport', () => {
       B.setPosition(new Point(-3000, 0));
       view.setMatrix(view.getCurrentMatrix().scaleAtPrepend(scale, scale, 0, 0));
       const start = view.getCurrentMatrix();
-      map.journal.follow((changes) => view.keepInSight(changes));
+      map.journal.onChangeLast((changes) => view.keepInSight(changes));
       const tryStyle = (place: number) =>
-        map.journal.during(0, 'edit', () => {
+        map.journal.record(0, 'edit', () => {
           setMapStyle(map, map.mapStyles.getDB());
           A.setPosition(new Point(place, 0));
         });
@@ -292,7 +292,7 @@ describe('Viewport', () => {
 
   it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {
     const { view } = open({ isStill: true });
-    const openPanel = () => view.bringBeside(new RectF(0, 0, 100, 20), new RectF(100, 200, 500, 400));
+    const openPanel = () => view.uncover(new RectF(0, 0, 100, 20), new RectF(100, 200, 500, 400));
     const before = view.getCurrentMatrix();
     openPanel();
     openPanel();
@@ -309,11 +309,11 @@ describe('Viewport', () => {
   it('looks for room anew when a turned window has lost sight of what stood beside a panel', () => {
     const { view, shown } = open({ isStill: true, pane: { width: 400, height: 800 } });
     const item = new RectF(0, 0, 100, 20);
-    view.bringBeside(item, new RectF(0, 0, 400, 600));
+    view.uncover(item, new RectF(0, 0, 400, 600));
     expect(view.transform(ORIGIN)).toEqual(new Point(200, 616));
     Object.assign(shown, { width: 800, height: 400 });
     view.keepMiddle();
-    view.bringBeside(item, new RectF(0, 0, 500, 300));
+    view.uncover(item, new RectF(0, 0, 500, 300));
     expect(view.transform(ORIGIN)).toEqual(new Point(516, 200));
   });
 
@@ -321,7 +321,7 @@ describe('Viewport', () => {
     const { view, frames } = open();
     type Cover = [number, number, number, number];
     const bringBeside = (area: RectF, cover: Cover) => {
-      view.bringBeside(area, new RectF(...cover));
+      view.uncover(area, new RectF(...cover));
       frames.run(300);
       return view.transform(area.LT).toString();
     };

@@ -19,15 +19,15 @@ import {
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
 import {
+  boxOnPage,
   isWithin,
   matrixInto,
   matrixToBoth,
   matrixToFit,
   matrixToOpen,
-  offsetBeside,
   offsetInto,
+  offsetToUncover,
   panStep,
-  seenThrough,
   visibleArea,
 } from './sight.ts';
 import type { Pane } from './surface.ts';
@@ -81,13 +81,13 @@ export class Viewport implements MapScreen {
   #tried: TriedStyles | undefined;
 
   /**
-   * The map's origin starts in the middle. `isStill` tells whether the user wants less motion: the view then jumps instead of
-   * gliding. `freeArea` is the part of a small window that the page's tools leave free.
+   * The map's origin starts in the middle. For users who want less motion the view jumps instead of gliding. `freeArea` is the
+   * part of a small window that the page's tools leave free.
    */
   constructor(
     map: PMapDocument,
     pane: () => Pane,
-    readonly isStill = () => false,
+    readonly wantsLessMotion = () => false,
     private readonly freeArea: () => RectF | null = () => null,
   ) {
     this.#map = map;
@@ -219,7 +219,7 @@ export class Viewport implements MapScreen {
   zoomMapPinch(factor: number): void {
     this.#takeOver();
     const { matrix, scale, center } = this.#pinch;
-    const wanted = within(factor * scale, PINCH_SCALES.least, PINCH_SCALES.most, scale);
+    const wanted = clampFrom(factor * scale, PINCH_SCALES.least, PINCH_SCALES.most, scale);
     this.setMatrix(scaledAt(matrix, center, wanted / scale));
   }
 
@@ -296,7 +296,7 @@ export class Viewport implements MapScreen {
    * tries several styles in a row, the view before the first one counts, so that it comes back with the old sizes.
    */
   keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
-    const { mapStyles = this.#map.mapStyles } = changeNotes.fieldsOf<PMapDocument>(this.#map);
+    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<PMapDocument>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
       if (cause !== 'others') this.#tried = undefined;
       return;
@@ -308,7 +308,7 @@ export class Viewport implements MapScreen {
     if (!first) return;
     const area = first.box.rect.getCopy();
     for (const { box } of others) area.union(box.rect);
-    const to = isWithin(seenThrough(from, area), sight) ? from : matrixInto(from, area, sight);
+    const to = isWithin(boxOnPage(from, area), sight) ? from : matrixInto(from, area, sight);
     this.#tried = { from, topics, sight, to };
     if (!to.equals(view)) this.#glideTo(() => to, GLIDE.short);
   }
@@ -326,23 +326,23 @@ export class Viewport implements MapScreen {
   }
 
   /** How far something on the map would have to move to be in view. */
-  wayIntoSight(area: RectF): MapPoint {
+  offsetIntoSight(area: RectF): MapPoint {
     const view = this.#target ?? this.#matrix;
     const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
     return this.#onMap(place, view).minus(area.LT);
   }
 
   /** Moves the view until an area of the map isn't covered any more by something on the page. */
-  bringBeside(area: RectF, cover: RectF): void {
+  uncover(area: RectF, cover: RectF): void {
     // After a phone was turned, an earlier move to make room may have put the area outside the window.
     if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
-    const offset = offsetBeside(this.#seen(area), this.#sight, cover, this.#free);
+    const offset = offsetToUncover(this.#seen(area), this.#sight, cover, this.#free);
     if (offset.length > 0) this.#remembering(() => this.#glideBy(area.LT, offset));
   }
 
   /** Where an area of the map will be on the page when a running animation has ended. */
   #seen(area: RectF): RectF {
-    return seenThrough(this.#target ?? this.#matrix, area);
+    return boxOnPage(this.#target ?? this.#matrix, area);
   }
 
   #glideBy(point: MapPoint, offset: PagePoint): void {
@@ -399,7 +399,7 @@ export class Viewport implements MapScreen {
     const { rect, count } = getMapRect(this.#map);
     if (count === 0) return resetedAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
-    const [seen, sight] = [seenThrough(fitted, rect), this.#sight];
+    const [seen, sight] = [boxOnPage(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
     return scaledAt(fitted, rect.getCenter(), scale);
   }
@@ -444,7 +444,7 @@ export class Viewport implements MapScreen {
   #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
     const to = target(this.#target ?? here);
-    if (this.isStill()) {
+    if (this.wantsLessMotion()) {
       this.#map.ports.frames.animation.stop();
       this.setMatrix(to);
       onEnd?.();
@@ -475,11 +475,11 @@ const meanScale = ({ scaleX, scaleY }: MatrixValues) => (scaleX + scaleY) / 2;
 const zoomStepOf = (values: MatrixValues) => Math.log(meanScale(values)) / Math.log(ZOOM_STEP);
 
 /** Keeps a value within limits. If the previous value was beyond one, the new one may be there too, but no further away. */
-const within = (value: number, least: number, most: number, before: number) =>
+const clampFrom = (value: number, least: number, most: number, before: number) =>
   Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
 
 function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
   const step = zoomStepOf(extract(matrix));
-  const next = within(step + steps, -MOST_STEPS, MOST_STEPS, step);
+  const next = clampFrom(step + steps, -MOST_STEPS, MOST_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
 }

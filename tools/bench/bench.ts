@@ -2,9 +2,9 @@
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
-import { FELT, measureFelt } from './felt.ts';
 import { LARGE_CHANGES, measureLargeChanges } from './largeChanges.ts';
 import { measureLoad } from './load.ts';
+import { FELT, measureResponsiveness } from './responsiveness.ts';
 import { measureTogether } from './together.ts';
 
 const TOGETHER = `
@@ -58,7 +58,7 @@ export async function main(args: string[]): Promise<void> {
     console.log(FELT_TITLE);
     print('topics', FELT);
     const sizes = (args.length > 0 ? args : SIZES).map(Number);
-    for (const [size, felt] of await measureFelt(browser, sizes)) {
+    for (const [size, felt] of await measureResponsiveness(browser, sizes)) {
       print(
         String(size),
         felt.map((time) => time.toFixed(1)),

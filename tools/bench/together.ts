@@ -5,7 +5,7 @@ import { WebSocket } from 'ws';
 import type { GuidD } from '../../src/foundation/guid.ts';
 import { update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
-import { keyOf, textOfValue } from '../../src/history/sharing/values.ts';
+import { textOfKey, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';
 import { withProduct } from './product.ts';
@@ -67,7 +67,7 @@ function joinIn(address: string, map: BusyMap, page: string): () => void {
     if (!id || socket.readyState !== WebSocket.OPEN) return;
     const aspect = String(Properties.property_Change_Topic_Text);
     const value = { time: Date.now(), page, kind: Number(aspect), text: `change ${++count}` };
-    document.write(new Map([[keyOf({ id, aspect }), textOfValue(value)]]));
+    document.write(new Map([[textOfKey({ id, aspect }), textOfValue(value)]]));
   }, PACE);
   return () => {
     clearInterval(timer);

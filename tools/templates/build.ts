@@ -6,7 +6,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { build, type InlineConfig, type Plugin } from 'vite';
-import { fill } from '../../src/exchange/viewerPages/placeholders.ts';
+import { fillTemplate } from '../../src/exchange/viewerPages/placeholders.ts';
 
 interface Template {
   readonly file: string;
@@ -120,8 +120,8 @@ export async function buildTemplates(output: string, pictures: string): Promise<
     const isEditor = mode !== 2;
     const parts = isEditor ? partsOf(page, themes, LEFT_OUT) : partsOf(page, '{}', [...LEFT_OUT, RICH_TEXT]);
     const { script, styles } = await bundle(PROGRAM, [parts]);
-    const empty = fill(layout, { mode: String(mode), icon });
-    const filled = fill(empty, {
+    const empty = fillTemplate(layout, { mode: String(mode), icon });
+    const filled = fillTemplate(empty, {
       // The empty rule ends the line above it, which is no style.
       tessalyglobalHEAD_3_: `{}${beginning}${styles}`,
       tessalyglobalHEAD_7_: zipBe.script,

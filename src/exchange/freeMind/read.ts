@@ -6,7 +6,7 @@ import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMa
 import type { FormatValues } from '../itemFormats.ts';
 import { bodyIn, htmlOfPlainText, markupIn, noteOfParts, plainTextOf, plainTextOfHtml } from '../richText.ts';
 import { positionOf, readRoot } from '../xmlFile.ts';
-import { darker, endShapeOf, faceOf, fontSizeOf, penOf, shapeOf } from './values.ts';
+import { darker, endShapeOf, fontNameOf, fontSizeOf, penWidthOf, shapeOf } from './values.ts';
 
 /** Formats that a node inherits from its parent. */
 interface Inherited {
@@ -94,7 +94,7 @@ function readNode(node: Node): ForeignTopic {
       fillColor: colorOf(element, 'BACKGROUND_COLOR'),
       fontColor: colorOf(element, 'COLOR'),
       // Inherited as well, but only by nodes with an `edge` element of their own.
-      tieWidth: elementIn(element, 'edge') && penOf(edgeWidth),
+      tieWidth: elementIn(element, 'edge') && penWidthOf(edgeWidth),
     },
     font: fontOf(element),
     boundary: boundaryOf(element),
@@ -152,7 +152,7 @@ function fontOf(element: XmlElement): FormatValues<'font'> | undefined {
   const font = elementIn(element, 'font');
   return (
     font && {
-      name: faceOf(attribute(font, 'NAME')),
+      name: fontNameOf(attribute(font, 'NAME')),
       size: fontSizeOf(attribute(font, 'SIZE')),
       bold: isTrue(font, 'BOLD'),
       italic: isTrue(font, 'ITALIC'),

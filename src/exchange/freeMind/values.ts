@@ -26,7 +26,7 @@ const WIDTHS: readonly (readonly [text: string, pen: EPenWidth])[] = [
   ['8', EPenWidth.eightPenWidth],
 ];
 
-export const penOf = (width: string | undefined): EPenWidth =>
+export const penWidthOf = (width: string | undefined): EPenWidth =>
   WIDTHS.find(([text]) => text === width)?.[1] ?? EPenWidth.onePenWidth;
 
 /** The file's width that is nearest to a line's. */
@@ -53,7 +53,7 @@ const FACES: ReadonlyMap<string | undefined, string> = new Map([
   ['Monospaced', 'Courier New'],
 ]);
 
-export const faceOf = (name: string | undefined): string => FACES.get(name) ?? name ?? 'Arial';
+export const fontNameOf = (name: string | undefined): string => FACES.get(name) ?? name ?? 'Arial';
 
 const USUAL_SIZE = 12;
 const LARGEST_SIZE = 500;

@@ -1,5 +1,5 @@
 import { OVColor, RGBColor } from '../../foundation/colors.ts';
-import { contrast, over, type Rgb, rgbOf } from '../../foundation/contrast.ts';
+import { blendOver, contrast, type Rgb, rgbOf } from '../../foundation/contrast.ts';
 import { type IConnectable, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -9,7 +9,7 @@ import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { YUrl } from '../../model/records/links.ts';
 import { noteAsXml } from '../richText.ts';
-import { type FileElement, writeFile } from '../xmlFile.ts';
+import { type FileElement, serializeXml } from '../xmlFile.ts';
 import { arrowOf, styleOf, widthOf } from './values.ts';
 
 /** FreeMind's curves bend more than those of this editor. */
@@ -35,7 +35,9 @@ export function writeFreeMind(map: PMapDocument): string {
     nodes.set(topic, { name: 'node', attributes: attributesOf(topic, now), children });
   }
   const node = root && nodes.get(root);
-  return asciiOf(writeFile({ name: 'map', attributes: { version: '1.0.1' }, children: node ? [node] : [] }));
+  return asciiOf(
+    serializeXml({ name: 'map', attributes: { version: '1.0.1' }, children: node ? [node] : [] }),
+  );
 }
 
 /** Escapes everything but ASCII, since FreeMind files have no declaration that names their encoding. */
@@ -48,7 +50,7 @@ const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
 function webColor(cell: Property<string>, { bgColor }: PMapDocument): string | undefined {
   const color = cell.getValue();
   if (color === '' || OVColor.getOvColorAlpha(color) === 0) return undefined;
-  const [r, g, b] = over(color, rgbOf(bgColor.getValue()));
+  const [r, g, b] = blendOver(color, rgbOf(bgColor.getValue()));
   const seen = new RGBColor(Math.round(r), Math.round(g), Math.round(b));
   return OVColor.convertOVColorToWebColor(seen.toOVColor());
 }

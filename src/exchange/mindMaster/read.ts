@@ -2,7 +2,7 @@ import { Point } from '../../foundation/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { EPenPattern } from '../../model/properties/enums.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
-import { placeOnMap } from '../importedPlaces.ts';
+import { validPlace } from '../importedPlaces.ts';
 import {
   type MMMap,
   type MMStyle,
@@ -59,7 +59,7 @@ const present = <T>(items: readonly unknown[] = [], read: (json: unknown) => T |
   items.flatMap((item) => read(item) ?? []);
 
 function positionOf({ pos: [x, y] = [] }: MMTopic): Point | undefined {
-  return typeof x === 'number' && typeof y === 'number' ? placeOnMap(new Point(x, y)) : undefined;
+  return typeof x === 'number' && typeof y === 'number' ? validPlace(new Point(x, y)) : undefined;
 }
 
 /** The topic's own style, with missing colours from the theme's style for its place; that style itself if it has none. */

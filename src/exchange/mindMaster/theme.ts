@@ -3,7 +3,7 @@ import { ETopicType } from '../../model/properties/enums.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { type DMapStyle, type DTopicStyle, topicStyleSchema } from '../../model/records/styleRecords.ts';
 import type { MMStyle, MMTheme } from './model.ts';
-import { colorOf, fontFormats, penOf, shapeOf } from './values.ts';
+import { colorOf, fontFormats, penWidthOf, shapeOf } from './values.ts';
 
 const { centralElement, floatingElement, calloutElement } = ETopicType;
 
@@ -34,7 +34,7 @@ function dressed(entry: DTopicStyle, style: Partial<MMStyle> = {}): DTopicStyle 
     fontColor: colorOf(style.color),
     fillColor: colorOf(style.backgroundColor),
     lineColor: colorOf(style.borderColor),
-    lineWidth: penOf(style.borderWidth),
+    lineWidth: penWidthOf(style.borderWidth),
     font: { ...entry.font, ...fontFormats(style) },
   };
 }

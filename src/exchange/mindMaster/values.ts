@@ -19,7 +19,7 @@ export const shapeOf = (boxStyle?: number): ETopicShape =>
   boxStyle === 0 ? ETopicShape.rectangleShape : ETopicShape.roundedRectangleShape;
 
 /** Takes a width in pixels. */
-export const penOf = (width = Number.NaN): EPenWidth => approximateLineWidth(width);
+export const penWidthOf = (width = Number.NaN): EPenWidth => approximateLineWidth(width);
 
 /** Takes a size in tenths. */
 export function fontSizeOf(tenths = 0): number | undefined {
@@ -41,7 +41,7 @@ export function topicFormats(style: MMStyle, lineColor: string | undefined): For
     shape: shapeOf(style.boxStyle),
     fillColor: colorOf(style.backgroundColor),
     lineColor: colorOf(lineColor),
-    lineWidth: penOf(style.borderWidth),
+    lineWidth: penWidthOf(style.borderWidth),
     fontColor: colorOf(style.color),
   };
 }
@@ -57,7 +57,7 @@ export function boundaryFormats(boundary: MMBoundary): FormatValues<'boundary'> 
     boundaryShape: BOUNDARY_SHAPES[boundary.shape ?? -1] ?? EBoundaryShape.scallopsBoundaryShape,
     fillColor: withOpacity(boundary.fill_color, boundary.fill_opacity),
     lineColor: withOpacity(boundary.stroke_color, boundary.stroke_opacity),
-    lineWidth: penOf(boundary.stroke_width),
+    lineWidth: penWidthOf(boundary.stroke_width),
     linePattern: PATTERNS[boundary.stroke_style ?? 0] ?? EPenPattern.solidLinePenPattern,
   };
 }

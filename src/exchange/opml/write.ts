@@ -2,7 +2,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { YUrl } from '../../model/records/links.ts';
-import { type FileElement, writeFile } from '../xmlFile.ts';
+import { type FileElement, serializeXml } from '../xmlFile.ts';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\r\n';
 
@@ -22,7 +22,7 @@ export function writeOpml(map: PMapDocument): string {
       { name: 'body', children },
     ],
   };
-  return DECLARATION + writeFile(root);
+  return DECLARATION + serializeXml(root);
 }
 
 function outlineOf(topic: PTopic, written: ReadonlyMap<PTopic, FileElement>): FileElement {

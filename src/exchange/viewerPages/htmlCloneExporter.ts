@@ -1,10 +1,10 @@
 /** Lets an exported page that can be edited save a copy of itself, with the map as it is now. */
 import { base64 } from '../../foundation/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
+import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { metadataOf } from './metadata.ts';
 import { HTMLExporterModeEnum } from './modes.ts';
-import { fill } from './placeholders.ts';
+import { fillTemplate } from './placeholders.ts';
 
 /** The scripts and style sheets in a page's head, by the line that each begins with; they are numbered from 1. */
 const HEAD_ITEMS = [
@@ -43,7 +43,7 @@ export function clonePage(map: PMapDocument, draw: DrawThumbnail, page: Window =
   const template = base64.decode(known[GLOBALS.tessalyglobalClone] ?? '');
   if (!template) return undefined;
   const { head } = page.document;
-  return fill(template, {
+  return fillTemplate(template, {
     ...metadataOf(map),
     ...Object.fromEntries(HEAD_ITEMS.map((key, at) => [`tessalyglobalHEAD_${at + 1}_`, headItem(head, key)])),
     ...Object.fromEntries(Object.entries(GLOBALS).map(([place, name]) => [place, known[name] ?? ''])),

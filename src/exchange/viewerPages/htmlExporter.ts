@@ -2,12 +2,12 @@
 import { base64 } from '../../foundation/codecs.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
-import { collectPictures } from './carriedPictures.ts';
+import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
+import { collectPictures } from './embeddedPictures.ts';
 import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 import { metadataOf } from './metadata.ts';
 import { HTMLExporterModeEnum } from './modes.ts';
-import { fill } from './placeholders.ts';
+import { fillTemplate } from './placeholders.ts';
 
 /** The addresses of a shared page and of its picture. */
 export interface ShareAddresses {
@@ -49,7 +49,7 @@ export class HTMLExporter {
     const pictures = await collectPictures(this.map, this.downloadOfHost);
     const { payload, thumbnail } = writeXmlF64(this.map, this.draw, pictures);
     const texts = { ...metadataOf(this.map), ...addresses, tessalyglobalXml64: payload };
-    return { page: fill(template, texts), thumbnail };
+    return { page: fillTemplate(template, texts), thumbnail };
   }
 
   async #download(): Promise<string | undefined> {

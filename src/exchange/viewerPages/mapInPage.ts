@@ -5,7 +5,7 @@ import { fromXmlText } from '../../model/records/schema.ts';
 import { checkAmount } from '../amounts.ts';
 
 /** Takes the map as XML in Base64. Throws when there is none. */
-export function readCarriedMap(payload = ''): DMapDocument {
+export function readEmbeddedMap(payload = ''): DMapDocument {
   const record = fromXmlText(mapSchema, base64.decode(payload) ?? '');
   if (!record) throw new Error('The page brings no map along');
   return record;
@@ -13,7 +13,7 @@ export function readCarriedMap(payload = ''): DMapDocument {
 
 /** Takes the HTML of the page. */
 export function mapInPage(page: string): DMapDocument {
-  const record = readCarriedMap(/\btessaly_global_64 = '([^']*)'/.exec(page)?.[1]);
+  const record = readEmbeddedMap(/\btessaly_global_64 = '([^']*)'/.exec(page)?.[1]);
   checkAmount(record.topics);
   return record;
 }

@@ -2,7 +2,7 @@
 
 import { ownLink } from '../../foundation/ownLink.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
+import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { metadataOf } from './metadata.ts';
 
 /**

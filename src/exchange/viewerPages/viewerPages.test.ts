@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 import { base64 } from '../../foundation/codecs.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { writeXmlF64 } from './carriedMap.ts';
+import { writeXmlF64 } from './embeddedMap.ts';
 import { HTMLExporter } from './htmlExporter.ts';
 import { metadataOf } from './metadata.ts';
 import { HTMLExporterModeEnum } from './modes.ts';
-import { fill, payloadPlace } from './placeholders.ts';
+import { fillTemplate, payloadPlaceholder } from './placeholders.ts';
 
 test('a template is filled once, whatever the texts hold', () => {
-  const texts = { title: `$& $1 !~title~! ${payloadPlace('map')}`, map: "!~title~! $'", type: '' };
-  const template = `<a !~title~!>!~type~!${payloadPlace('map')}!~title~!!~later~!`;
-  expect(fill(template, texts)).toBe(`<a ${texts.title}>${texts.map}${texts.title}!~later~!`);
+  const texts = { title: `$& $1 !~title~! ${payloadPlaceholder('map')}`, map: "!~title~! $'", type: '' };
+  const template = `<a !~title~!>!~type~!${payloadPlaceholder('map')}!~title~!!~later~!`;
+  expect(fillTemplate(template, texts)).toBe(`<a ${texts.title}>${texts.map}${texts.title}!~later~!`);
 });
 
 test('a page tells of its map in words that cannot act', () => {
@@ -43,7 +43,7 @@ test('a host brings the pictures of notes that its page may not fetch', async ()
   const download = (address: string, onEnd: (data?: string) => void) =>
     onEnd(address === 'near.png' ? 'data:;base64,iVBORw' : undefined);
   const exporter = new HTMLExporter(map, HTMLExporterModeEnum.free, () => '', download);
-  const { page } = await exporter.createHtml(base64.encode(payloadPlace('tessalyglobalXml64')));
+  const { page } = await exporter.createHtml(base64.encode(payloadPlaceholder('tessalyglobalXml64')));
   const sources = base64.decode(page)?.match(/src=&quot;.+?&quot;/g);
   expect(sources).toEqual(['src=&quot;data:image/png;base64,iVBORw&quot;', 'src=&quot;lost.png&quot;']);
 });

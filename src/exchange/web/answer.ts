@@ -3,7 +3,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import { asList, asNumber, asRecord, asText, type JsonRecord } from '../../foundation/json.ts';
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { EImageType } from '../../model/properties/enums.ts';
-import { placeOnMap } from '../importedPlaces.ts';
+import { validPlace } from '../importedPlaces.ts';
 import { noteFromText } from '../richText.ts';
 
 interface AnswerImage {
@@ -104,5 +104,5 @@ function readImage({ image_id, image_type, width, height }: JsonRecord): AnswerI
 
 function readPlace({ x, y }: JsonRecord): MapPoint | undefined {
   const [left, top] = [asNumber(x), asNumber(y)];
-  return left === undefined || top === undefined ? undefined : placeOnMap(new Point(left, top));
+  return left === undefined || top === undefined ? undefined : validPlace(new Point(left, top));
 }

@@ -22,19 +22,19 @@ export interface KnownEdge {
 }
 
 /** What one answer has added to the map. */
-export interface Brought {
+export interface MergedAnswer {
   /** The undo step of that, if the answer has changed the map. */
   readonly step: object | undefined;
   readonly nodes: ReadonlyMap<string, KnownNode>;
   readonly edges: readonly KnownEdge[];
 }
 
-export const isUndone = (map: PMapDocument, { step }: Brought): boolean =>
+export const isUndone = (map: PMapDocument, { step }: MergedAnswer): boolean =>
   step !== undefined && !map.stack.isInEffect(step);
 
-const answers = new WeakMap<PMapDocument, Brought[]>();
+const answers = new WeakMap<PMapDocument, MergedAnswer[]>();
 
-export function remember(map: PMapDocument, brought: Brought): void {
+export function rememberAnswer(map: PMapDocument, brought: MergedAnswer): void {
   const all = answers.get(map) ?? [];
   answers.set(map, all);
   all.push(brought);
@@ -44,7 +44,7 @@ export function remember(map: PMapDocument, brought: Brought): void {
 export const idOfTie = (parent: GuidD, child: GuidD): string => `${parent}|${child}`;
 
 /** What is known at this moment. Undone answers don't count, so that the same nodes can be added again. */
-export class Known {
+export class KnownGraph {
   private readonly nodes = new Map<GuidD, KnownNode[]>();
   private readonly ssids = new Set<string>();
   private readonly edges = new Map<string, KnownEdge>();

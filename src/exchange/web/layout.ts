@@ -1,6 +1,6 @@
 /** Moves topics to the places that the graph service has found for them. */
 import type { MapPoint } from '../../foundation/point.ts';
-import { turnRound } from '../../model/live/commands/moveBranch.ts';
+import { mirrorSubtopics } from '../../model/live/commands/moveBranch.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -9,8 +9,8 @@ import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';
 import type { Answer } from './answer.ts';
-import { type Brought, isUndone } from './known.ts';
-import { isSilent, pointOf } from './mapAsGraph.ts';
+import { isUndone, type MergedAnswer } from './known.ts';
+import { hasNoText, pointOf } from './mapAsGraph.ts';
 
 export interface Layout {
   readonly places: ReadonlyMap<PTopic, MapPoint>;
@@ -19,7 +19,7 @@ export interface Layout {
 }
 
 /** If several nodes stand for one topic, the first place counts. */
-export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer): Layout {
+export function readLayout(map: PMapDocument, { nodes }: MergedAnswer, answer: Answer): Layout {
   const places = new Map<PTopic, MapPoint>();
   let center: MapPoint | undefined;
   for (const [ssid, { place }] of answer.nodes) {
@@ -34,7 +34,7 @@ export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer
 }
 
 /** Adds the moves to the undo step of the answer that added the topics. Makes none if all topics are in their places already. */
-export function applyLayout(map: PMapDocument, brought: Brought, { places }: Layout): void {
+export function applyLayout(map: PMapDocument, brought: MergedAnswer, { places }: Layout): void {
   const moving = [...places].filter(([topic, place]) => {
     return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
   });
@@ -45,7 +45,7 @@ export function applyLayout(map: PMapDocument, brought: Brought, { places }: Lay
     // Some children may now be on the other side of their parent, since the service knows only its own ties and sizes.
     const hosts = new Set([...all.keys()].map(({ pTarent }) => pTarent));
     edit(map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
-      for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) turnRound(step, topic);
+      for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) mirrorSubtopics(step, topic);
     });
     // The service does not know the whole map either. The moved topics count as new, so that the map makes room for them.
     for (const topic of all.keys()) map.clearance.past.addNew(topic);
@@ -58,7 +58,7 @@ function withCompany(places: readonly (readonly [PTopic, MapPoint])[]): Map<PTop
   // The loop also visits the topics that it adds.
   for (const [{ box, children, callouts }, place] of all) {
     const way = place.minus(box.position);
-    for (const other of [...callouts, ...children.filter(isSilent)]) {
+    for (const other of [...callouts, ...children.filter(hasNoText)]) {
       if (!all.has(other)) all.set(other, other.box.position.plus(way));
     }
   }

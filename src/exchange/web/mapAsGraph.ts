@@ -4,11 +4,11 @@ import type { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
-import { idOfTie, Known } from './known.ts';
+import { idOfTie, KnownGraph } from './known.ts';
 import type { SpiderGraph, SpiderNode, SpiderPoint, SpiderSize } from './records.ts';
 
 /** The topic has no text that the service could look up. */
-export const isSilent = ({ text }: PTopic): boolean => text.isAutomatic() || !text.getValue();
+export const hasNoText = ({ text }: PTopic): boolean => text.isAutomatic() || !text.getValue();
 
 export const pointOf = ({ x, y }: MapPoint): SpiderPoint => ({ x: roundToEven(x), y: roundToEven(y) });
 export const sizeOf = ({ width, height }: RectF): SpiderSize => ({
@@ -18,13 +18,13 @@ export const sizeOf = ({ width, height }: RectF): SpiderSize => ({
 
 /** The map as the graph service gets it: every topic with a text, and all nodes and edges from earlier answers. */
 export function prepareSpiderGraph(map: PMapDocument): SpiderGraph {
-  const known = new Known(map);
+  const known = new KnownGraph(map);
   const sent = new Set<PTopic>();
   const nodes: object[] = [];
   const edges: object[] = [];
   for (const topic of rootsOf(map).flatMap(branchOf)) {
     const node = known.nodeOf(topic.guID);
-    if (!node && isSilent(topic)) continue;
+    if (!node && hasNoText(topic)) continue;
     sent.add(topic);
     nodes.push(node ? { ...node.record, ...node.own } : newNode(topic));
     const tie = topic.pTarent && known.edgeOf(idOfTie(topic.pTarent.guID, topic.guID));

@@ -8,24 +8,31 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { asNote, ImportingContext } from '../importingContext.ts';
 import type { Answer, AnswerEdge, AnswerNode } from './answer.ts';
-import { type Brought, idOfTie, Known, type KnownEdge, type KnownNode, remember } from './known.ts';
+import {
+  idOfTie,
+  type KnownEdge,
+  KnownGraph,
+  type KnownNode,
+  type MergedAnswer,
+  rememberAnswer,
+} from './known.ts';
 import { sizeOf } from './mapAsGraph.ts';
 import { placeNewTrees } from './newPlaces.ts';
 import { parentsOf } from './parents.ts';
 
 /** Adds everything in one undo step. */
-export function mergeAnswer(map: PMapDocument, answer: Answer): Brought {
+export function mergeAnswer(map: PMapDocument, answer: Answer): MergedAnswer {
   const before = map.stack.lastStep;
   const merge = new Merge(map, answer);
   group(map, () => merge.run(), TRMainNameEnum.method_Create_CopyPaste);
   const { lastStep } = map.stack;
   const brought = { ...merge.result(), step: lastStep === before ? undefined : lastStep };
-  remember(map, brought);
+  rememberAnswer(map, brought);
   return brought;
 }
 
 class Merge {
-  private readonly known: Known;
+  private readonly known: KnownGraph;
   private readonly context: ImportingContext;
   /** The topics of the answer's nodes by `ssid`, including new ones. */
   private readonly topics = new Map<string, PTopic>();
@@ -36,7 +43,7 @@ class Merge {
     private readonly map: PMapDocument,
     private readonly answer: Answer,
   ) {
-    this.known = new Known(map);
+    this.known = new KnownGraph(map);
     this.context = new ImportingContext(map);
   }
 
@@ -58,7 +65,7 @@ class Merge {
     placeNewTrees(this.context, this.made);
   }
 
-  result(): Omit<Brought, 'step'> {
+  result(): Omit<MergedAnswer, 'step'> {
     const nodes = new Map<string, KnownNode>();
     for (const [ssid, topic] of this.topics) {
       const node = this.answer.nodes.get(ssid);

@@ -79,13 +79,13 @@ function open(replies: { construct?: GraphReply; layout?: GraphReply } = {}, del
       layout: (request) => answer(request, replies.layout ?? { result: PLACES }),
     },
     activeMap: () => shown.map,
-    whoAsks: () => ({ mapKey: '', anonymous: true }),
+    requestMetaData: () => ({ mapKey: '', anonymous: true }),
     beginProgress: say('begin'),
     endProgress: say('end'),
     block: say('block'),
     unblock: say('unblock'),
-    look: async (_map, center) => void log.push(center ? 'look there' : 'look'),
-    whenRested: () => new Promise((resolve) => setTimeout(resolve, 1000)),
+    centerView: async (_map, center) => void log.push(center ? 'look there' : 'look'),
+    whenIdle: () => new Promise((resolve) => setTimeout(resolve, 1000)),
     tell: (paragraphs) => void log.push(paragraphs),
   });
   const run = async (start = () => cloud.lookup()) => {
@@ -137,7 +137,7 @@ test('what is found grows into the map, is placed, and is undone in one step', a
 
   undo();
   expect(outline()).toEqual(before);
-  expect(stack.reach.canUndo).toBe(false);
+  expect(stack.undoState.canUndo).toBe(false);
   await run();
   expect(outline()).toEqual(GROWN);
 });
@@ -223,7 +223,7 @@ test.each<[string, Parameters<typeof open>[0], string]>([
   // The progress message ends first, since it would cover the reason.
   expect(log.slice(-3)).toEqual(['end lookup', [expect.any(String), reason], 'unblock']);
   expect(coveredTopics(map)).toEqual([]);
-  if (stack.reach.canUndo) undo();
+  if (stack.undoState.canUndo) undo();
   expect(map.topics).toHaveLength(5);
   Object.assign(next, { construct: undefined, layout: undefined });
   expect(await run()).toBe(true);
@@ -238,7 +238,7 @@ test('while places are awaited, an undo takes everything back, and another edit 
   undone.undo();
   await undone.run(() => false);
   expect(undone.map.topics).toHaveLength(5);
-  expect(undone.stack.reach.canRedo).toBe(true);
+  expect(undone.stack.undoState.canRedo).toBe(true);
 
   const edited = open({}, 5000);
   edited.cloud.lookup();

@@ -7,9 +7,9 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Refusal } from '../pictureUploads.ts';
 import { type Answer, readAnswer } from './answer.ts';
-import { type Brought, isUndone, Known } from './known.ts';
+import { isUndone, KnownGraph, type MergedAnswer } from './known.ts';
 import { applyLayout, readLayout } from './layout.ts';
-import { isSilent, prepareSpiderGraph } from './mapAsGraph.ts';
+import { hasNoText, prepareSpiderGraph } from './mapAsGraph.ts';
 import { mergeAnswer } from './merge.ts';
 import {
   createExploreRequest,
@@ -36,7 +36,7 @@ export interface CloudSurroundings {
   readonly settings: Pick<Settings, 'spiderOn' | 'vivoOn' | 'isAnonymousUser'>;
   readonly service: GraphService;
   activeMap(): PMapDocument | null;
-  whoAsks(): TessalyMetaData;
+  requestMetaData(): TessalyMetaData;
   /** Shows a progress message: first for the look-up itself, then for the layout. */
   beginProgress(kind: Kind | 'layouting'): void;
   endProgress(kind: Kind): void;
@@ -44,9 +44,9 @@ export interface CloudSurroundings {
   block(): void;
   unblock(): void;
   /** Moves the middle of the view to this point, at natural size; without a point, only changes the size. */
-  look(map: PMapDocument, center?: MapPoint): Promise<void>;
+  centerView(map: PMapDocument, center?: MapPoint): Promise<void>;
   /** Resolves when the user is doing nothing on the map and has not typed for a while. */
-  whenRested(): Promise<void>;
+  whenIdle(): Promise<void>;
   tell(paragraphs: readonly string[]): void;
 }
 
@@ -79,28 +79,28 @@ export class WebCloud {
 
   /** Returns false when nothing is sent. `done` is called when all topics have their places. */
   lookup(done?: () => void): boolean {
-    return this.#start('lookup', (graph) => createLookupRequest(this.around.whoAsks(), graph), done);
+    return this.#start('lookup', (graph) => createLookupRequest(this.around.requestMetaData(), graph), done);
   }
 
   /** Asks for more about the selected topics that the service knows. `level` is 1 for little to 3 for everything. */
   explore(level: number, done?: () => void): boolean {
     const map = this.around.activeMap();
-    const known = map && new Known(map);
+    const known = map && new KnownGraph(map);
     const ssids = map?.selectedTopics.flatMap(({ guID }) => known?.nodeOf(guID)?.ssid ?? []) ?? [];
     if (ssids.length === 0) return false;
-    const ask: Ask = (graph) => createExploreRequest(this.around.whoAsks(), graph, ssids, level);
+    const ask: Ask = (graph) => createExploreRequest(this.around.requestMetaData(), graph, ssids, level);
     return this.#start('explore', ask, done);
   }
 
   /** For a central or floating topic that has just got its first text: looks it up when the user has stopped typing. */
   async tryAutomaticLookUp(topic: PTopic): Promise<void> {
-    const { settings, activeMap, whenRested } = this.around;
+    const { settings, activeMap, whenIdle } = this.around;
     const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloat);
     if (!isAsked || this.#isWaitingForRest) return;
     this.#isWaitingForRest = true;
-    await whenRested();
+    await whenIdle();
     this.#isWaitingForRest = false;
-    if (activeMap() === topic.map && isAlive(topic) && !isSilent(topic)) this.lookup();
+    if (activeMap() === topic.map && isAlive(topic) && !hasNoText(topic)) this.lookup();
   }
 
   /** To call when another map is shown: ends the current run, which belongs to the last one. */
@@ -140,19 +140,19 @@ export class WebCloud {
       endProgress();
       around.beginProgress('layouting');
       isAnnounced = true;
-      const request = createLayoutRequest(around.whoAsks(), prepareSpiderGraph(map));
+      const request = createLayoutRequest(around.requestMetaData(), prepareSpiderGraph(map));
       const arranging = around.service.layout(request);
       await unlessStopped(TimeStuff.delay(APPEARING));
       const soon = await unlessStopped(Promise.race([arranging, TimeStuff.delay(SHORT_WAIT)]));
       const [first] = newTopics(map, brought);
       // The layout is late or has failed. The new topics may be outside the window, so the view moves there.
       const isSeen = typeof soon === 'object' && 'result' in soon;
-      if (first && !isSeen) await unlessStopped(around.look(map, first.box.center));
+      if (first && !isSeen) await unlessStopped(around.centerView(map, first.box.center));
       const places = await unlessStopped(arranging);
       // The user can undo the answer even while the map is blocked.
       if (isUndone(map, brought)) return false;
       const layout = readLayout(map, brought, read(places, NOT_PLACED));
-      await unlessStopped(around.look(map, layout.center));
+      await unlessStopped(around.centerView(map, layout.center));
       applyLayout(map, brought, layout);
       return true;
     } catch (error) {
@@ -168,7 +168,7 @@ export class WebCloud {
   }
 }
 
-const newTopics = (map: PMapDocument, { nodes }: Brought): PTopic[] =>
+const newTopics = (map: PMapDocument, { nodes }: MergedAnswer): PTopic[] =>
   map.getTopicsByUID([...nodes.values()].flatMap(({ id, topic }) => (id === topic ? [] : topic)));
 
 function read(reply: GraphReply, failure: string): Answer {

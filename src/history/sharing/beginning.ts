@@ -6,7 +6,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 
 /** Where a topic belongs, whether or not its parent is there at the moment. */
-export interface Hanging {
+export interface ParentLink {
   /** The empty identifier for none. */
   readonly host: GuidD;
   /** The topic's type there. */
@@ -16,7 +16,7 @@ export interface Hanging {
 }
 
 export class Beginning {
-  readonly hangings = new Map<GuidD, Hanging>();
+  readonly parentLinks = new Map<GuidD, ParentLink>();
   /** The topics inside each boundary. */
   readonly enclosed = new Map<GuidD, readonly GuidD[]>();
   readonly #ranks = new Map<GuidD, number>();
@@ -24,7 +24,7 @@ export class Beginning {
   constructor(map: PMapDocument) {
     const { topics, relationships, boundaries, mapIcons, mapImages } = map;
     for (const { guID, parent, topicType } of topics) {
-      this.hangings.set(guID, { host: parent?.guID ?? GuidD.empty, type: topicType.getValue(), time: 0 });
+      this.parentLinks.set(guID, { host: parent?.guID ?? GuidD.empty, type: topicType.getValue(), time: 0 });
     }
     for (const { guID, parents } of boundaries) {
       this.enclosed.set(

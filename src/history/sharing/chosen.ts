@@ -1,15 +1,22 @@
-import { takesBranches } from '../../model/properties/edits.ts';
+import { movesOrReparents } from '../../model/properties/edits.ts';
 import { isList } from './lists.ts';
 import type { Draft } from './readStep.ts';
-import { type Arrived, ASPECT, isPlace, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import {
+  type Arrived,
+  ASPECT,
+  isPlace,
+  type SharedValue,
+  type SharedValues,
+  type ValueKey,
+} from './values.ts';
 
 /** Whether one person's value can be preferred here. Lists and notes are joined instead, and words decide if an item exists. */
-const canBeChosen = (thing: Thing): boolean =>
+const canBeChosen = (thing: ValueKey): boolean =>
   isPlace(thing) || thing.aspect === ASPECT.parent || (Number(thing.aspect) > 0 && !isList(thing));
 
 /** Whether somebody has chosen this value: topics also move to make room, and an undo restores older values. */
-const isChosen = (thing: Thing, { kind, isBack = false }: SharedValue): boolean =>
-  isPlace(thing) ? takesBranches(kind) : !isBack;
+const isChosen = (thing: ValueKey, { kind, isBack = false }: SharedValue): boolean =>
+  isPlace(thing) ? movesOrReparents(kind) : !isBack;
 
 /** What was chosen on this page, if somebody else has replaced it without knowing of it, and with a value that nobody chose. */
 export function chosenHere(

@@ -6,7 +6,7 @@
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { isSideLevel } from '../../model/live/clearance/column.ts';
-import { sideOf } from '../../model/live/commands/followHeights.ts';
+import { sideOf } from '../../model/live/commands/siblingOrder.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
 /** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */

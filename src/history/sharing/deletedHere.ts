@@ -6,12 +6,12 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
 import { isMethod, type TRMain } from '../changeRecords.ts';
-import { formerHostsOf, isTakenBack } from './needed.ts';
+import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 import { type Draft, isDeletion } from './readStep.ts';
-import type { Company } from './thisPage.ts';
-import { ASPECT, endsOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import type { Participants } from './thisPage.ts';
+import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from './values.ts';
 import { wordsOn } from './words.ts';
-import { missedOn } from './work.ts';
+import { unknownWorkOn } from './work.ts';
 
 /** The actions that carry the record of what they delete. */
 const DELETIONS: ReadonlySet<number> = new Set([
@@ -32,7 +32,7 @@ export class DeletedHere {
 
   constructor(
     private readonly values: SharedValues,
-    private readonly company: Company,
+    private readonly participants: Participants,
   ) {}
 
   /**
@@ -87,7 +87,7 @@ export class DeletedHere {
   }
 
   /** Called for each value that others have written. */
-  hear(thing: Thing): void {
+  noteOthersValue(thing: ValueKey): void {
     if (this.#records.size === 0) return;
     const { id, aspect } = thing;
     if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
@@ -110,7 +110,7 @@ export class DeletedHere {
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
-  missed(isUrgent = false): Draft[] {
+  itemsToBringBack(isUrgent = false): Draft[] {
     const missed = new Map<GuidD, Draft>();
     for (const id of this.#touched) {
       const work = this.#missedOn(id);
@@ -123,14 +123,14 @@ export class DeletedHere {
 
   /** Whether the page of the last work brings the item back. It can't if its undo has hung a topic on an item that it lacks. */
   #isLeftTo({ page, isBack }: SharedValue): boolean {
-    return !isBack && page !== this.company.page && this.company.whoIs(page) !== undefined;
+    return !isBack && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
   }
 
   /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */
   #missedOn(id: GuidD): SharedValue | undefined {
     const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
     return deletion
-      ? missedOn(this.values, id, deletion)[0]
+      ? unknownWorkOn(this.values, id, deletion)[0]
       : wordsOn(this.values, id).find(({ text }) => text);
   }
 
@@ -147,7 +147,7 @@ export class DeletedHere {
       for (const end of endsOf(content)) needed.add(end);
       if (!isDeletedHere) continue;
       drafts.push({ id, aspect: ASPECT.is, content });
-      for (const host of formerHostsOf(content)) if (isTakenBack(this.values, host)) needed.add(host);
+      for (const host of formerHostsOf(content)) if (isDeletedByUndo(this.values, host)) needed.add(host);
     }
     return drafts;
   }

@@ -5,21 +5,21 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import type { MapBringer } from './bringMap.ts';
 import { type FormerWords, presentWordsOn } from './formerWords.ts';
-import { isDeletion } from './leftWork.ts';
+import { isWrittenDeletion } from './leftWork.ts';
+import type { MapUpdater } from './mapUpdater.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
 import {
   ASPECT,
   isPlace,
-  keyOf,
   readKey,
   readValue,
   type SharedValues,
-  type Thing,
+  textOfKey,
   textOfValue,
+  type ValueKey,
 } from './values.ts';
 import { isWords, LINKS } from './words.ts';
 import { alsoKnown } from './work.ts';
@@ -28,14 +28,14 @@ import { alsoKnown } from './work.ts';
 export interface Copy {
   readonly map: PMapDocument;
   readonly values: SharedValues;
-  readonly bringer: MapBringer;
+  readonly updater: MapUpdater;
   readonly former: FormerWords;
 }
 
 type Work = ReadonlyMap<string, Written>;
 
 /** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
-export const isWork = (thing: Thing | undefined): thing is Thing =>
+export const needsItem = (thing: ValueKey | undefined): thing is ValueKey =>
   thing !== undefined && !isPlace(thing) && thing.aspect !== ASPECT.is;
 
 /**
@@ -51,38 +51,38 @@ export function workFrom(
 ): Work {
   const { map, values } = earlier;
   const things = Array.from(written.keys(), readKey);
-  const items = things.filter(isWork).map(({ id }) => map.getMapItemByUID(id));
+  const items = things.filter(needsItem).map(({ id }) => map.getMapItemByUID(id));
   const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem), values);
   const isDeleted = (id: GuidD) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
-  const missing = map.allMapItems.filter(({ guID }) => !here.bringer.find(guID));
+  const missing = map.allMapItems.filter(({ guID }) => !here.updater.find(guID));
   const wanted = missing
     .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.guID)))
     .map(({ guID }) => guID);
-  const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(keyOf(draft))) : [];
+  const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(textOfKey(draft))) : [];
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
-  const places = earlier.bringer.places.tell(map.getTopicsByUID(wanted));
+  const places = earlier.updater.places.readShown(map.getTopicsByUID(wanted));
   for (const [place, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
     // Without an age, items keep the order of this list.
     const { made = place + 1 } = values.get(draft) ?? {};
     const value = { time: me.now(), page: me.page, kind: 0, made, ...draft.content };
-    all.set(keyOf(draft), { text: textOfValue(value) });
+    all.set(textOfKey(draft), { text: textOfValue(value) });
   }
-  return new Map(Array.from(all, ([key, each]) => [key, judge(key, each, earlier, here)]));
+  return new Map(Array.from(all, ([key, each]) => [key, withPresentReplaced(key, each, earlier, here)]));
 }
 
 /** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
-function besideItems({ map, bringer }: Copy, here: Copy): Draft[] {
-  const present = map.allMapItems.filter(({ guID }) => here.bringer.find(guID));
-  const pictures = readPictures(map, (id) => here.bringer.isKnown(id));
-  const all = [...present.flatMap(presentWordsOn), ...pictures, ...bringer.views.all];
+function besideItems({ map, updater }: Copy, here: Copy): Draft[] {
+  const present = map.allMapItems.filter(({ guID }) => here.updater.find(guID));
+  const pictures = readPictures(map, (id) => here.updater.isKnown(id));
+  const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];
   return all.filter((draft) => !here.values.get(draft));
 }
 
 /** Whether this is the deletion of an item that others have brought back since. */
 function isUndone(map: PMapDocument, key: string, text: string): boolean {
   const thing = readKey(key);
-  if (!thing || !isDeletion(key, text)) return false;
+  if (!thing || !isWrittenDeletion(key, text)) return false;
   return (map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id)) !== null;
 }
 
@@ -90,9 +90,9 @@ function isUndone(map: PMapDocument, key: string, text: string): boolean {
  * Sets what a written value has `replaced`, by which others decide whether it holds. Words that the earlier copy had before are
  * older than the value; any others have come since, and stay.
  */
-function judge(key: string, written: Written, { former }: Copy, here: Copy): Written {
+function withPresentReplaced(key: string, written: Written, { former }: Copy, here: Copy): Written {
   const thing = readKey(key);
-  const item = thing && here.bringer.find(thing.id);
+  const item = thing && here.updater.find(thing.id);
   if (!item) return written;
   const present = readPresent(item, thing.aspect);
   const value = readValue(written.text);

@@ -6,7 +6,7 @@ import { IMapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { Draft } from './readStep.ts';
 import { readPresent } from './replaced.ts';
-import { keyOf, type Thing } from './values.ts';
+import { textOfKey, type ValueKey } from './values.ts';
 import { isWords, WORDS } from './words.ts';
 
 /** Longer notes are not remembered: there would be thousands of versions while somebody writes one. */
@@ -32,21 +32,21 @@ export class FormerWords {
       for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
   }
 
-  #add(thing: Thing, words = ''): void {
+  #add(thing: ValueKey, words = ''): void {
     if (!isWords(thing)) return;
-    const entry = `${keyOf(thing)} ${words}`;
+    const entry = `${textOfKey(thing)} ${words}`;
     // Deleted first, so that the latest words come last in the set.
     this.#words.delete(entry);
     this.#words.add(entry);
   }
 
-  has(thing: Thing, words: string): boolean {
-    return this.#words.has(`${keyOf(thing)} ${words}`);
+  has(thing: ValueKey, words: string): boolean {
+    return this.#words.has(`${textOfKey(thing)} ${words}`);
   }
 
   /** What stood there last on an item that is gone. */
-  lastOf(thing: Thing): string | undefined {
-    const start = `${keyOf(thing)} `;
+  lastOf(thing: ValueKey): string | undefined {
+    const start = `${textOfKey(thing)} `;
     return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
   }
 

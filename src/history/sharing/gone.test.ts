@@ -16,7 +16,7 @@ import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import { Draw } from '../testing/draw.ts';
+import { SeededRandom } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import type { Written } from './replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
@@ -102,7 +102,7 @@ test.each(['stays', 'closes the page'])(
       ada.comeBack();
       select(map, topic('B'));
       pasteSelected(map);
-      cara.document.take(party.room.since());
+      cara.document.apply(party.room.since());
       if (what === 'closes the page') {
         const left = close(party, cara);
         ada.comeBack();
@@ -219,7 +219,7 @@ test('a deleted topic that somebody else has emptied meanwhile stays gone when t
   remove(ada, 'A');
   changeText(ben.opened.topic('A'), '');
   party.settle();
-  ada.shared.settle();
+  ada.shared.prepareToStore();
   expect(texts(party)).toEqual([['B', 'C!']]);
 });
 
@@ -232,7 +232,7 @@ test.each(['stays', 'has left', 'left without a line'])(
     WRITINGS.link(ada.opened.topic('A'));
     remove(ben, 'A');
     const left = how === 'stays' ? undefined : close(party, ada);
-    if (how === 'has left') party.room.take(ada.document.since(party.room.state));
+    if (how === 'has left') party.room.apply(ada.document.since(party.room.state));
     party.settle();
     if (left) comeAgain(party, left);
     party.settle();
@@ -245,7 +245,7 @@ test('a page that closes at once has still been heard: what others have deleted 
   const { party, ada, ben } = meet();
   changeText(ada.opened.topic('A'), 'by Ada');
   while (party.guests.some(({ opened }) => opened.topic('A').text.getValue() !== 'by Ada'))
-    for (const each of party.guests) party.handOn(each.deliver(new Draw(2)), each);
+    for (const each of party.guests) party.handOn(each.deliver(new SeededRandom(2)), each);
   const left = close(party, ada);
   expect(left.size).toBeGreaterThan(0);
   remove(ben, 'A');
@@ -295,7 +295,7 @@ test.each([0, 1, 2])(
     close(party, ada);
     for (const each of [ben, cara]) remove(each, 'A');
     for (const each of [ben, cara].slice(0, gone)) {
-      party.room.take(each.document.since(party.room.state));
+      party.room.apply(each.document.since(party.room.state));
       close(party, each);
     }
     expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
@@ -346,7 +346,7 @@ test.each([1, 2])(
     const left = Object.entries(writers).map(([text, writer]) => {
       changeText(writer.opened.topic('A'), text);
       // The room has it, but the page closes before it knows.
-      party.room.take(writer.document.since(party.room.state));
+      party.room.apply(writer.document.since(party.room.state));
       return close(party, writer);
     });
     cara.comeBack();
@@ -397,7 +397,7 @@ test.each(['somebody who knew the topic', 'somebody who has taken back a note th
     ben.comeBack();
     const saving = who === 'a newcomer' ? party.join() : cara;
     saving.comeBack();
-    saving.shared.settle();
+    saving.shared.prepareToStore();
     expect(texts(party.next(saving))).toEqual([['B', 'C!', 'by Ada']]);
   },
 );
@@ -423,7 +423,7 @@ test('of two texts written at once, the one that gives way is told to somebody e
     return each.document.since(party.room.state);
   });
   for (const each of [ada, ben]) close(party, each);
-  for (const update of written) party.room.take(update);
+  for (const update of written) party.room.apply(update);
   party.handOn(written, ada);
   cara.comeBack();
   const [seen = []] = texts(party);
@@ -531,11 +531,11 @@ test('nobody has written the name that a new topic has by itself', () => {
   const { guID } = createSubtopic(ada.opened.topic('A'));
   changeText(ada.opened.topic(guID), 'by Ada');
   ada.opened.stack.undo();
-  party.room.take(ada.document.since());
+  party.room.apply(ada.document.since());
   ben.comeBack();
   remove(ben, 'A');
   ben.comeBack();
-  ada.document.take(party.room.since());
+  ada.document.apply(party.room.since());
   expect(ada.deletedUnread).toEqual([]);
   // Nor does it come back when the page is closed and opened again.
   comeAgain(party, close(party, ada));
@@ -610,11 +610,11 @@ test.each([
       [ada, line],
       [ben, deletion],
     ] as const)
-      if (how === 'arrived') party.room.take(document.since(party.room.state));
+      if (how === 'arrived') party.room.apply(document.since(party.room.state));
     const left = [ada, ben].map((guest) => close(party, guest));
     if (isSaved) {
       cara.comeBack();
-      cara.shared.settle();
+      cara.shared.prepareToStore();
       cara.comeBack();
     }
     const next = isSaved ? party.next(cara) : party;
@@ -642,9 +642,9 @@ test('the name of a line stays that arrives after a room has ended, where an end
   remove(ben, 'B');
   const next = party.reopen(cara);
   const [writer, saving] = next.guests as [Guest, Guest];
-  next.room.take(writer.document.since(next.room.state));
+  next.room.apply(writer.document.since(next.room.state));
   saving.comeBack();
-  saving.shared.settle();
+  saving.shared.prepareToStore();
   const { map } = next.next(saving).join();
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
@@ -656,11 +656,11 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   const name = () => line?.textNode.text.changeValue('by Ada');
   edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
   remove(ben, 'B');
-  for (const { document } of [ada, ben]) party.room.take(document.since(party.room.state));
+  for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
   close(party, ada);
   // Ben would bring it back, but the map is saved before he hears of the name.
   cara.comeBack();
-  cara.shared.settle();
+  cara.shared.prepareToStore();
   const { map } = party.next(cara).join();
   expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
@@ -677,7 +677,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   stack.undo();
   for (const guest of [ben, cara]) guest.comeBack();
   full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
-  party.room.take(ada.document.since(party.room.state));
+  party.room.apply(ada.document.since(party.room.state));
   for (const guest of [ada, ben]) close(party, guest);
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
 });
@@ -726,7 +726,7 @@ test('a topic keeps its link when a page closes between cut and paste, and words
   const { map, topic } = ada.opened;
   select(map, topic('A'));
   cutSelected(map);
-  party.room.take(ada.document.since(party.room.state));
+  party.room.apply(ada.document.since(party.room.state));
   select(map, topic('B'));
   pasteSelected(map);
   changeText(ben.opened.topic('A'), 'by Ben');

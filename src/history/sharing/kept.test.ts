@@ -355,7 +355,7 @@ test('all that one has done oneself can be taken back, and made again', () => {
   const after = seen(party);
   for (let time = 0; time < 2; time++) {
     let steps = 0;
-    for (; stack.reach.canUndo; steps++) take('undo', 1, party, ada);
+    for (; stack.undoState.canUndo; steps++) take('undo', 1, party, ada);
     expect(seen(party)).toEqual(before);
     take('redo', steps, party, ada);
     expect(seen(party)).toEqual(after);

@@ -21,7 +21,7 @@ export class KeptSelection {
   ) {}
 
   /** Called when others delete this item. */
-  letGo(item: MapItem): void {
+  deselectDeleted(item: MapItem): void {
     if (!item.isSelected) return;
     const { selectedItems } = this.map;
     if (!this.#isUntouched) this.#chosen = selectedItems.map(({ guID }) => guID);
@@ -48,7 +48,7 @@ export class KeptSelection {
   }
 
   /** Returns the selected items that others have deleted since the last call. */
-  takeGone(): MapItem[] {
+  takeDeleted(): MapItem[] {
     const gone = [...this.#gone].filter(({ guID }) => !this.map.getMapItemByUID(guID));
     this.#gone.clear();
     return gone;

@@ -7,14 +7,14 @@ export type State = ReadonlyMap<number, number>;
 /** The form in which pages send it and files store it. */
 export const textOfState = (state: State): string => toBase64(encodeStateVector(new Map(state)));
 
-export const NOTHING: State = new Map();
+export const EMPTY_STATE: State = new Map();
 
 /** Reads bytes or the text of `textOfState`. An unreadable state counts as empty. */
 export function readState(state: Uint8Array | string): State {
   try {
     return decodeStateVector(typeof state === 'string' ? fromBase64(state) : state);
   } catch {
-    return NOTHING;
+    return EMPTY_STATE;
   }
 }
 

@@ -9,15 +9,15 @@ import { getDB } from '../../model/live/storage/saveMap.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { listOfParts, partsOf } from '../../model/records/links.ts';
+import { joinLinkParts, linkParts } from '../../model/records/links.ts';
 import { type MapWithHistory, openWithHistory } from '../testing/openWithHistory.ts';
 import { type Guest, Party } from './testing/party.ts';
 
-const linksOf = ({ topic }: MapWithHistory) => partsOf(topic('A').link.getValue());
+const linksOf = ({ topic }: MapWithHistory) => linkParts(topic('A').link.getValue());
 
 /** Changes the links that a page shows. */
 const changes = (opened: MapWithHistory, change: (links: string[]) => string[]) =>
-  changeLinks(opened.map, listOfParts(change(linksOf(opened))), [opened.topic('A')]);
+  changeLinks(opened.map, joinLinkParts(change(linksOf(opened))), [opened.topic('A')]);
 const add = ({ opened }: Guest, link: string) => changes(opened, (links) => [...links, link]);
 const remove = ({ opened }: Guest, link: string) =>
   changes(opened, (links) => links.filter((other) => other !== link));

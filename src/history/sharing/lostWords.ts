@@ -14,14 +14,14 @@ import { NOTE } from './notes.ts';
 import type { Written } from './replaced.ts';
 import {
   ASPECT,
+  deletionKnew,
   endsOf,
-  keyOf,
   readKey,
   readValue,
   type SharedValue,
   type SharedValues,
-  type Thing,
-  wereKnown,
+  textOfKey,
+  type ValueKey,
 } from './values.ts';
 import { LABEL, LINKS, TEXT, WORDS } from './words.ts';
 
@@ -38,13 +38,13 @@ export function takeLostWords(
   written: Map<string, Written>,
   values: SharedValues,
   isThere: (item: GuidD) => boolean,
-  lastOf: (thing: Thing) => string | undefined,
+  lastOf: (thing: ValueKey) => string | undefined,
 ): Words[] {
   const lost: Words[] = [];
-  const isComing = (end: GuidD) => isThere(end) || written.has(keyOf({ id: end, aspect: ASPECT.is }));
+  const isComing = (end: GuidD) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.is }));
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
-    const leftOf = (aspect: string) => id && readValue(written.get(keyOf({ id, aspect }))?.text);
+    const leftOf = (aspect: string) => id && readValue(written.get(textOfKey({ id, aspect }))?.text);
     const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
     // An item that the page had made itself is sent again with its words, unless it is a line that has lost an end.
     const made = leftOf(ASPECT.is);
@@ -53,7 +53,7 @@ export function takeLostWords(
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
       // Automatic names of topics were not written by anybody.
-      return words?.text && !words.isAuto && !wereKnown(deletion, words.time);
+      return words?.text && !words.isAuto && !deletionKnew(deletion, words.time);
     };
     if (isThere(id) || ![...WORDS].some(isNews)) continue;
     // Words that the map was stored with have no shared value, but `lastOf` remembers them.
@@ -66,7 +66,7 @@ export function takeLostWords(
       note: lastOn(NOTE),
       links: lastOn(LINKS),
     });
-    for (const aspect of [ASPECT.is, ...WORDS]) written.delete(keyOf({ id, aspect }));
+    for (const aspect of [ASPECT.is, ...WORDS]) written.delete(textOfKey({ id, aspect }));
   }
   return lost;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Gate } from '../../../server/sharing/gate.ts';
+import { UpdateChecker } from '../../../server/sharing/updateChecker.ts';
 import { answer, readMessage } from './messages.ts';
 import { SharedDocument } from './sharedDocument.ts';
 import { MAP_ID, textOfValue } from './values.ts';
@@ -12,14 +12,14 @@ test('a room takes the answer of a page that has missed something of somebody el
   ben.onWritten((update) => told.push(update));
   for (const key of ['1', '2', '3']) write(ben, key);
   const [first, , third] = told;
-  for (const update of [first, third]) if (update) ada.take(update);
+  for (const update of [first, third]) if (update) ada.apply(update);
   write(ada, '4');
   const said = readMessage(answer(ada.doc, room.state));
   if (said?.kind !== 'answer') throw new Error('This is no answer');
-  expect(new Gate(room.doc).judge(said.update)).toBe('good');
-  room.take(said.update);
+  expect(new UpdateChecker(room.doc).judge(said.update)).toBe('good');
+  room.apply(said.update);
   expect(Array.from(room.values, ([key]) => key.split(' ')[1]).sort()).toEqual(['1', '4']);
   // When the missing update arrives, those that waited for it show, too.
-  ada.take(ben.since());
+  ada.apply(ben.since());
   expect([...ada.values]).toHaveLength(4);
 });

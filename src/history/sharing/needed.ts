@@ -4,14 +4,14 @@ import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { hangsOn, isMapItem } from '../../model/live/walks.ts';
+import { dependenciesOf, isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { boundarySchema } from '../../model/records/lineRecords.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { readStored } from '../readStored.ts';
 import type { Draft } from './readStep.ts';
-import type { Company } from './thisPage.ts';
-import { ASPECT, endsOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import type { Participants } from './thisPage.ts';
+import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from './values.ts';
 import { lastWordsOn } from './words.ts';
 
 /** The items themselves, and the ends of lines. Topics can float without their parent, unless an undo or redo has deleted it. */
@@ -20,18 +20,18 @@ export function neededFor(items: Iterable<IMapItem>, values: SharedValues): Set<
   // The loop also visits what is added to the set meanwhile.
   for (const item of needed) {
     const isLine = isMapItem(item) && !isTopic(item);
-    for (const host of hostsOf(item)) if (isLine || isTakenBack(values, host.guID)) needed.add(host);
+    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.guID)) needed.add(host);
   }
   return needed;
 }
 
 function hostsOf(item: IMapItem): readonly MapItem[] {
   if (item instanceof PCustomProperty) return [item.container.topic];
-  return isMapItem(item) ? hangsOn(item) : [];
+  return isMapItem(item) ? dependenciesOf(item) : [];
 }
 
 /** Whether an undo or redo has deleted the item. */
-export const isTakenBack = (values: SharedValues, id: GuidD): boolean =>
+export const isDeletedByUndo = (values: SharedValues, id: GuidD): boolean =>
   values.get({ id, aspect: ASPECT.is })?.isCareful === true;
 
 /** What a deleted item hung on or enclosed, by its record. */
@@ -46,22 +46,32 @@ export function formerHostsOf({ itemType, text, owner }: Draft['content']): read
  * Lines with words of which others have deleted only an end: they may not have known the line. The page where the words were
  * written brings the end back, or any other page when their writer has left.
  */
-export function linesCutOff(map: PMapDocument, values: SharedValues, company: Company): PRelationship[] {
+export function linesCutOff(
+  map: PMapDocument,
+  values: SharedValues,
+  participants: Participants,
+): PRelationship[] {
   return map.relationships
-    .filter(({ guID }) => isLeftTo(company, lastWordsOn(values, guID)) && !values.isDeleted(guID))
+    .filter(({ guID }) => isLeftTo(participants, lastWordsOn(values, guID)) && !values.isDeleted(guID))
     .filter((line) => [...neededFor([line], values)].some(({ guID }) => values.isDeleted(guID)));
 }
 
 /** The same for lines that arrive together with the deletion: returns their deleted ends. */
-export function endsCutOff(values: SharedValues, company: Company, changed: readonly Thing[]): GuidD[] {
+export function endsCutOff(
+  values: SharedValues,
+  participants: Participants,
+  changed: readonly ValueKey[],
+): GuidD[] {
   return changed
-    .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(company, lastWordsOn(values, id)))
+    .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(participants, lastWordsOn(values, id)))
     .flatMap((line) => endsOf(values.get(line) ?? {}))
     .filter((end) => values.isDeleted(end));
 }
 
-const isLeftTo = (company: Company, words: SharedValue | undefined): boolean =>
-  words !== undefined && words.text !== '' && (words.page === company.page || !company.whoIs(words.page));
+const isLeftTo = (participants: Participants, words: SharedValue | undefined): boolean =>
+  words !== undefined &&
+  words.text !== '' &&
+  (words.page === participants.page || !participants.whoIs(words.page));
 
 /** Whether an item has a line with words that its deletion did not know. Known lines are deleted with the item. */
 export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { noteOf } from '../../foundation/noteLines.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { listOfParts } from '../../model/records/links.ts';
-import { Draw } from '../testing/draw.ts';
+import { joinLinkParts } from '../../model/records/links.ts';
+import { SeededRandom } from '../testing/draw.ts';
 import { playRandomly } from '../testing/randomGame.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { wordsIn } from './testing/writer.ts';
@@ -74,7 +74,7 @@ test('a line stays away that somebody has taken out before its writer knew that 
   const [party, ada, ben] = meet();
   write(ada, 'Cake', 'Tea');
   while (wordsOn(ben).length === 0)
-    for (const each of party.guests) party.handOn(each.deliver(new Draw(2)), each);
+    for (const each of party.guests) party.handOn(each.deliver(new SeededRandom(2)), each);
   expect(ada.unsent.size).toBeGreaterThan(0);
   write(ben, 'Cake');
   expect(readBy(party.reopen(ben))).toBe('Cake');
@@ -96,7 +96,7 @@ test('whoever changes a line that somebody else has just changed, which does not
 test('a line or link that somebody else has changed stands there once when its writer takes it back and makes it again', () => {
   const [party, ada, ben] = meet();
   const link = (guest: Guest, ...links: string[]) =>
-    changeLinks(guest.map, listOfParts(links), [guest.opened.topic('A')]);
+    changeLinks(guest.map, joinLinkParts(links), [guest.opened.topic('A')]);
   const read = () => `${readBy(party)} ${ada.opened.topic('A').link.getValue()}`.trim();
   const [{ stack }, theirs] = [ada.opened, ben.opened];
   write(ada, 'Cake', 'Tea');
@@ -181,7 +181,7 @@ test.each(Array.from({ length: last - first }, (_, game) => first + game))(
         const [party] = meet();
         const [typed, takenOut] = [new Set<string>(), new Set<string>()];
         for (const { name, seed: drawn } of turns) {
-          const draw = new Draw(drawn);
+          const draw = new SeededRandom(drawn);
           const guest = draw.oneOf(party.guests) as Guest;
           const before = wordsOn(guest);
           const after = ACTS[name]?.(before, draw.below(before.length + 1), `${name}${typed.size}`);

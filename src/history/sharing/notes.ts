@@ -2,21 +2,22 @@
  * The note of a topic as a shared value. The value has an identifier for each line, also for removed ones: so notes of people who
  * were apart can be joined without the text that both began with.
  */
+
+import type { GuidD } from '../../foundation/guid.ts';
 import {
-  bothNotes,
   changeLines,
-  joinLines,
   type Line,
+  mergeLines,
+  mergeNotes,
   type OnTwice,
   readNote,
   textsOf,
-} from '../../foundation/bothNotes.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+} from '../../foundation/mergeNotes.ts';
 import { linesOf, noteOf } from '../../foundation/noteLines.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
-import type { Said } from './lists.ts';
+import type { TextWithChanges } from './lists.ts';
 import type { Draft } from './readStep.ts';
-import type { Thing } from './values.ts';
+import type { ValueKey } from './values.ts';
 
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 
@@ -24,7 +25,7 @@ const GONE = '-';
 const isGone = (id: string) => id.startsWith(GONE);
 
 /** Reads a note's lines. Only notes written in this room have identifiers for them; any other was made from the text `before`. */
-function readLines({ text = '', changed }: Said, before = text): Line[] {
+function readLines({ text = '', changed }: TextWithChanges, before = text): Line[] {
   const texts = linesOf(text);
   const ids = changed?.split(' ').filter(Boolean);
   if (ids?.filter((id) => !isGone(id)).length === texts.length) {
@@ -34,22 +35,27 @@ function readLines({ text = '', changed }: Said, before = text): Line[] {
   const lines = readNote(text);
   const present = new Set(lines.map(({ id }) => id));
   const earlier = readNote(before).map((line) => (present.has(line.id) ? line : { id: line.id }));
-  return joinLines(lines, earlier);
+  return mergeLines(lines, earlier);
 }
 
 const tellLines = (lines: readonly Line[]): string =>
   lines.map(({ id, text }) => (text === undefined ? GONE + id : id)).join(' ');
 
-const tellNote = (lines: readonly Line[], text: string): Said => ({
+const tellNote = (lines: readonly Line[], text: string): TextWithChanges => ({
   text,
   changed: tellLines(changeLines(lines, text)),
 });
 
 /** Applies what a step has changed to the shared note. `before` stood on the map, which may not show the shared note yet. */
-export function noteAfterStep(draft: Draft, known: Said | undefined, before = '', onTwice?: OnTwice): Draft {
+export function applyStepToNote(
+  draft: Draft,
+  known: TextWithChanges | undefined,
+  before = '',
+  onTwice?: OnTwice,
+): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
-  const text = bothNotes(mine, now.text ?? '', before, onTwice);
+  const text = mergeNotes(mine, now.text ?? '', before, onTwice);
   const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
   return { ...draft, content };
 }
@@ -67,15 +73,15 @@ interface BothNotes {
 }
 
 export function joinNotes(
-  { id, aspect }: Thing,
-  staying: Said,
-  others: readonly Said[],
+  { id, aspect }: ValueKey,
+  staying: TextWithChanges,
+  others: readonly TextWithChanges[],
   before?: string,
 ): BothNotes {
   const lines = readLines(staying, before);
   const twice: TwoVersions[] = [];
   const onTwice = (versions: readonly string[]) => twice.push({ topic: id, versions });
-  const join = (all: readonly Line[], other: Said) => joinLines(all, readLines(other), onTwice);
+  const join = (all: readonly Line[], other: TextWithChanges) => mergeLines(all, readLines(other), onTwice);
   const both = others.reduce(join, lines);
   const content = tellNote(both, noteOf(textsOf(both)));
   const hasAll = content.changed === tellLines(lines);

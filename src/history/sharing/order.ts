@@ -8,14 +8,14 @@
  * room is made between the work of several people.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { asShown } from '../../model/live/commands/followHeights.ts';
+import { inVisualOrder } from '../../model/live/commands/siblingOrder.ts';
 import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { Beginning } from './beginning.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, idsText, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, idsText, type SharedValues, type ValueKey } from './values.ts';
 
 interface Listed {
   readonly guID: GuidD;
@@ -32,7 +32,7 @@ interface MadeBetween {
   readonly time: number;
 }
 
-export class SiblingsByAge {
+export class SiblingSorter {
   /** The lists of all topics and all lines, as they were when they were last in order. */
   readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
 
@@ -82,7 +82,7 @@ export class SiblingsByAge {
   }
 
   /** The orders of subtopics in these lists that other pages would not find by themselves. */
-  untold(changed: Iterable<unknown>): Draft[] {
+  unsentOrders(changed: Iterable<unknown>): Draft[] {
     const told: Draft[] = [];
     for (const list of changed) {
       const parent = isOfMapItems(list) && parentOfAll(list);
@@ -100,7 +100,7 @@ export class SiblingsByAge {
     return told;
   }
 
-  inToldOrder(column: readonly PTopic[]): PTopic[] {
+  inSharedOrder(column: readonly PTopic[]): PTopic[] {
     const siblings = column[0]?.pTarent?.children ?? [];
     return column.toSorted(this.#orderIn(siblings));
   }
@@ -135,7 +135,7 @@ export class SiblingsByAge {
   }
 
   /** The order that somebody has given to a list, with later items at the end; by age if there is none. */
-  #orderOf(thing: Thing): Order {
+  #orderOf(thing: ValueKey): Order {
     const text = this.values.get(thing)?.text;
     if (text === undefined) return this.#byAge;
     const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
@@ -146,7 +146,7 @@ export class SiblingsByAge {
   /** Sorts subtopics as they stand. The shared order only counts for those side by side, and for the two sides of their topic. */
   #sortAsShown(list: PTopic[]): void {
     const order = this.#orderIn(list);
-    const shown = asShown(isSorted(list, order) ? list : list.toSorted(order));
+    const shown = inVisualOrder(isSorted(list, order) ? list : list.toSorted(order));
     if (shown.every((topic, place) => topic === list[place])) return;
     this.map.changeNotes?.list(list);
     for (const [place, topic] of shown.entries()) list[place] = topic;

@@ -33,12 +33,12 @@ import {
   type TRPropertyValue,
 } from '../changeRecords.ts';
 import type { Deletions } from '../channel.ts';
-import { DELETES } from '../itemMethods.ts';
+import { DELETING_METHODS } from '../itemMethods.ts';
 import { cellByNumber } from '../propertyCells.ts';
 import { readStored } from '../readStored.ts';
 import { isList } from './lists.ts';
 import { NOTE } from './notes.ts';
-import { ASPECT, hostsIn, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
+import { ASPECT, hostsIn, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues } from './values.ts';
 import { isChoice } from './work.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -174,11 +174,11 @@ export function isOthersWork(item: IMapItem, action: TRAction, parts: Parts): bo
     const then = readStored(customPropertySchema, action.values[1]) ?? {};
     return isChanged(item.guID, item.getDB(), then, CUSTOM_PROPERTY_FIELDS, values);
   }
-  if (!DELETES.has(action.alias ?? 0) || !isMapItem(item)) return false;
+  if (!DELETING_METHODS.has(action.alias ?? 0) || !isMapItem(item)) return false;
   // The step has a record of how it made or deleted the item. For a new item, only the value that was sent has one.
   const told = values.get({ id: item.guID, aspect: ASPECT.is });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.
-  const made = told?.page === page && told.kind !== UNCHOSEN ? told.text : undefined;
+  const made = told?.page === page && told.kind !== NOT_BY_USER ? told.text : undefined;
   if (carriesAny(item) || isTakenOut(item, parts)) return true;
   return isTouched(item, values) && hasMore(item, [action.values[0], made], values);
 }

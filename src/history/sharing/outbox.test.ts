@@ -17,18 +17,18 @@ function openOutbox(room: number | undefined, packedTo: number) {
 
 test('a few pieces of a long message are on their way at a time, and what is said meanwhile follows them', async () => {
   const { outbox, sent } = openOutbox(MOST_PIECES, 90_000);
-  for (const message of [LONG, SHORT]) outbox.say(message);
+  for (const message of [LONG, SHORT]) outbox.send(message);
   await expect.poll(() => sent).toEqual(Array(4).fill('piece'));
   outbox.makeRoom(1);
   await expect.poll(() => sent).toEqual(Array(5).fill('piece'));
   outbox.makeRoom(1);
   await expect.poll(() => sent).toEqual([...Array(6).fill('piece'), '1 bytes']);
-  outbox.say(SHORT);
+  outbox.send(SHORT);
   expect(sent).toHaveLength(8);
 });
 
 test('who has not said that it takes pieces gets long messages whole', async () => {
   const { outbox, sent } = openOutbox(undefined, 90_000);
-  for (const message of [LONG, SHORT]) outbox.say(message);
+  for (const message of [LONG, SHORT]) outbox.send(message);
   await expect.poll(() => sent).toEqual(['90000 bytes', '1 bytes']);
 });

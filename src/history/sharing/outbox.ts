@@ -7,7 +7,7 @@ import { mostUnpacked, piece } from './messages.ts';
 /** In bytes. Longer messages are packed, which makes them ten times shorter. */
 const LONG = 50_000;
 /** In bytes. The service refuses longer pieces. */
-export const PIECE = 16 * 1024;
+export const PIECE_BYTES = 16 * 1024;
 
 /** How many pieces may be under way. A connection with 64 KB a second delivers them within one second. */
 export const MOST_PIECES = 4;
@@ -29,12 +29,12 @@ export class Outbox {
     this.#room = parts.room;
   }
 
-  say(message: Uint8Array): void {
+  send(message: Uint8Array): void {
     if (message.length <= LONG && !this.#last) {
       this.parts.send(message);
       return;
     }
-    const last = this.#sayAfter(this.#last, message).then(() => {
+    const last = this.#sendAfter(this.#last, message).then(() => {
       if (this.#last === last) this.#last = undefined;
     });
     this.#last = last;
@@ -46,7 +46,7 @@ export class Outbox {
     this.#onRoom();
   }
 
-  async #sayAfter(before: Promise<void> | undefined, message: Uint8Array): Promise<void> {
+  async #sendAfter(before: Promise<void> | undefined, message: Uint8Array): Promise<void> {
     const { send } = this.parts;
     const isLong = message.length > LONG;
     const [ready] = await Promise.all([isLong ? this.#pack(message) : message, before]);
@@ -54,14 +54,14 @@ export class Outbox {
       send(ready);
       return;
     }
-    for (let at = 0; at < ready.length; at += PIECE) {
+    for (let at = 0; at < ready.length; at += PIECE_BYTES) {
       while (this.#room === 0) {
         await new Promise<void>((resolve) => {
           this.#onRoom = resolve;
         });
       }
       this.#room -= 1;
-      send(piece(ready.subarray(at, at + PIECE), at + PIECE >= ready.length));
+      send(piece(ready.subarray(at, at + PIECE_BYTES), at + PIECE_BYTES >= ready.length));
     }
   }
 

@@ -4,7 +4,14 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Draft, isDeletion } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
 import type { Writer } from './thisPage.ts';
-import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
+import {
+  ASPECT,
+  type SharedValue,
+  type SharedValues,
+  textOfKey,
+  textOfValue,
+  type ValueKey,
+} from './values.ts';
 import { timesOfWork } from './work.ts';
 
 export class Outgoing {
@@ -37,14 +44,14 @@ export class Outgoing {
   }
 
   #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
-    const things: Thing[] = [];
+    const things: ValueKey[] = [];
     const now = this.writer.now();
     for (const draft of drafts) {
       const before = this.values.get(draft);
       if (before && isSame(before, draft) && !COUNTS_BY_TIME.has(draft.aspect)) continue;
       const value = this.#sign(draft, draft.kind ?? kind, now);
       this.values.put(draft, value);
-      this.#piece?.values.set(keyOf(draft), textOfValue(value));
+      this.#piece?.values.set(textOfKey(draft), textOfValue(value));
       things.push(draft);
     }
     for (const [key, text] of readReplaced(this.map, changes, things))

@@ -9,16 +9,15 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { takesBranches } from '../../model/properties/edits.ts';
+import { movesOrReparents } from '../../model/properties/edits.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from '../changeRecords.ts';
 import type { Deletions } from '../channel.ts';
-import type { MapBringer } from './bringMap.ts';
-import { isWork } from './earlierCopy.ts';
-import { afterStep, isList } from './lists.ts';
+import { needsItem } from './earlierCopy.ts';
+import { applyStepToList, isList } from './lists.ts';
+import type { MapUpdater } from './mapUpdater.ts';
 import { neededFor } from './needed.ts';
 import { isOthersWork } from './othersWork.ts';
 import { idsOf } from './placed.ts';
-import { placesBack } from './placesBack.ts';
 import {
   type Draft,
   hangsElsewhere,
@@ -29,16 +28,17 @@ import {
   readSteps,
 } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
-import type { ToldPlace } from './shownPlaces.ts';
-import type { Exchange, StepPlaces, WayBack } from './stepPlaces.ts';
+import { restoredPlaces } from './restoredPlaces.ts';
+import type { PlaceDraft } from './shownPlaces.ts';
+import type { PlaceChange, PlaceToRestore, StepPlaces } from './stepPlaces.ts';
 import type { Session } from './thisPage.ts';
-import { ASPECT, keyOf, MAP_ID, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
+import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from './values.ts';
 import { TEXTS } from './words.ts';
 
 export interface OwnStep {
   readonly kind: number;
   /** The step is an undo or redo. */
-  readonly isWayBack: boolean;
+  readonly isUndoOrRedo: boolean;
   readonly changes: readonly NotedChanges[];
   readonly records: readonly TRMain[];
   /** What is sent to the others. */
@@ -62,7 +62,7 @@ export class OwnSteps {
   constructor(
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
-    private readonly bringer: MapBringer,
+    private readonly updater: MapUpdater,
     private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
     private readonly stepPlaces: StepPlaces,
   ) {}
@@ -88,7 +88,7 @@ export class OwnSteps {
   }
 
   /** Everything since the last call as one step. `back` are deleted items that it has to bring back as well. */
-  take(back: readonly GuidD[]): OwnStep {
+  takeStep(back: readonly GuidD[]): OwnStep {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
@@ -115,8 +115,8 @@ export class OwnSteps {
           .flatMap(({ guID }) => this.values.aspectsOf(guID))
           .filter((thing) => wayBack || this.values.get(thing)?.page === this.session.page),
       ),
-      ...this.bringer.views.read(records),
-      ...readPictures(this.map, (id) => this.bringer.isKnown(id)),
+      ...this.updater.views.read(records),
+      ...readPictures(this.map, (id) => this.updater.isKnown(id)),
       ...readItems(this.map, returning),
     ].filter(isNews);
 
@@ -127,13 +127,13 @@ export class OwnSteps {
     const staying = new Set(wayBack ? all.filter(isStaying) : []);
     // The undo has made these from its own record, but the value that holds is another one.
     for (const { id, aspect } of staying)
-      if (aspect === ASPECT.is && isMade.has(id)) this.values.madeAnew.add(id);
+      if (aspect === ASPECT.is && isMade.has(id)) this.values.itemsToRemake.add(id);
     const isBack = wayBack ? true : undefined;
     const changed = all
       .filter((draft) => !staying.has(draft))
       .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
 
-    const restored = wayBack && this.stepPlaces.wayBack(records, wayBack === 'undo');
+    const restored = wayBack && this.stepPlaces.placesToRestore(records, wayBack === 'undo');
     const places = restored
       ? this.#restorePlaces(restored, { records, changes, moved })
       : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records, isMade), stale: [] };
@@ -141,7 +141,7 @@ export class OwnSteps {
     const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
     return {
       kind,
-      isWayBack: wayBack !== undefined,
+      isUndoOrRedo: wayBack !== undefined,
       changes,
       records,
       fresh,
@@ -160,22 +160,24 @@ export class OwnSteps {
     edits: readonly TRMain[] | undefined,
     made: ReadonlySet<GuidD>,
   ): Draft[] {
-    const told = this.bringer.places.read(moved);
+    const told = this.updater.places.readUnsent(moved);
     if (edits) this.stepPlaces.note(edits, this.#exchanges(told, made));
-    return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN }));
+    return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
   }
 
   /** The places that an undo or redo restores. Those of topics that others have moved since are `stale`. */
   #restorePlaces(
-    restored: readonly WayBack[],
+    restored: readonly PlaceToRestore[],
     step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
   ): Pick<OwnStep, 'fresh' | 'stale'> {
     const { map, values } = this;
     const parts = { map, values, page: this.session.page, steps: this.stepPlaces };
-    const { fresh, stale } = placesBack(restored, step, parts);
+    const { fresh, stale } = restoredPlaces(restored, step, parts);
     // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
-    const unknown = [...step.moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
-    return { fresh: [...fresh, ...this.bringer.places.tell(unknown)], stale };
+    const unknown = [...step.moved].filter(
+      (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),
+    );
+    return { fresh: [...fresh, ...this.updater.places.readShown(unknown)], stale };
   }
 
   /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
@@ -184,20 +186,20 @@ export class OwnSteps {
     if (lists.length === 0) return fresh;
     const before = readReplaced(this.map, changes, lists);
     const time = this.values.nextTime(this.session.now());
-    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
     return fresh.map((draft) =>
-      afterStep(draft, this.values.get(draft), stoodThere(draft), time, (versions) =>
-        this.session.news.onTwice([{ topic: draft.id, versions }]),
+      applyStepToList(draft, this.values.get(draft), stoodThere(draft), time, (versions) =>
+        this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
       ),
     );
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `back`, and all that these need. */
   #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
-    const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
+    const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
-    const items = [...worked, ...back].map((id) => this.bringer.find(id)).filter((item) => item !== null);
+    const items = [...worked, ...back].map((id) => this.updater.find(id)).filter((item) => item !== null);
     return Array.from(neededFor(items, this.values), ({ guID }) => guID).filter((id) =>
       this.values.isDeleted(id),
     );
@@ -213,12 +215,12 @@ export class OwnSteps {
     // `leavesToOthers` has decided before whether an item may be deleted.
     const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
     if (!value) return false;
-    if (value.isBack && value.text !== undefined && value.text === before.get(keyOf(draft))) return false;
+    if (value.isBack && value.text !== undefined && value.text === before.get(textOfKey(draft))) return false;
     return this.#isOthers(value);
   }
 
   #isOthers({ page, kind }: SharedValue): boolean {
-    return page !== this.session.page || kind === UNCHOSEN;
+    return page !== this.session.page || kind === NOT_BY_USER;
   }
 
   /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
@@ -234,11 +236,11 @@ export class OwnSteps {
   }
 
   /** The places before and after a step, for its undo. */
-  #exchanges(told: readonly ToldPlace[], made: ReadonlySet<GuidD>): Exchange[] {
+  #exchanges(told: readonly PlaceDraft[], made: ReadonlySet<GuidD>): PlaceChange[] {
     return told.map(({ id, host, aspect, content }) => {
       // A topic that was deleted may have been shown last in a place from a paste that was undone.
       const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
-      const before = known ?? this.bringer.places.textBeside(id, host);
+      const before = known ?? this.updater.places.textBeside(id, host);
       return { place: { id, aspect }, before, after: content.text };
     });
   }
@@ -247,7 +249,7 @@ export class OwnSteps {
   #isChosen({ id }: Draft, kind: number): boolean {
     const { inHand } = this.map.overlays;
     const topic = this.map.getTopicByUID(id);
-    if (!takesBranches(kind) || !topic) return true;
+    if (!movesOrReparents(kind) || !topic) return true;
     return (inHand.size === 0 || inHand.has(topic)) && !(topic.pTarent && inHand.has(topic.pTarent));
   }
 }
@@ -256,7 +258,7 @@ export class OwnSteps {
 function valuesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
   const before = new Map<string, string | undefined>();
   const note = (id: GuidD, aspect: string, text: string | undefined) => {
-    const key = keyOf({ id, aspect });
+    const key = textOfKey({ id, aspect });
     if (!before.has(key)) before.set(key, text);
   };
   for (const action of records.flatMap(({ actions }) => actions)) {

@@ -27,7 +27,7 @@ import type { MapWithHistory } from '../testing/openWithHistory.ts';
 import { letTimePass } from '../testing/randomGame.ts';
 import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
 import { type Guest, Party } from './testing/party.ts';
-import { ASPECT, isPlace, keyOf, placeBeside, readKey, textOfValue } from './values.ts';
+import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from './values.ts';
 
 const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
 const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };
@@ -195,7 +195,7 @@ test('a branch tells one place when it is taken elsewhere', () => {
   const { guID } = ada.opened.topic('A');
   const host = ada.opened.topic('C').guID;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
-  expect(places).toEqual([keyOf({ id: guID, aspect: placeBeside(host) })]);
+  expect(places).toEqual([textOfKey({ id: guID, aspect: placeBeside(host) })]);
 });
 
 test('ways of less than a unit add up, for everybody', () => {
@@ -361,7 +361,7 @@ test('a room that an earlier version has written opens with the same places', ()
   party.room.write(
     new Map(
       Object.entries(corners).map(([name, text]) => [
-        keyOf({ id: topic(name).guID, aspect: ASPECT.at }),
+        textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
         textOfValue({ time: 5, page: 'earlier', kind: 195, text }),
       ]),
     ),
@@ -381,7 +381,7 @@ test('where a page of an earlier version has left a topic, its branch goes along
   const { topic } = openTestMap(mapOf(OUTLINE));
   const placeOf = (name: string, text: string, time: number) =>
     [
-      keyOf({ id: topic(name).guID, aspect: ASPECT.at }),
+      textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
       textOfValue({ time, page: 'earlier', kind: 195, text }),
     ] as const;
   party.room.write(new Map([placeOf('A1', '420,110', 5)]));

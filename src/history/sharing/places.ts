@@ -24,7 +24,7 @@ export interface Way {
   readonly out: number;
   readonly down: number;
   /** The topic's branch leads in the opposite direction to that of the parent. */
-  readonly isBack: boolean;
+  readonly isReversed: boolean;
   /** The way ends at the topic's outer edge, which stays when the topic grows. */
   readonly isFar: boolean;
   /** The parent's reach, if the topic stands beyond the parent's outer edge: it moves along when that edge moves. */
@@ -38,12 +38,12 @@ const directionOf = ({ isLeft }: Spot) => (isLeft ? -1 : 1);
 
 export function wayBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot): Way {
   const out = (x - parent.x) * directionOf(parent);
-  const isBack = isLeft !== parent.isLeft;
-  const isBeyond = !isBack && parent.reach !== undefined && out >= parent.reach;
+  const isReversed = isLeft !== parent.isLeft;
+  const isBeyond = !isReversed && parent.reach !== undefined && out >= parent.reach;
   return {
     out,
     down: y - parent.y,
-    isBack,
+    isReversed,
     isFar: isLeft !== isRightEdge,
     reach: isBeyond ? parent.reach : undefined,
   };
@@ -51,7 +51,7 @@ export function wayBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot): W
 
 /** The spot at the end of a way. `width` is that of the topic there, if known. */
 export function follow(parent: Spot, way: Way, width?: number): Spot {
-  const isLeft = parent.isLeft !== way.isBack;
+  const isLeft = parent.isLeft !== way.isReversed;
   return {
     x: parent.x + outFrom(parent.reach, way) * directionOf(parent),
     y: parent.y + way.down,
@@ -69,8 +69,8 @@ const outFrom = (present: number | undefined, { out, reach }: Way) =>
 export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
   new Point(toGrid(isRightEdge ? x - width : x), toGrid(y));
 
-export function textOfWay({ out, down, isBack, isFar, reach }: Way): string {
-  const besides = [isBack && 'back', isFar && 'far', reach !== undefined && toGrid(reach)];
+export function textOfWay({ out, down, isReversed, isFar, reach }: Way): string {
+  const besides = [isReversed && 'back', isFar && 'far', reach !== undefined && toGrid(reach)];
   return [toGrid(out), toGrid(down), ...besides.filter((part) => part !== false)].join(',');
 }
 
@@ -83,7 +83,7 @@ export function readWay(text = ''): Way | undefined {
   const way = {
     out: Number.parseFloat(out),
     down: Number.parseFloat(down),
-    isBack: back !== undefined,
+    isReversed: back !== undefined,
     isFar: far !== undefined,
     reach: reach === undefined ? undefined : Number(reach),
   };

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { isAboutPlaces } from '../../model/properties/edits.ts';
-import { Draw } from '../testing/draw.ts';
+import { movesTopics } from '../../model/properties/edits.ts';
+import { SeededRandom } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
 import { openWithHistory } from '../testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
 import { asStored, Party } from './testing/party.ts';
-import { keyOf, MAP_ID, placeBeside, readValue } from './values.ts';
+import { MAP_ID, placeBeside, readValue, textOfKey } from './values.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
@@ -35,8 +35,8 @@ function putByTwo({ guests, room }: Party): string[] {
   return guests.flatMap(({ opened: { map } }) => {
     const isByHand = (id: string) => {
       const host = map.getTopicByUID(GuidD.from(id))?.pTarent?.guID ?? MAP_ID;
-      const place = keyOf({ id: GuidD.from(id), aspect: placeBeside(host) });
-      return isAboutPlaces(readValue(values.get(place))?.kind ?? 0);
+      const place = textOfKey({ id: GuidD.from(id), aspect: placeBeside(host) });
+      return movesTopics(readValue(values.get(place))?.kind ?? 0);
     };
     return coveringOn(map).filter((pair) => pair.split(' ').every(isByHand));
   });
@@ -96,13 +96,13 @@ test.each(seeds)(
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
         for (const turn of turns.slice(0, alone)) {
-          takeTurn(author, turn, new Draw(turn.seed));
+          takeTurn(author, turn, new SeededRandom(turn.seed));
           for (const pair of coveringOn(author.map)) put.add(pair);
         }
         let party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();
         for (const turn of turns.slice(alone)) {
-          const draw = new Draw(turn.seed);
+          const draw = new SeededRandom(turn.seed);
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;
           const before = coveringOn(guest.opened.map);
@@ -133,7 +133,7 @@ test.each(seeds)(
           guest.inHand = undefined;
           guest.letGo();
         }
-        for (const { shared } of party.guests) shared.settle();
+        for (const { shared } of party.guests) shared.prepareToStore();
         party.settle();
         party.join();
         for (const { opened } of party.guests) await letTimePass(opened, 1000);

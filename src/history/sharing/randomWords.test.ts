@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { Draw } from '../testing/draw.ts';
+import { SeededRandom } from '../testing/draw.ts';
 import { playRandomly } from '../testing/randomGame.ts';
 import type { Written } from './replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
@@ -52,7 +52,7 @@ class Person extends Writer {
   }
 }
 /** Lets something happen to a page and its connection after a turn. Returns the party that goes on. */
-function letHappen(party: Party, person: Person, people: readonly Person[], draw: Draw): Party {
+function letHappen(party: Party, person: Person, people: readonly Person[], draw: SeededRandom): Party {
   const { guest } = person;
   if (!guest) return party;
   for (let i = draw.below(3); i > 0; i--)
@@ -64,7 +64,7 @@ function letHappen(party: Party, person: Person, people: readonly Person[], draw
   if (happening === 4) {
     // The map is saved, and everybody leaves.
     guest.comeBack();
-    guest.shared.settle();
+    guest.shared.prepareToStore();
     guest.comeBack();
     const next = party.next(guest);
     for (const each of people) each.leave(party);
@@ -94,7 +94,7 @@ test.each(seeds)(
         const people = ['ada', 'ben', 'cara'].map((name) => new Person(name));
         for (const person of people) person.join(party);
         for (const turn of turns) {
-          const draw = new Draw(turn.seed);
+          const draw = new SeededRandom(turn.seed);
           const person = draw.oneOf(people);
           if (!person) continue;
           if (!person.guest) person.join(party);

@@ -27,7 +27,7 @@ import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from 
 import { cellByNumber } from '../propertyCells.ts';
 import { readStored } from '../readStored.ts';
 import { iconsText } from './showIcons.ts';
-import { ASPECT, idsText, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
+import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
 /** The steps made on this page since they were last read, as the journal and the history have noted them. */
 export interface Steps {
@@ -36,7 +36,7 @@ export interface Steps {
 }
 
 /** A value that is to be written. `Outgoing` adds the page and the time. */
-export interface Draft extends Thing {
+export interface Draft extends ValueKey {
   readonly content: Omit<SharedValue, 'time' | 'page' | 'kind' | 'made'>;
   /** The kind of edit, where it is not that of the whole step. */
   readonly kind?: number;
@@ -101,7 +101,7 @@ class Drafts {
   }
 
   #put(id: GuidD, aspect: string, content: Draft['content']): void {
-    this.#drafts.set(keyOf({ id, aspect }), { id, aspect, content });
+    this.#drafts.set(textOfKey({ id, aspect }), { id, aspect, content });
   }
 
   /** Reads whether an item exists, and its record. Each item is read once, although a step names new ones several times. */
@@ -247,7 +247,7 @@ export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
 }
 
 /** The present values of these properties. */
-export function readProperties(map: PMapDocument, things: Iterable<Thing>): Draft[] {
+export function readProperties(map: PMapDocument, things: Iterable<ValueKey>): Draft[] {
   const drafts = new Drafts(map);
   for (const { id, aspect } of things) if (Number(aspect) > 0) drafts.property(id, Number(aspect));
   return drafts.all;

@@ -18,7 +18,7 @@ import { openWithHistory } from '../testing/openWithHistory.ts';
 import type { Written } from './replaced.ts';
 import { SharedMap } from './sharedMap.ts';
 import { asStored } from './testing/party.ts';
-import { ASPECT, keyOf } from './values.ts';
+import { ASPECT, textOfKey } from './values.ts';
 
 const HOUR = 3_600_000;
 
@@ -40,15 +40,15 @@ function open(record: DMapDocument, page: string, now: number) {
     },
     whoIs: () => undefined,
     news: {
-      onGivenWay: (texts) => givenWay.push(...texts),
-      onReplaced() {},
-      onTwice() {},
+      onOwnTextsReplaced: (texts) => givenWay.push(...texts),
+      onOthersTextReplaced() {},
+      onLineConflicts() {},
       onReturned() {},
       onKept() {},
       onUndeleted() {},
       onSavedWords() {},
       onDeletedUnread() {},
-      onTakenAway() {},
+      onSelectionDeleted() {},
     },
   });
   opened.stack.channel = shared;
@@ -75,7 +75,7 @@ test('what is repeated days later takes the place of nothing newer', () => {
     if (topic.guid === idOf('A') || topic.guid === idOf('D')) topic.text += ' by Ben';
   }
   const later = open(asStored(stored), 'ada 2', 50 * HOUR);
-  later.shared.earlierWork.repeat(ada.sent);
+  later.shared.earlierWork.resend(ada.sent);
   expect(later.texts()).toEqual(['C', 'A by Ben', 'B by Ada', 'D by Ben', 'new']);
 
   // All of it has arrived in the room, and Ben has changed some of it there.
@@ -83,7 +83,7 @@ test('what is repeated days later takes the place of nothing newer', () => {
   next.shared.receive(told(later.sent));
   changeText(next.topic('B'), 'B by Ben');
   next.sent.clear();
-  for (const written of [later.sent, ada.sent]) next.shared.earlierWork.repeat(written);
+  for (const written of [later.sent, ada.sent]) next.shared.earlierWork.resend(written);
   expect(next.texts()).toEqual(['C', 'A by Ben', 'B by Ben', 'D by Ben', 'new']);
 });
 
@@ -91,7 +91,7 @@ test('a topic that one has worked on comes back when others have deleted it', ()
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   changeText(ada.topic('A'), 'by Ada');
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
-  later.shared.earlierWork.repeatFrom(ada.shared.earlierWork, ada.sent);
+  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   expect(later.topic('A').parent).toBe(later.topic('C'));
 });
@@ -102,7 +102,7 @@ test('a label that has not reached the others comes back although its line is go
   ada.sent.clear();
   edit(ada.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
-  later.shared.earlierWork.repeatFrom(ada.shared.earlierWork, ada.sent);
+  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
@@ -112,8 +112,8 @@ test('what one has deleted and brought back is not told again as it was then', (
   deleteSelected(ada.map);
   ada.stack.undo();
   const later = open(asStored(mapOf('C\n  A')), 'ada 2', 2 * HOUR);
-  later.shared.earlierWork.repeat(ada.sent);
-  expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
+  later.shared.earlierWork.resend(ada.sent);
+  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').guID, aspect: ASPECT.is }));
 });
 
 test('what one has deleted is not deleted again in a later copy of the map when others have brought it back', () => {
@@ -127,8 +127,8 @@ test('what one has deleted is not deleted again in a later copy of the map when 
   ada.shared.receive(told(ben.sent));
   expect(ada.texts()).toEqual(['C', 'A']);
   const later = open(stored, 'ada 2', 3 * HOUR);
-  later.shared.earlierWork.repeatFrom(ada.shared.earlierWork, ada.sent);
-  expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
+  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
+  expect([...later.sent.keys()]).not.toContain(textOfKey({ id: later.topic('A').guID, aspect: ASPECT.is }));
 });
 
 const noteOf = (...texts: string[]) =>
@@ -151,7 +151,7 @@ test.each([
 
   const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
   if (how === 'shared') later.shared.receive(told(ben.sent));
-  later.shared.earlierWork.repeat(ada.sent);
+  later.shared.earlierWork.resend(ada.sent);
   const both = noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada', 'finished');
   expect(later.topic('A').note.html.getValue()).toBe(both);
   expect(later.texts()).toContain('B by Ben');
@@ -171,12 +171,12 @@ test.each(['shared', 'stored'])(
 
     const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 3 * HOUR);
     if (how === 'shared') later.shared.receive(told(ben.sent));
-    later.shared.earlierWork.takeUp(ada.sent);
+    later.shared.earlierWork.resendFromClosedPage(ada.sent);
     const found = later.map.topics.find(({ text }) => text.getValue() === 'by Ada');
     expect(found?.note.html.getValue()).toBe(noteOf('Plan'));
     expect(coveredTopics(later.map)).toEqual([]);
     const next = open(getDB(later.map), 'ada 3', 4 * HOUR);
-    next.shared.earlierWork.takeUp(later.sent);
+    next.shared.earlierWork.resendFromClosedPage(later.sent);
     expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   },
 );
@@ -193,7 +193,7 @@ test('words that one has deleted oneself do not come back from a second page tha
   for (const page of ['ada 2', 'ada 3']) {
     const later = open(before, page, 3 * HOUR);
     later.shared.receive(told(ben.sent));
-    later.shared.earlierWork.takeUp(left);
+    later.shared.earlierWork.resendFromClosedPage(left);
     expect(later.texts()).toEqual(['C', 'B']);
     left = later.sent;
   }
@@ -218,8 +218,8 @@ test.each(['shared', 'stored', 'stored under an open page'])(
 
     const later = open(how === 'shared' ? stored : getDB(ada.map), 'ben 2', 4 * HOUR);
     if (how === 'shared') later.shared.receive(told(new Map([...first.sent, ...ada.sent])));
-    if (how.endsWith('page')) later.shared.earlierWork.repeatFrom(ben.shared.earlierWork, ben.sent);
-    else later.shared.earlierWork.takeUp(ben.sent);
+    if (how.endsWith('page')) later.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, ben.sent);
+    else later.shared.earlierWork.resendFromClosedPage(ben.sent);
     expect(later.texts()).toEqual(['C', 'A']);
   },
 );
@@ -232,9 +232,9 @@ test('what one has deleted stays so when others say again what one knew then', (
   selectOnly(ben.map, ben.topic('A'));
   deleteSelected(ben.map);
   const [next, later] = [open(stored, 'ada 2', 3 * HOUR), open(stored, 'ben 2', 4 * HOUR)];
-  next.shared.earlierWork.repeatFrom(ada.shared.earlierWork, ada.sent);
+  next.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   later.shared.receive(told(next.sent));
-  later.shared.earlierWork.repeatFrom(ben.shared.earlierWork, ben.sent);
+  later.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, ben.sent);
   next.shared.receive(told(later.sent));
   for (const { texts } of [next, later]) expect(texts()).toEqual(['C', 'B']);
 });
@@ -264,9 +264,9 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   if (!one || !two) throw new Error('Nobody is there');
   selectOnly(one.map, one.topic('X'));
   deleteSelected(one.map);
-  one.shared.earlierWork.repeatFrom(ada.shared.earlierWork, ada.sent, true);
+  one.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent, true);
   two.shared.receive(told(one.sent));
-  two.shared.earlierWork.repeatFrom(ben.shared.earlierWork, new Map([...ada.sent, ...ben.sent]), true);
+  two.shared.earlierWork.resendFromCopy(ben.shared.earlierWork, new Map([...ada.sent, ...ben.sent]), true);
   one.shared.receive(told(two.sent));
 
   for (const { map, texts, topic } of [one, two]) {
@@ -289,6 +289,6 @@ test('a note takes the place of one that its writer has seen before, also in an 
   ada.sent.clear();
   writeNote(ada.map, noteOf('Plan', 'new'), ada.topic('A'));
   const later = open(stored, 'ada 2', 3 * HOUR);
-  later.shared.earlierWork.repeatFrom(ada.shared.earlierWork, ada.sent);
+  later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'new'));
 });

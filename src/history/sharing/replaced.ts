@@ -6,7 +6,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { cellByNumber } from '../propertyCells.ts';
 import { isList } from './lists.ts';
-import { ASPECT, idsText, keyOf, MAP_ID, type Thing } from './values.ts';
+import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from './values.ts';
 
 /** The text of the replaced value; null if that was automatic. */
 export type Replaced = string | null;
@@ -40,7 +40,9 @@ function listBefore(
 ): string | undefined {
   const lists = changes.map(({ changeNotes }) => {
     if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as PTopic['icons'];
-    return aspect === ASPECT.enclosed && isBoundary(item) ? changeNotes.fieldsOf(item).parents : undefined;
+    return aspect === ASPECT.enclosed && isBoundary(item)
+      ? changeNotes.formerFieldsOf(item).parents
+      : undefined;
   });
   const first = lists.find((list) => list !== undefined);
   return first && idsText(first);
@@ -52,11 +54,11 @@ const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic 
 export function readReplaced(
   map: PMapDocument,
   changes: readonly NotedChanges[],
-  written: readonly Thing[],
+  written: readonly ValueKey[],
 ): Map<string, Replaced> {
   const replaced = new Map<string, Replaced>();
-  const add = (id: Thing['id'], aspect: string, text: Replaced) => {
-    const key = keyOf({ id, aspect });
+  const add = (id: ValueKey['id'], aspect: string, text: Replaced) => {
+    const key = textOfKey({ id, aspect });
     if (!replaced.has(key)) replaced.set(key, text);
   };
   const properties = written.filter(({ aspect }) => Number(aspect) > 0);

@@ -11,7 +11,7 @@ import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import { Draw } from '../testing/draw.ts';
+import { SeededRandom } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
 import { type Guest, Party } from './testing/party.ts';
 
@@ -159,7 +159,7 @@ test('a new topic that was cut and pasted without a connection stands there when
   const ada = party.join();
   const { guID } = createSubtopic(ada.opened.topic('A'));
   // The room has the topic, but this was not confirmed to the page.
-  ada.deliver(new Draw(2));
+  ada.deliver(new SeededRandom(2));
   expect([...party.room.values]).not.toEqual([]);
   ada.breakLine();
   const placeOn = ({ map }: Guest) => map.getTopicByUID(guID)?.box.position;

@@ -12,13 +12,13 @@ import {
 import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
 import { readKey, readValue } from './values.ts';
-import { isWritten } from './words.ts';
+import { isWordsOrList } from './words.ts';
 
 /** Returns the values of a key that were replaced by somebody who did not know them, if either of the two has just arrived. */
 export type Outdone = (key: string) => unknown[];
 
 /** Identifies one written value: its writer, and its place among all that this client has written. */
-export interface Place {
+export interface ValueId {
   readonly client: number;
   readonly clock: number;
 }
@@ -41,16 +41,16 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
   return outdone;
 }
 
-export const textOfPlace = ({ client, clock }: Place): string => `${client} ${clock}`;
+export const textOfValueId = ({ client, clock }: ValueId): string => `${client} ${clock}`;
 
 /** The places of words that others have replaced without knowing them. */
 export function unseenIn(doc: Doc): string[] {
   const unseen: string[] = [];
   for (const [key, last] of doc.getMap(VALUES_NAME)._map) {
     const thing = readKey(key);
-    if (!thing || !isWritten(thing)) continue;
+    if (!thing || !isWordsOrList(thing)) continue;
     for (let item = last; item.left; item = item.left)
-      if (!wasKnown(item, item.left)) unseen.push(textOfPlace(item.left.lastId));
+      if (!wasKnown(item, item.left)) unseen.push(textOfValueId(item.left.lastId));
   }
   return unseen;
 }
@@ -72,12 +72,12 @@ export class SharedDocument {
   }
 
   /** Identifies the current value of a key, so that it can be found later. */
-  placeOf(key: string): Place | undefined {
+  idOfValue(key: string): ValueId | undefined {
     return this.#values._map.get(key)?.id;
   }
 
   /** Whether a value that was written here earlier holds, or has been replaced only by people who knew it. */
-  isKnown(key: string, { client, clock }: Place): boolean {
+  isKnown(key: string, { client, clock }: ValueId): boolean {
     for (let item = this.#values._map.get(key); item; item = item.left ?? undefined) {
       const { id, length } = item;
       if (id.client === client && id.clock <= clock && clock < id.clock + length) return true;
@@ -114,7 +114,7 @@ export class SharedDocument {
     });
   }
 
-  take(update: Uint8Array): void {
+  apply(update: Uint8Array): void {
     applyUpdate(this.doc, update);
   }
 

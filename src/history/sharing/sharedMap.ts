@@ -9,36 +9,36 @@ import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { branchWithCallouts, isMapItem, topicsAbove } from '../../model/live/walks.ts';
+import { ancestorsOf, branchWithCallouts, isMapItem } from '../../model/live/walks.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRAction, TRMain } from '../changeRecords.ts';
 import type { Deletions, SharingChannel } from '../channel.ts';
-import { MapBringer } from './bringMap.ts';
+import { type ConflictOutcome, resolveConflict } from './conflicts.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { EarlierWork } from './earlierWork.ts';
 import { FormerWords } from './formerWords.ts';
-import { type Meeting, meetingAt } from './meetings.ts';
-import { missedEverywhere, missedHere } from './missed.ts';
+import { itemsToBringBack, recordsForLostTopics } from './itemsToBringBack.ts';
+import { MapUpdater } from './mapUpdater.ts';
+import { noteLastUsers } from './noteLastUsers.ts';
 import { Outgoing } from './outgoing.ts';
+import { OverlapResolver } from './overlapResolver.ts';
 import { OwnSteps } from './ownSteps.ts';
-import { Parting } from './parting.ts';
 import { idsOf, placedBy } from './placed.ts';
 import type { Draft } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
-import { stamp } from './stamp.ts';
 import { StepPlaces } from './stepPlaces.ts';
 import { type TellingParts, tellStep } from './tellStep.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
 import {
   ASPECT,
   isPlace,
-  keyOf,
+  NOT_BY_USER,
   readValue,
   SharedValues,
-  type Thing,
+  textOfKey,
   textOfValue,
-  UNCHOSEN,
+  type ValueKey,
 } from './values.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './words.ts';
 
@@ -48,16 +48,16 @@ const TIME_TO_ANSWER = 30_000;
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
   readonly #stepPlaces = new StepPlaces(this.#values);
-  readonly #bringer: MapBringer;
+  readonly #updater: MapUpdater;
   readonly #outgoing: Outgoing;
   readonly #steps: OwnSteps;
-  readonly #parting: Parting;
+  readonly #overlapResolver: OverlapResolver;
   readonly #deleted: DeletedHere;
   readonly #former = new FormerWords();
   readonly #telling: TellingParts;
   readonly earlierWork: EarlierWork;
   /** Values of others that the map does not show yet. */
-  #arrived: Thing[] = [];
+  #arrived: ValueKey[] = [];
   readonly #ignore: () => void;
   readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
 
@@ -68,30 +68,38 @@ export class SharedMap implements SharingChannel {
   ) {
     const [values, steps] = [this.#values, this.#stepPlaces];
     const isInHand = (item: IMapItem) => this.hand.holds(item);
-    this.#bringer = new MapBringer(map, values, isInHand);
+    this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
-    this.#steps = new OwnSteps(map, values, this.#bringer, session, steps);
-    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand, steps);
+    this.#steps = new OwnSteps(map, values, this.#updater, session, steps);
+    this.#overlapResolver = new OverlapResolver(
+      map,
+      values,
+      this.#updater,
+      this.#outgoing,
+      session,
+      isInHand,
+      steps,
+    );
     this.#deleted = new DeletedHere(values, session);
     const shared = {
       session,
       values,
-      bringer: this.#bringer,
+      updater: this.#updater,
       outgoing: this.#outgoing,
-      parting: this.#parting,
+      overlapResolver: this.#overlapResolver,
       deleted: this.#deleted,
     };
     this.#telling = { ...shared, hand };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
-    this.#ignore = map.journal.follow((changes) => this.#follow(changes));
+    this.#ignore = map.journal.onChangeLast((changes) => this.#follow(changes));
     map.eventTopicGrew.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
     this.#former.note(changes);
     if (changes.cause === 'others') return;
-    this.#parting.notePlaced(placedBy(changes));
-    if (this.#steps.addChanges(changes)) this.tell();
+    this.#overlapResolver.notePlaced(placedBy(changes));
+    if (this.#steps.addChanges(changes)) this.sendStep();
   }
 
   get isOngoing(): boolean {
@@ -104,7 +112,7 @@ export class SharedMap implements SharingChannel {
 
   /** The history has closed a step, or a group of steps. */
   send(edits: TRMain | readonly TRMain[]): void {
-    if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.tell();
+    if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
   }
 
   clearAfterSave(onCleared?: () => void): void {
@@ -112,8 +120,8 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
-  tell(back: readonly GuidD[] = []): void {
-    this.#outgoing.asOne(() => tellStep(this.#steps.take(back), this.#telling));
+  sendStep(back: readonly GuidD[] = []): void {
+    this.#outgoing.asOne(() => tellStep(this.#steps.takeStep(back), this.#telling));
     // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#tellTakenAway();
   }
@@ -128,38 +136,39 @@ export class SharedMap implements SharingChannel {
     // Names the text that the user saw as the replaced one, so that a newer text of somebody else isn't overwritten unread.
     const unseen = unseenText(this.#values, page, { ...thing, content: { text } }, seen);
     const replaced = unseen === undefined ? present : seen;
-    return new Map([[keyOf(thing), { text: textOfValue(value), replaced }]]);
+    return new Map([[textOfKey(thing), { text: textOfValue(value), replaced }]]);
   }
 
   /** Applies values of others, as texts by key. Unreadable ones are skipped. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
-    const meetings: Meeting[] = [];
+    const conflicts: ConflictOutcome[] = [];
     for (const [key, text] of values) {
-      const thing = this.#values.read(key, text);
+      const thing = this.#values.receive(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
-      this.#parting.noteTouched(thing.id);
-      this.#deleted.hear(thing);
-      if (isPlace(thing)) this.#stepPlaces.hear(thing, () => outdone(key).length > 0);
-      meetings.push(meetingAt(this.#values, this.session, thing, () => outdone(key).map(readValue)));
+      this.#overlapResolver.noteTouched(thing.id);
+      this.#deleted.noteOthersValue(thing);
+      if (isPlace(thing)) this.#stepPlaces.noteMovedByOthers(thing, () => outdone(key).length > 0);
+      conflicts.push(resolveConflict(this.#values, this.session, thing, () => outdone(key).map(readValue)));
     }
     if (!this.session.readOnly) {
-      this.#tellChosen(meetings.flatMap(({ chosen = [] }) => chosen));
+      this.#tellChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
       // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
-      const joined = meetings.flatMap((meeting) => meeting.joined ?? []);
-      this.#outgoing.write(joined, UNCHOSEN);
+      const joined = conflicts.flatMap((conflict) => conflict.joined ?? []);
+      this.#outgoing.write(joined, NOT_BY_USER);
     }
     this.showArrived();
-    const givenWay = meetings.flatMap((meeting) => meeting.givenWay ?? []);
-    if (givenWay.length > 0) this.session.news.onGivenWay(givenWay);
-    for (const { replaced = [] } of meetings) for (const text of replaced) this.session.news.onReplaced(text);
-    const twice = meetings.flatMap((meeting) => meeting.twice ?? []);
-    if (twice.length > 0) this.session.news.onTwice(twice);
+    const givenWay = conflicts.flatMap((conflict) => conflict.givenWay ?? []);
+    if (givenWay.length > 0) this.session.news.onOwnTextsReplaced(givenWay);
+    for (const { replaced = [] } of conflicts)
+      for (const text of replaced) this.session.news.onOthersTextReplaced(text);
+    const twice = conflicts.flatMap((conflict) => conflict.twice ?? []);
+    if (twice.length > 0) this.session.news.onLineConflicts(twice);
   }
 
   /** Called when the map is open: an undo has to make room only for topics that others change from now on. */
-  hasOpened(): void {
-    this.#parting.forgetTouched();
+  markOpened(): void {
+    this.#overlapResolver.forgetTouched();
   }
 
   #tellChosen(all: readonly Draft[]): void {
@@ -167,18 +176,22 @@ export class SharedMap implements SharingChannel {
     const isGone = (draft: Draft) =>
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
-    this.#outgoing.write(chosen, UNCHOSEN);
+    this.#outgoing.write(chosen, NOT_BY_USER);
     const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
-    this.#parting.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
+    this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 
   /** Whether changes of others are still to be shown, as somebody here works on the same items. */
-  get isWaiting(): boolean {
-    return this.#arrived.length > 0 || this.#bringer.late.length > 0 || this.#deleted.missed().length > 0;
+  get hasUnshownChanges(): boolean {
+    return (
+      this.#arrived.length > 0 ||
+      this.#updater.pendingDeletions.length > 0 ||
+      this.#deleted.itemsToBringBack().length > 0
+    );
   }
 
   /** Whether changes of others have arrived that cannot be shown yet. */
-  get isHeldUp(): boolean {
+  get hasBlockedChanges(): boolean {
     return this.#arrived.length > 0 && this.#hasToWait;
   }
 
@@ -190,52 +203,52 @@ export class SharedMap implements SharingChannel {
     if (this.hand.isBusy()) return true;
     const topics = this.map.overlays.inHand;
     const roots = [...topics].filter(({ pTarent }) => !pTarent || !topics.has(pTarent));
-    const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(topicsAbove))];
-    const isConcerned = ({ id }: Thing) =>
-      inHand.has(id) || above.has(id) || inHand.has(this.#bringer.hostOf(id));
+    const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
+    const isConcerned = ({ id }: ValueKey) =>
+      inHand.has(id) || above.has(id) || inHand.has(this.#updater.hostOf(id));
     return inHand.size > 0 && this.#arrived.some(isConcerned);
   }
 
-  /** Shows what others have changed. Has to be called again later while `isWaiting` is true. */
+  /** Shows what others have changed. Has to be called again later while `hasUnshownChanges` is true. */
   showArrived(): void {
     if (this.session.isOngoing) this.#limitQuestion();
-    if (!this.#hasToWait && this.isWaiting) this.#outgoing.asOne(() => this.#showArrived());
+    if (!this.#hasToWait && this.hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
   }
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
   #limitQuestion(): void {
-    const { settleHand } = this.map;
+    const { recordDrag: settleHand } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
     if (!settleHand || this.hand.isBusy()) return;
     TimeStuff.later(TIME_TO_ANSWER, () => {
-      if (this.map.settleHand === settleHand) settleHand();
+      if (this.map.recordDrag === settleHand) settleHand();
     });
   }
 
   #showArrived(isUrgent = false): void {
     // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
-    const back = [...this.#deleted.missed(isUrgent), ...this.#missedEverywhere(isUrgent)];
-    this.#outgoing.write(back, UNCHOSEN);
+    const back = [...this.#deleted.itemsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
+    this.#outgoing.write(back, NOT_BY_USER);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     // Another page was to bring these items back, but it may have left since.
-    const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
-    const missed = missedHere(this.map, this.#values, this.session, [...arrived, ...late]);
-    if (missed.length > 0) this.tell(missed);
+    const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.is }));
+    const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
+    if (missed.length > 0) this.sendStep(missed);
     const shown = back.map(({ id, content }) => content.owner ?? id);
     const returned = new Set([...shown, ...this.#deleted.takeReturned()]);
 
-    const present = arrived.filter(({ id }) => this.#bringer.find(id)).map(({ id }) => id);
+    const present = arrived.filter(({ id }) => this.#updater.find(id)).map(({ id }) => id);
     const [first] = arrived;
-    const before = this.#parting.before(arrived);
-    const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
-    const seen = arrived.filter((thing) => !isPlace(thing) || this.#parting.isByHand(thing.id));
-    stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
+    const before = this.#overlapResolver.before(arrived);
+    const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? 0, arrived);
+    const seen = arrived.filter((thing) => !isPlace(thing) || this.#overlapResolver.isPlacedByHand(thing.id));
+    noteLastUsers(seen, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
-    this.#parting.afterArrival(placed, before);
+    this.#overlapResolver.afterArrival(placed, before);
     const items = [...returned].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
-    this.#tellGone(present.filter((id) => !this.#bringer.find(id)));
+    this.#tellGone(present.filter((id) => !this.#updater.find(id)));
   }
 
   #tellGone(gone: readonly GuidD[]): void {
@@ -246,25 +259,25 @@ export class SharedMap implements SharingChannel {
 
   /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
   #tellTakenAway(told: ReadonlyMap<GuidD, unknown> = new Map()): void {
-    const selected = this.#bringer.selection.takeGone().filter(({ guID }) => !told.has(guID));
-    if (selected.length > 0) this.session.news.onTakenAway(selected);
+    const selected = this.#updater.selection.takeDeleted().filter(({ guID }) => !told.has(guID));
+    if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
   }
 
   /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
-  #missedEverywhere(isUrgent: boolean): Draft[] {
+  #recordsForLostTopics(isUrgent: boolean): Draft[] {
     const { page } = this.session;
-    const company = isUrgent ? { page, whoIs: () => undefined } : this.session;
+    const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
     const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
-    return missedEverywhere(this.#values, company, isUrgent ? all() : this.#arrived, {
-      isKnown: (id) => this.#bringer.find(id) !== null || this.#deleted.has(id),
-      hostOf: (id) => this.#bringer.hostOf(id),
+    return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
+      isKnown: (id) => this.#updater.find(id) !== null || this.#deleted.has(id),
+      hostOf: (id) => this.#updater.hostOf(id),
       lastOf: (thing) => this.#former.lastOf(thing),
     });
   }
 
   /** Called when everything is about to be exchanged with the others. Returns a function to call when that is done. */
-  ask(): () => void {
-    const forget = this.#parting.ask();
+  beginExchange(): () => void {
+    const forget = this.#overlapResolver.beginExchange();
     // Changes that still wait here were made without knowing what was placed on this page, so that is not forgotten yet.
     return () => {
       if (this.#arrived.length === 0) forget();
@@ -273,18 +286,18 @@ export class SharedMap implements SharingChannel {
 
   /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
   #placeGrown(topic: PTopic): void {
-    const { places } = this.#bringer;
+    const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
-    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], branch));
+    if (!this.#hasToWait) this.map.journal.record(0, 'others', () => places.place([], branch));
   }
 
   /** Called before the map is stored, so that every page would store the same map. */
-  settle(): void {
+  prepareToStore(): void {
     if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
     // Items that others have deleted while somebody works on them here are kept, for everybody.
-    this.tell(this.#bringer.late);
-    this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
+    this.sendStep(this.#updater.pendingDeletions);
+    this.map.journal.record(0, 'others', () => this.#updater.placeTopics());
   }
 
   /** The map is not shared any more. */
@@ -294,7 +307,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
-  takeOver(stored: DMapDocument): void {
-    this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
+  adoptStored(stored: DMapDocument): void {
+    this.map.journal.record(0, 'others', () => this.#updater.adoptStored(stored));
   }
 }

@@ -9,7 +9,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
-import type { Hangings } from './hangings.ts';
+import type { ParentLinks } from './parentLinks.ts';
 import {
   cornerAt,
   follow,
@@ -33,7 +33,7 @@ interface Standing {
 interface Opened extends Standing, Spot {}
 
 /** A place as it is sent, with the host that it is measured from. */
-export interface ToldPlace extends Draft {
+export interface PlaceDraft extends Draft {
   readonly host: GuidD;
 }
 
@@ -49,7 +49,7 @@ export class ShownPlaces {
   constructor(
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
-    private readonly hangings: Hangings,
+    private readonly parentLinks: ParentLinks,
   ) {
     this.takeAsOpened();
   }
@@ -100,7 +100,7 @@ export class ShownPlaces {
   }
 
   /** Whether other pages can find the topic's place beside its present parent. */
-  isKnown(topic: PTopic): boolean {
+  isKnownToOthers(topic: PTopic): boolean {
     const { guID: id } = topic;
     const host = hostOf(topic);
     if (this.#told(id, host)) return true;
@@ -108,8 +108,8 @@ export class ShownPlaces {
   }
 
   /** The places that others don't know yet, after these topics have moved, grown or been made. */
-  read(moved: Iterable<PTopic>): ToldPlace[] {
-    const drafts: ToldPlace[] = [];
+  readUnsent(moved: Iterable<PTopic>): PlaceDraft[] {
+    const drafts: PlaceDraft[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots = new Map<PTopic, Spot>();
@@ -125,7 +125,7 @@ export class ShownPlaces {
   }
 
   /** The places of these topics as they are shown here, whether others know them or not. */
-  tell(topics: Iterable<PTopic>): Draft[] {
+  readShown(topics: Iterable<PTopic>): Draft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.guID);
       const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
@@ -134,7 +134,7 @@ export class ShownPlaces {
   }
 
   /** Where topics stand on the map, or stood last: needed when they float, or what others were just hanging on them. */
-  tellWhereStood(ids: Iterable<GuidD>): Draft[] {
+  readWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);
       const text = spot && textOfWay(wayBetween(ORIGIN, spot));
@@ -198,7 +198,7 @@ export class ShownPlaces {
     for (const each of above) {
       const topic = this.map.getTopicByUID(each);
       const parent = topic?.pTarent;
-      const host = parent?.guID ?? this.hangings.wishOf(each).host;
+      const host = parent?.guID ?? this.parentLinks.intendedOf(each).host;
       const told = this.#toldOnMap(each);
       const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
       // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
@@ -228,7 +228,7 @@ export class ShownPlaces {
   #toldOnMap(id: GuidD): SharedValue | undefined {
     const floating = this.#told(id, MAP_ID);
     const stood = this.values.get({ id, aspect: ASPECT.stood });
-    const { host } = this.hangings.wishOf(id);
+    const { host } = this.parentLinks.intendedOf(id);
     const parent = this.map.getTopicByUID(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
     const isAtLine = parent?.guID === host && !isTopic(parent);
@@ -269,7 +269,7 @@ function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
 
 const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
 
-const placeDraft = (id: GuidD, host: GuidD, way: Way): ToldPlace => ({
+const placeDraft = (id: GuidD, host: GuidD, way: Way): PlaceDraft => ({
   id,
   host,
   aspect: placeBeside(host),

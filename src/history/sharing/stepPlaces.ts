@@ -6,11 +6,11 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { TRMain } from '../changeRecords.ts';
 import { shiftedPlace } from './places.ts';
 import type { Draft } from './readStep.ts';
-import { type Arrived, keyOf, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { type Arrived, type SharedValue, type SharedValues, textOfKey, type ValueKey } from './values.ts';
 
 /** A place that a step of this page has changed. */
-export interface Exchange {
-  readonly place: Thing;
+export interface PlaceChange {
+  readonly place: ValueKey;
   /** As texts; undefined where there was no place yet, or where it follows from other places. */
   before: string | undefined;
   after: string | undefined;
@@ -19,14 +19,14 @@ export interface Exchange {
 }
 
 /** Where the undo or redo of such a step brings a topic. */
-export interface WayBack {
+export interface PlaceToRestore {
   readonly to: Draft;
   /** Where the step had left it, as a text, if that is known. */
   readonly from: string | undefined;
 }
 
 interface Step {
-  readonly exchanges: readonly Exchange[];
+  readonly exchanges: readonly PlaceChange[];
   readonly number: number;
 }
 
@@ -35,16 +35,16 @@ const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
 export class StepPlaces {
   readonly #steps = new Map<GuidD | undefined, Step>();
-  readonly #byTopic = new Map<GuidD, Exchange[]>();
+  readonly #byTopic = new Map<GuidD, PlaceChange[]>();
   /** By column, how many steps there were when room was last made in it. */
   readonly #rooms = new Map<string, number>();
   /** Changed places of a step that the history has not closed yet. */
-  #open: Exchange[] = [];
+  #open: PlaceChange[] = [];
 
   constructor(private readonly values: SharedValues) {}
 
   /** Called when a step of this page has changed these places. */
-  note(records: readonly TRMain[], exchanges: readonly Exchange[]): void {
+  note(records: readonly TRMain[], exchanges: readonly PlaceChange[]): void {
     this.#open.push(...exchanges);
     for (const exchange of exchanges) {
       const { id } = exchange.place;
@@ -63,7 +63,7 @@ export class StepPlaces {
    * Called when others have moved a topic: the places that undo and redo restore are shifted by the same distance. But if they
    * moved it at the same time as the step, undo restores the place from before both.
    */
-  hear(place: Arrived, isMet: () => boolean): void {
+  noteMovedByOthers(place: Arrived, isMet: () => boolean): void {
     const now = this.values.get(place);
     if (now?.home !== undefined) this.noteRoom(place);
     const exchanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
@@ -78,7 +78,7 @@ export class StepPlaces {
   }
 
   /** Called when a page has made room in a column, between the work of several people. */
-  noteRoom({ aspect }: Thing): void {
+  noteRoom({ aspect }: ValueKey): void {
     this.#rooms.set(aspect, this.#steps.size);
   }
 
@@ -89,14 +89,14 @@ export class StepPlaces {
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
-  wayBack(records: readonly TRMain[], isUndo: boolean): readonly WayBack[] | undefined {
-    const back = new Map<string, WayBack>();
+  placesToRestore(records: readonly TRMain[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
+    const back = new Map<string, PlaceToRestore>();
     for (const { guid } of records) {
       const step = this.#steps.get(guid);
       if (!step) return undefined;
       for (const { place, before, after } of step.exchanges) {
         const [text, from] = isUndo ? [before, after] : [after, before];
-        const key = keyOf(place);
+        const key = textOfKey(place);
         if (text !== undefined)
           back.set(key, { to: { ...place, content: { text } }, from: back.get(key)?.from ?? from });
       }

@@ -14,28 +14,28 @@ export interface Writer {
 }
 
 /** Everybody who has the map open. */
-export interface Company extends Pick<Writer, 'page'> {
+export interface Participants extends Pick<Writer, 'page'> {
   /** The person who works on a page; undefined for a page that has left. */
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
 }
 
 /** This page's connection with the others, while it has the map open. */
-export interface Session extends Writer, Company {
+export interface Session extends Writer, Participants {
   /** The page shows what others do, and sends nothing itself. */
   readonly readOnly: boolean;
   /** Others are in the map. */
   readonly isOngoing: boolean;
-  readonly news: News;
+  readonly news: NewsListener;
 }
 
 /** What people must hear of, since the map does not show it. */
-export interface News {
+export interface NewsListener {
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
-  onGivenWay(texts: readonly string[]): void;
+  onOwnTextsReplaced(texts: readonly string[]): void;
   /** The other way round: somebody else wrote this text at the same time, and it has given way. */
-  onReplaced(text: string): void;
+  onOthersTextReplaced(text: string): void;
   /** Two people have changed the same lines of notes at the same time. */
-  onTwice(lines: readonly TwoVersions[]): void;
+  onLineConflicts(lines: readonly TwoVersions[]): void;
   /** These were deleted by somebody who did not know what others were doing there, and are back on this map. */
   onReturned(items: readonly MapItem[]): void;
   /** An undo or redo here would have deleted these or changed their texts, but others have worked on them since: they stay. */
@@ -50,7 +50,7 @@ export interface News {
    */
   onDeletedUnread(words: ReadonlyMap<GuidD, readonly string[]>, writtenHere: boolean): void;
   /** Others have deleted or cut what was selected here. */
-  onTakenAway(items: readonly MapItem[]): void;
+  onSelectionDeleted(items: readonly MapItem[]): void;
 }
 
 /** Items of which nothing may be taken away at the moment, since somebody works on them. */

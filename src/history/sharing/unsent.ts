@@ -2,8 +2,8 @@
 
 import { readState, type SavedRoom } from './knowledge.ts';
 import type { Replaced, Written } from './replaced.ts';
-import { type SharedDocument, textOfPlace } from './sharedDocument.ts';
-import { ASPECT, keyOf, readKey, readValue, timeOf, wereKnown } from './values.ts';
+import { type SharedDocument, textOfValueId } from './sharedDocument.ts';
+import { ASPECT, deletionKnew, readKey, readValue, textOfKey, timeOf } from './values.ts';
 import { WORDS } from './words.ts';
 
 /** What this page has of a room's values. */
@@ -24,8 +24,8 @@ export class Unsent {
     for (const [key, text] of values) {
       const earlier = this.#written.get(key);
       const before = earlier ? earlier.replaced : replaced.get(key);
-      const place = room?.document.placeOf(key);
-      const sent = place && `${room?.name} ${textOfPlace(place)}`;
+      const place = room?.document.idOfValue(key);
+      const sent = place && `${room?.name} ${textOfValueId(place)}`;
       this.#written.set(key, { text, replaced: before, sent });
     }
   }
@@ -41,7 +41,7 @@ export class Unsent {
   }
 
   /** Called when others have written these values: own ones that they have replaced must not be sent again. */
-  giveWay(values: Iterable<readonly [string, unknown]>): void {
+  dropReplaced(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
       if (this.#written.get(key)?.text === text) continue;
       this.#written.delete(key);
@@ -50,8 +50,8 @@ export class Unsent {
       if (!thing || !value || value.text !== undefined) continue;
       // Words that the writer of a deletion knew are not sent again either.
       for (const aspect of WORDS) {
-        const words = keyOf({ id: thing.id, aspect });
-        if (wereKnown(value, timeOf(this.#written.get(words)?.text))) this.#written.delete(words);
+        const words = textOfKey({ id: thing.id, aspect });
+        if (deletionKnew(value, timeOf(this.#written.get(words)?.text))) this.#written.delete(words);
       }
     }
   }
@@ -77,6 +77,6 @@ export function heardBefore(
     const place = { client: Number(client), clock: Number(clock) };
     if (room === name) return document.isKnown(key, place);
     const { state, unseen } = saved.get(room) ?? {};
-    return (state?.get(place.client) ?? 0) > place.clock && !unseen?.has(textOfPlace(place));
+    return (state?.get(place.client) ?? 0) > place.clock && !unseen?.has(textOfValueId(place));
   };
 }

@@ -6,7 +6,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { relationshipSchema } from '../../model/records/lineRecords.ts';
-import { always, flag, guid, text, wholeNumber } from '../../model/records/members.ts';
+import { flag, guid, text, wholeNumber, withDefault } from '../../model/records/members.ts';
 import { schemaOf } from '../../model/records/schema.ts';
 import { readStored } from '../readStored.ts';
 
@@ -45,15 +45,15 @@ export interface SharedValue {
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
 /** The kind of a value that nobody has chosen: a topic was moved aside, two notes were joined, or an item was brought back. */
-export const UNCHOSEN = 0;
+export const NOT_BY_USER = 0;
 
 /** Values with a later time are refused: each new value needs a time after all earlier ones. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
 
 const valueSchema = schemaOf<SharedValue>('', {
-  time: always(wholeNumber, 0),
-  page: always(text, ''),
-  kind: always(wholeNumber, 0),
+  time: withDefault(wholeNumber, 0),
+  page: withDefault(text, ''),
+  kind: withDefault(wholeNumber, 0),
   text,
   isAuto: flag,
   made: wholeNumber,
@@ -80,7 +80,7 @@ export function readValue(written: unknown): SharedValue | undefined {
 }
 
 /** Whether the writer of a deletion knew the work on the item that has this time. */
-export const wereKnown = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
+export const deletionKnew = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
   knownWords.split(',').includes(String(time));
 
 /** When it was written. What cannot be read is older than everything. */
@@ -122,12 +122,12 @@ const BESIDE = 'beside ';
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
 /** The value that tells where a topic stands now. */
-export const placeOf = ({ guID: id, pTarent }: PTopic): Thing => ({
+export const placeKeyOf = ({ guID: id, pTarent }: PTopic): ValueKey => ({
   id,
   aspect: placeBeside(pTarent?.guID ?? MAP_ID),
 });
 
-export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
+export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
   aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
 /** A whole list of items as the text of a value. */
@@ -137,24 +137,24 @@ export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
 /** The map itself goes by the empty identifier. */
 export const MAP_ID = GuidD.empty;
 
-/** One thing that can change. */
-export interface Thing {
+/** Names one value: the item, and what about it can change. */
+export interface ValueKey {
   readonly id: GuidD;
   readonly aspect: string;
 }
 
-export interface Arrived extends Thing {
+export interface Arrived extends ValueKey {
   /** The value that it has replaced. */
   readonly before: SharedValue | undefined;
 }
 
-export const keyOf = ({ id, aspect }: Thing): string => `${id} ${aspect}`;
+export const textOfKey = ({ id, aspect }: ValueKey): string => `${id} ${aspect}`;
 
 const LENGTH_OF_ID = MAP_ID.length;
 
-export function readKey(key: string): Thing | undefined {
+export function readKey(key: string): ValueKey | undefined {
   const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
-  return keyOf(thing) === key ? thing : undefined;
+  return textOfKey(thing) === key ? thing : undefined;
 }
 
 /** The items at the two ends of a relationship, by its record; empty for other items. */
@@ -164,7 +164,10 @@ export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'
 }
 
 /** What an item hangs on, ends at or encloses, as far as this value of it tells that. */
-export function hostsIn({ aspect }: Thing, value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>): GuidD[] {
+export function hostsIn(
+  { aspect }: ValueKey,
+  value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>,
+): GuidD[] {
   if (value.owner) return [value.owner];
   if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
   return aspect === ASPECT.enclosed ? GuidD.parseNGuids(value.text) : endsOf(value);
@@ -174,9 +177,9 @@ export class SharedValues {
   readonly #items = new Map<GuidD, Map<string, SharedValue>>();
   readonly #properties = new Map<GuidD, Set<GuidD>>();
   /** By item, the values that tell what hangs on it, or once did. */
-  readonly #hanging = new Map<GuidD, Map<string, Thing>>();
+  readonly #hanging = new Map<GuidD, Map<string, ValueKey>>();
   /** Items that were made here from another record than their value has now: the map has to make them again. */
-  readonly madeAnew = new Set<GuidD>();
+  readonly itemsToRemake = new Set<GuidD>();
   #latest = 0;
 
   /** The page's clock, but later than everything seen so far. */
@@ -185,12 +188,12 @@ export class SharedValues {
     return this.#latest;
   }
 
-  get({ id, aspect }: Thing): SharedValue | undefined {
+  get({ id, aspect }: ValueKey): SharedValue | undefined {
     return this.#items.get(id)?.get(aspect);
   }
 
   /** Whether exactly this value is the current one. */
-  has(key: string, written: string): boolean {
+  isCurrent(key: string, written: string): boolean {
     const thing = readKey(key);
     const value = thing && this.get(thing);
     return value !== undefined && textOfValue(value) === written;
@@ -202,7 +205,7 @@ export class SharedValues {
   }
 
   /** Everything that is known of an item. */
-  aspectsOf(id: GuidD): Thing[] {
+  aspectsOf(id: GuidD): ValueKey[] {
     return Array.from(this.#items.get(id)?.keys() ?? [], (aspect) => ({ id, aspect }));
   }
 
@@ -212,7 +215,7 @@ export class SharedValues {
   }
 
   /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
-  concernedBy(thing: Thing, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
+  concernedBy(thing: ValueKey, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
     const { id, aspect } = thing;
     // An item that is brought back hangs on its parent again.
     const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
@@ -221,8 +224,8 @@ export class SharedValues {
   }
 
   /** The values that hang other items on this one. Deleted items are left out. */
-  hangingOn(host: GuidD): Thing[] {
-    const isThere = (thing: Thing) => {
+  hangingOn(host: GuidD): ValueKey[] {
+    const isThere = (thing: ValueKey) => {
       const value = this.get(thing);
       return value !== undefined && !this.isDeleted(thing.id) && hostsIn(thing, value).includes(host);
     };
@@ -237,14 +240,14 @@ export class SharedValues {
     }
   }
 
-  put({ id, aspect }: Thing, value: SharedValue): void {
+  put({ id, aspect }: ValueKey, value: SharedValue): void {
     const values = this.#items.get(id) ?? new Map<string, SharedValue>();
     this.#items.set(id, values.set(aspect, value));
-    if (aspect === ASPECT.is) this.madeAnew.delete(id);
+    if (aspect === ASPECT.is) this.itemsToRemake.delete(id);
     this.#latest = Math.max(this.#latest, value.time);
     for (const host of hostsIn({ id, aspect }, value)) {
-      const hanging = this.#hanging.get(host) ?? new Map<string, Thing>();
-      this.#hanging.set(host, hanging.set(keyOf({ id, aspect }), { id, aspect }));
+      const hanging = this.#hanging.get(host) ?? new Map<string, ValueKey>();
+      this.#hanging.set(host, hanging.set(textOfKey({ id, aspect }), { id, aspect }));
     }
     if (!value.owner) return;
     const siblings = this.#properties.get(value.owner) ?? new Set();
@@ -252,14 +255,14 @@ export class SharedValues {
   }
 
   /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
-  read(key: string, written: unknown): Arrived | undefined {
+  receive(key: string, written: unknown): Arrived | undefined {
     const thing = readKey(key);
     const value = readValue(written);
     if (!value || !thing) return undefined;
     const before = this.get(thing);
     this.put(thing, value);
     const isOther = value.text !== undefined && before?.text !== value.text;
-    if (isOther && thing.aspect === ASPECT.is) this.madeAnew.add(thing.id);
+    if (isOther && thing.aspect === ASPECT.is) this.itemsToRemake.add(thing.id);
     return { id: thing.id, aspect: thing.aspect, before };
   }
 }

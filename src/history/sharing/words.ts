@@ -2,11 +2,11 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { splitLinks } from '../../model/records/links.ts';
-import { bothLists, isList, type Said } from './lists.ts';
+import { isList, mergeLists, type TextWithChanges } from './lists.ts';
 import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
 import type { Draft } from './readStep.ts';
-import type { Company } from './thisPage.ts';
-import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import type { Participants } from './thisPage.ts';
+import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
@@ -14,11 +14,11 @@ export const LINKS = String(TRPropertyNameEnum.property_Change_Topic_link);
 export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 export const WORDS: ReadonlySet<string> = new Set([...TEXTS, NOTE, LINKS]);
 
-export const isWords = ({ aspect }: Thing): boolean => WORDS.has(aspect);
+export const isWords = ({ aspect }: ValueKey): boolean => WORDS.has(aspect);
 
-export const isWritten = (thing: Thing): boolean => isWords(thing) || isList(thing);
+export const isWordsOrList = (thing: ValueKey): boolean => isWords(thing) || isList(thing);
 
-interface BothWords {
+interface MergedWords {
   /** Notes and lists that hold what both have written. */
   readonly joined: Draft[];
   /** Texts that were replaced, and stand nowhere any more: their writers have to be told. */
@@ -30,10 +30,15 @@ interface BothWords {
  * The rule for two people who have changed the same words without knowing of each other: notes and lists hold what both have
  * written, but of a short text only one can stay. `before` was there when both began.
  */
-export function bothWords(thing: Thing, staying: Said, others: readonly Said[], before?: string): BothWords {
+export function mergeWords(
+  thing: ValueKey,
+  staying: TextWithChanges,
+  others: readonly TextWithChanges[],
+  before?: string,
+): MergedWords {
   if (thing.aspect === NOTE) return { ...joinNotes(thing, staying, others, before), givenWay: [] };
   if (isList(thing)) {
-    const list = bothLists(thing, staying, others, before);
+    const list = mergeLists(thing, staying, others, before);
     return { joined: list ? [list] : [], givenWay: [] };
   }
   const { text: present = '' } = staying;
@@ -41,7 +46,7 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
 }
 
-interface TwoWrote extends BothWords {
+interface TwoWrote extends MergedWords {
   /** Texts of others that have given way. Their writers may have left before they heard of it. */
   readonly replaced: string[];
 }
@@ -49,26 +54,27 @@ interface TwoWrote extends BothWords {
 export const personOn = (page: string): string => page.split(' ', 1).join();
 
 /**
- * Applies `bothWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page that
+ * Applies `mergeWords` when a value has arrived. A page does so for its own words, and for those of the same person on a page that
  * has closed. Both writers' pages do it, since one of them may have left; when both have left, all other pages do.
  */
-export function whenTwoWrote(
+export function mergeArrivedWords(
   values: SharedValues,
-  company: Company,
-  thing: Thing,
+  participants: Participants,
+  thing: ValueKey,
   outdone: readonly (SharedValue | undefined)[],
 ): TwoWrote {
   const now = values.get(thing);
-  const { page } = company;
+  const { page } = participants;
   const isMine = now?.page === page;
-  const isLeft = now !== undefined && !isMine && !company.whoIs(now.page);
+  const isLeft = now !== undefined && !isMine && !participants.whoIs(now.page);
   const isOwn = (other: SharedValue) =>
-    other.page === page || (personOn(other.page) === personOn(page) && !company.whoIs(other.page));
+    other.page === page || (personOn(other.page) === personOn(page) && !participants.whoIs(other.page));
   const isConcerned = (other: SharedValue) =>
     // An undo has restored this text, so nobody has just written it.
-    !(other.isBack && !isList(thing)) && (isOwn(other) || isMine || (isLeft && !company.whoIs(other.page)));
+    !(other.isBack && !isList(thing)) &&
+    (isOwn(other) || isMine || (isLeft && !participants.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
-  const both = bothWords(thing, now ?? {}, rivals);
+  const both = mergeWords(thing, now ?? {}, rivals);
   const { givenWay } = both;
   const own = new Set(rivals.filter(isOwn).map(({ text }) => text));
   return {
@@ -100,19 +106,21 @@ const TIME_TO_READ = 3000;
  */
 export function unreadWords(
   values: SharedValues,
-  company: Company,
+  participants: Participants,
   items: readonly GuidD[],
 ): ReadonlyMap<GuidD, readonly string[]> {
-  const unread = items.map((id) => [id, unreadOn(values, company, id)] as const);
+  const unread = items.map((id) => [id, unreadOn(values, participants, id)] as const);
   return new Map(unread.filter(([, words]) => words.length > 0));
 }
 
-function unreadOn(values: SharedValues, company: Company, id: GuidD): string[] {
-  const { page } = company;
+function unreadOn(values: SharedValues, participants: Participants, id: GuidD): string[] {
+  const { page } = participants;
   const deletion = values.get({ id, aspect: ASPECT.is });
   if (!deletion || deletion.text !== undefined) return [];
   const isToldHere = (writer: string) =>
-    deletion.page === page ? personOn(writer) !== personOn(page) && !company.whoIs(writer) : writer === page;
+    deletion.page === page
+      ? personOn(writer) !== personOn(page) && !participants.whoIs(writer)
+      : writer === page;
   const links = values.get({ id, aspect: LINKS })?.text;
   return (
     wordsOn(values, id)

@@ -7,13 +7,13 @@ import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../..
 import type { Draft } from './readStep.ts';
 import {
   ASPECT,
+  deletionKnew,
   hostsIn,
   MAP_ID,
+  NOT_BY_USER,
   type SharedValue,
   type SharedValues,
-  type Thing,
-  UNCHOSEN,
-  wereKnown,
+  type ValueKey,
 } from './values.ts';
 import { isWords } from './words.ts';
 import { isHandle } from './writeProperty.ts';
@@ -35,13 +35,13 @@ export const isChoice = (property: number, { kind }: SharedValue): boolean =>
   property > 0 && !VIEWS.has(property) && !isHandle(property) && !ABOUT_ALL.has(kind);
 
 /** Empty and automatic values are no work. */
-const isWork = ({ aspect }: Thing, value: SharedValue): boolean =>
+const isWork = ({ aspect }: ValueKey, value: SharedValue): boolean =>
   Boolean(value.text) &&
   value.text !== GuidD.empty &&
   !value.isAuto &&
   (aspect === ASPECT.icons || isChoice(Number(aspect), value));
 
-interface Work extends Thing {
+interface Work extends ValueKey {
   readonly value: SharedValue;
 }
 
@@ -97,20 +97,20 @@ function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): Shared
 }
 
 /** The work on an item that the writer of its deletion did not know, the latest first. The item has to come back for it. */
-export function missedOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
+export function unknownWorkOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
   if (deletion.text !== undefined) return [];
   const unknown = workOn(values, id)
     .filter((work) => deletion.isCareful || (work.id === id && isWords(work)))
     .map(({ value }) => value)
-    .filter(({ time }) => !wereKnown(deletion, time));
+    .filter(({ time }) => !deletionKnew(deletion, time));
   return [...unknown, ...savedBy(values, id, deletion)];
 }
 
 /** When somebody else has deleted an item that was deleted here, too: one deletion that names all work that either knew. */
-export function bothDeleted(
+export function mergedDeletion(
   values: SharedValues,
   page: string,
-  thing: Thing,
+  thing: ValueKey,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   const now = thing.aspect === ASPECT.is ? values.get(thing) : undefined;
@@ -121,24 +121,24 @@ export function bothDeleted(
   const known = new Set(deletions.flatMap((value) => value?.knownWords?.split(',').map(Number) ?? []));
   // An empty text is read as 0.
   known.delete(0);
-  if ([...known].every((time) => wereKnown(now, time))) return undefined;
+  if ([...known].every((time) => deletionKnew(now, time))) return undefined;
   // Only if both were undos: otherwise one of the two meant to delete the item.
   const isCareful = deletions.every((value) => value?.isCareful) || undefined;
   return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
 }
 
-/** Whether this is a deletion that `bothDeleted` has written. */
-export const isAgreedDeletion = ({ aspect }: Thing, { text, kind }: SharedValue): boolean =>
-  aspect === ASPECT.is && text === undefined && kind === UNCHOSEN;
+/** Whether this is a deletion that `mergedDeletion` has written. */
+export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedValue): boolean =>
+  aspect === ASPECT.is && text === undefined && kind === NOT_BY_USER;
 
 /** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
 export function broughtBack(
   values: SharedValues,
-  { id, aspect }: Thing,
+  { id, aspect }: ValueKey,
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   const now = values.get({ id, aspect });
-  if (!now || !isAgreedDeletion({ id, aspect }, now)) return undefined;
+  if (!now || !isMergedDeletion({ id, aspect }, now)) return undefined;
   const back = outdone().find((value) => value?.text !== undefined);
   return back && { id, aspect, content: { itemType: back.itemType, owner: back.owner, text: back.text } };
 }

@@ -1,7 +1,7 @@
 /** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
 import { GuidD } from '../../foundation/guid.ts';
 import { parseBool } from '../../foundation/numbers.ts';
-import { settleFollowers } from '../../model/live/commands/followers.ts';
+import { updateDependentValues } from '../../model/live/commands/dependentValues.ts';
 import { replaceBgImage, replaceFgImage } from '../../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { showTopicImage } from '../../model/live/commands/topicImages.ts';
@@ -79,7 +79,7 @@ export class PropertyWriter {
     for (const { item, id, cell } of this.#written) {
       // If the value is automatic, what it is computed from may have changed as well.
       cell.polish();
-      settleFollowers(item, id);
+      updateDependentValues(item, id);
     }
     for (const topic of this.#renamed) topic.fireChangedCustomProperties();
   }

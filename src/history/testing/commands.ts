@@ -9,7 +9,6 @@ import { changeCollapseTopic, changeTopicStructure } from '../../model/live/comm
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { followHeights } from '../../model/live/commands/followHeights.ts';
 import * as formats from '../../model/live/commands/formats.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import * as mapFormats from '../../model/live/commands/mapFormats.ts';
@@ -21,6 +20,7 @@ import {
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { MapItem } from '../../model/live/item.ts';
@@ -33,10 +33,10 @@ import { selectionAdd, selectionRemove } from '../../model/live/selection.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
-import type { Draw } from './draw.ts';
+import type { SeededRandom } from './draw.ts';
 import type { MapWithHistory } from './openWithHistory.ts';
 
-export type Command = (opened: MapWithHistory, draw: Draw) => void;
+export type Command = (opened: MapWithHistory, draw: SeededRandom) => void;
 
 const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[] => [
   ...topics,
@@ -46,7 +46,7 @@ const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[]
 ];
 
 /** A new selection of one to three items. */
-function selectSome(map: PMapDocument, draw: Draw): void {
+function selectSome(map: PMapDocument, draw: SeededRandom): void {
   for (const item of [...map.selectedItems]) selectionRemove(map, item);
   for (let i = draw.below(3); i >= 0; i--) {
     const item = draw.oneOf(itemsOf(map));
@@ -55,21 +55,21 @@ function selectSome(map: PMapDocument, draw: Draw): void {
 }
 
 const onSelection =
-  (work: (map: PMapDocument, draw: Draw) => void): Command =>
+  (work: (map: PMapDocument, draw: SeededRandom) => void): Command =>
   ({ map }, draw) => {
     selectSome(map, draw);
     work(map, draw);
   };
 
 const onTopic =
-  (work: (topic: PMapDocument['topics'][number], draw: Draw) => void): Command =>
+  (work: (topic: PMapDocument['topics'][number], draw: SeededRandom) => void): Command =>
   ({ map }, draw) => {
     const topic = draw.oneOf(map.topics);
     if (topic) work(topic, draw);
   };
 
 const onProperty = (
-  work: (properties: CustomizeProperties, property: PCustomProperty, draw: Draw) => void,
+  work: (properties: CustomizeProperties, property: PCustomProperty, draw: SeededRandom) => void,
 ): Command =>
   onTopic((topic, draw) => {
     const property = draw.oneOf(topic.customProperties);
@@ -174,7 +174,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
 const PLACE = 400;
 
 /** Moves each topic alone, to a random place. */
-function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
+function moveTopics(topics: readonly PTopic[], kind: number, draw: SeededRandom): void {
   const [first] = topics;
   if (!first) return;
   edit(first.map, kind, (step) => {
@@ -184,11 +184,11 @@ function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
       const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
       step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
     }
-    followHeights(topics);
+    updateSiblingOrder(topics);
   });
 }
 
-function moveControlPoint(relationship: PRelationship, draw: Draw): void {
+function moveControlPoint(relationship: PRelationship, draw: SeededRandom): void {
   const id = Kinds.property_Change_Relation_ControlPoint1;
   const cell = relationship.control1polar;
   edit(relationship.map, id, (step) => {

@@ -1,5 +1,5 @@
 /** Random numbers that are the same again for the same seed. */
-export class Draw {
+export class SeededRandom {
   private state: number;
 
   constructor(seed: number) {

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { SharingChannel } from '../channel.ts';
-import { Draw } from './draw.ts';
+import { SeededRandom } from './draw.ts';
 import { differences, type MapState, stateOf } from './mapState.ts';
 import { type MapWithHistory, openWithHistory } from './openWithHistory.ts';
 import { letTimePass, type Turn, takeTurn } from './randomGame.ts';
@@ -31,7 +31,7 @@ export class HistoryPoints {
   }
 
   async play(turn: Turn): Promise<void> {
-    const draw = new Draw(turn.seed);
+    const draw = new SeededRandom(turn.seed);
     const before = this.#closed;
     takeTurn(this.#opened, turn, draw);
     if (turn.name === 'undo') this.#point = Math.max(0, this.#point - 1);

@@ -2,7 +2,7 @@
 import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { foldedForAll } from '../../model/live/visibility.ts';
+import { asOthersSeeIt } from '../../model/live/visibility.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
 import { cellOf } from '../../model/properties/property.ts';
 import { partsOf } from '../propertyCells.ts';
@@ -20,7 +20,7 @@ const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](p
 
 /** A branch that is only kept open on one page counts as folded there, too. */
 export const stateOf = (map: PMapDocument, comparison: Comparison = { withOrder: true }): MapState =>
-  foldedForAll(map, () => readState(map, comparison));
+  asOthersSeeIt(map, () => readState(map, comparison));
 
 function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
   const state = new Map<string, string | number>();

@@ -66,15 +66,15 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       },
       whoIs: (name) => ({ name, color: '0x33aa55' }),
       news: {
-        onGivenWay() {},
-        onReplaced() {},
-        onTwice() {},
+        onOwnTextsReplaced() {},
+        onOthersTextReplaced() {},
+        onLineConflicts() {},
         onReturned() {},
         onKept() {},
         onUndeleted() {},
         onSavedWords() {},
         onDeletedUnread() {},
-        onTakenAway() {},
+        onSelectionDeleted() {},
       },
     });
     people.push({ opened, shared });

@@ -3,7 +3,7 @@ import { vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { COMMANDS } from './commands.ts';
-import { Draw } from './draw.ts';
+import { SeededRandom } from './draw.ts';
 import type { MapWithHistory } from './openWithHistory.ts';
 
 export interface Turn {
@@ -13,14 +13,14 @@ export interface Turn {
   seed: number;
 }
 
-export function takeTurn(opened: MapWithHistory, { name }: Turn, draw: Draw): void {
+export function takeTurn(opened: MapWithHistory, { name }: Turn, draw: SeededRandom): void {
   if (name === 'undo') opened.stack.undo();
   else if (name === 'redo') opened.stack.redo();
   else if (name === 'cutPaste') cutAndPaste(opened, draw);
   else COMMANDS[name]?.(opened, draw);
 }
 
-function cutAndPaste(opened: MapWithHistory, draw: Draw): void {
+function cutAndPaste(opened: MapWithHistory, draw: SeededRandom): void {
   clipboard.object = null;
   COMMANDS.cut?.(opened, draw);
   if (clipboard.object) COMMANDS.paste?.(opened, draw);
@@ -58,7 +58,7 @@ export async function playRandomly({
   names = Object.keys(COMMANDS),
   play,
 }: Game): Promise<void> {
-  const draw = new Draw(seed);
+  const draw = new SeededRandom(seed);
   let turns: Turn[] = [];
   while (turns.length < count) {
     const name = ['undo', 'redo'][draw.below(6)] ?? draw.oneOf(names) ?? '';

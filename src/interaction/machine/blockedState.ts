@@ -7,7 +7,7 @@ export class BlockedState extends AState {
   override onPressLost(): void {}
 
   /** Other users' changes to the selected items wait: an open panel may be editing their note or picture. */
-  override holds(item?: IMapItem): boolean {
+  override isBusyWith(item?: IMapItem): boolean {
     return isActedOn(item);
   }
 }

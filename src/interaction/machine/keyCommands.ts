@@ -36,7 +36,7 @@ const hasText = (item: IMapItem): boolean =>
 
 /** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
 function takeUpAgain(map: PMapDocument): void {
-  if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
+  if (map.justDeselected && isAlive(map.justDeselected)) selectOnly(map, map.justDeselected);
 }
 
 /** What each command of `KEY_TABLE` does. `letters` is the typed text; `pressTime` is when the keys were pressed. */
@@ -56,7 +56,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   };
 
   /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
-  const createForText = ({ lastSelected, mayLackKeys }: PMapDocument): PTopic | null => {
+  const createForText = ({ lastSelected, mayHaveLostKeys: mayLackKeys }: PMapDocument): PTopic | null => {
     if (!lastSelected) return mapVC.createFloating();
     const isNext = isBoundary(lastSelected) || (mayLackKeys && hasText(lastSelected));
     return isNext ? mapVC.createTopic(sibling) : null;
@@ -129,7 +129,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     },
     deleteBack(map) {
       // Keys may have got lost while the page changed: Backspace is then meant for a letter, not for the topic.
-      if (!map.mayLackKeys) this.deleteSelected(map);
+      if (!map.mayHaveLostKeys) this.deleteSelected(map);
     },
     detachSelectedTopics,
 

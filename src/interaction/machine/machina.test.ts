@@ -184,9 +184,9 @@ describe('Machina', () => {
   it('keeps others from taking the selected topic away while a panel works on it', () => {
     const { machina, map, topic } = createHands({}, 'C\n  A\n  B');
     selectOnly(map, topic('A'));
-    expect(machina.holds(topic('A'))).toBe(false);
+    expect(machina.isBusyWith(topic('A'))).toBe(false);
     machina.block();
-    expect([topic('A'), topic('B'), undefined].map((item) => machina.holds(item))).toEqual([
+    expect([topic('A'), topic('B'), undefined].map((item) => machina.isBusyWith(item))).toEqual([
       true,
       false,
       false,
@@ -194,13 +194,13 @@ describe('Machina', () => {
     machina.unblock();
     // Other panels don't block the map.
     machina.isSelectionInPanel = true;
-    expect(machina.holds(topic('A'))).toBe(true);
-    expect([undefined, map].map((item) => machina.holds(item))).toEqual([false, false]);
+    expect(machina.isBusyWith(topic('A'))).toBe(true);
+    expect([undefined, map].map((item) => machina.isBusyWith(item))).toEqual([false, false]);
     selectOnly(map, null);
-    expect(machina.holds(map)).toBe(true);
+    expect(machina.isBusyWith(map)).toBe(true);
     selectOnly(map, topic('A'));
     machina.isSelectionInPanel = false;
-    expect(machina.holds(topic('A'))).toBe(false);
+    expect(machina.isBusyWith(topic('A'))).toBe(false);
   });
 
   it('returns to rest when a press is taken away', () => {

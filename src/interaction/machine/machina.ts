@@ -62,7 +62,7 @@ export class Machina {
   goHome(): void {
     this.setStateIdle();
     const { keys } = this.parts;
-    if (keys.isHeld('ctrl') || keys.isHeld('super')) this.handOn('kb_ctrl_down', new KeyArgs());
+    if (keys.isHeld('ctrl') || keys.isHeld('super')) this.passToState('kb_ctrl_down', new KeyArgs());
   }
 
   /** Registers the states of a later folder. */
@@ -90,7 +90,7 @@ export class Machina {
     for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
     this.#current = next;
     next.enter(this);
-    this.parts.handNotice.tellSoon();
+    this.parts.handNotice.notifySoon();
   }
 
   /** Replaces the gate; without an argument, removes it. */
@@ -98,7 +98,7 @@ export class Machina {
     this.#gate?.leave();
     this.#gate = gate;
     gate?.enter(this);
-    this.parts.handNotice.tellSoon();
+    this.parts.handNotice.notifySoon();
   }
 
   /** Whether this very state is current; states derived from it do not count. */
@@ -122,12 +122,12 @@ export class Machina {
       if (this.#gate.isStrict) args.block = true;
       this.#offer(this.#gate, name, args);
     }
-    // The gate may have changed the current state, so `handOn` reads it only now.
-    return !args.block && this.handOn(name, args);
+    // The gate may have changed the current state, so `passToState` reads it only now.
+    return !args.block && this.passToState(name, args);
   }
 
   /** Passes an event to the current state, without asking the gate. */
-  handOn<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
+  passToState<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     return this.#current !== undefined && this.#offer(this.#current, name, args);
   }
 
@@ -149,14 +149,14 @@ export class Machina {
   }
 
   /** Whether other users' changes to this item have to wait, as the user is working on it. Without an item: whether all have. */
-  holds(item?: IMapItem): boolean {
-    return this.#current?.holds(item) || (this.#isSelectionInPanel && isActedOn(item));
+  isBusyWith(item?: IMapItem): boolean {
+    return this.#current?.isBusyWith(item) || (this.#isSelectionInPanel && isActedOn(item));
   }
 
   /** Set while a panel is open that changes the selected items. The map itself isn't blocked meanwhile. */
   set isSelectionInPanel(isOpen: boolean) {
     this.#isSelectionInPanel = isOpen;
-    if (!isOpen) this.parts.handNotice.tellSoon();
+    if (!isOpen) this.parts.handNotice.notifySoon();
   }
 
   /** The text that an item had when the user began to edit it: other users may have changed it since. */
@@ -167,7 +167,7 @@ export class Machina {
   /** The press that is under way was taken away: no release will come. */
   losePress(): void {
     this.parts.settings.actionDown = false;
-    this.parts.handNotice.tellSoon();
+    this.parts.handNotice.notifySoon();
     this.#current?.onPressLost();
   }
 

@@ -1,5 +1,5 @@
 /** What the interaction states use of the rest of the program. */
-import type { Notice } from '../../foundation/notice.ts';
+import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import type { PagePoint } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -28,7 +28,7 @@ export interface MachinaParts {
   /** The machine and its states write `actionDown` and `actionWasFinger` here. */
   settings: Settings;
   /** Notified when the user begins or ends an action. Other code waits here until no action is under way. */
-  handNotice: Notice;
+  handNotice: ChangeSignal;
   page: {
     /** A press on the map: the page closes its text box and panels. Answers whether one was open. */
     touchDown(wasFinger: boolean): boolean;

@@ -90,7 +90,7 @@ export abstract class AState {
   }
 
   /** Calls back after the item has been deleted, also by other users. */
-  protected whenGone(item: MapItem, listener: () => void): void {
+  protected whenDeleted(item: MapItem, listener: () => void): void {
     this.whenChanged(() => {
       if (!isAlive(item)) listener();
     });
@@ -102,7 +102,7 @@ export abstract class AState {
   }
 
   /** Runs the command of a shortcut, for states in which `KEY_TABLE` applies. */
-  protected obey(args: ShortcutArgs): void {
+  protected runShortcut(args: ShortcutArgs): void {
     const { does, when } = args.shortcut;
     // Left to the browser, these keys cause its clipboard events, which do the work.
     if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
@@ -119,24 +119,24 @@ export abstract class AState {
    * Handles keys in states that wait for the user's next step. Letters and Space do nothing, as typing would replace the text
    * of the selected item. Other keys end the state and do their usual work.
    */
-  protected giveUpFor(args: ShortcutArgs): void {
+  protected leaveForShortcut(args: ShortcutArgs): void {
     if (['write', 'fold'].includes(args.shortcut.does)) args.original_PreventAndStop();
     else {
       this.goHome();
-      this.machina.handOn('shortcut', args);
+      this.machina.passToState('shortcut', args);
     }
   }
 
   touch(args: GestureArgs): void {
     this.settings.actionDown = true;
-    this.machina.parts.handNotice.tellSoon();
+    this.machina.parts.handNotice.notifySoon();
     this.settings.actionWasFinger = args.isFinger();
     if (this.machina.parts.page.touchDown(args.isFinger())) args.hasClosed = true;
   }
 
   release(_args: GestureArgs): void {
     this.settings.actionDown = false;
-    this.machina.parts.handNotice.tellSoon();
+    this.machina.parts.handNotice.notifySoon();
   }
 
   kb_enter(_args: KeyArgs): void {
@@ -146,7 +146,7 @@ export abstract class AState {
   quit(): void {}
 
   /** Whether other users' changes to this item have to wait while this state lasts. Without an item: whether all have to. */
-  holds(_item?: IMapItem): boolean {
+  isBusyWith(_item?: IMapItem): boolean {
     return false;
   }
 

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { Math2 } from '../../foundation/numbers.ts';
 import { Point } from '../../foundation/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
-import { isOnOthers } from '../../model/live/clearance/wayOffOthers.ts';
+import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { PAlternateMenuActionEnum, PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
@@ -67,7 +67,7 @@ describe('a button of the quick menu', () => {
     machina.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);
     const end = map.lastSelectedTopic;
-    expect([end?.isFloat, end && isOnOthers(end)]).toEqual([true, false]);
+    expect([end?.isFloat, end && coversOthers(end)]).toEqual([true, false]);
     expect(end?.box.center.distanceTo(topic('F').box.center)).toBeLessThan(100);
   });
 
@@ -105,7 +105,7 @@ describe('a button of the quick menu', () => {
     ['the press is lost', ({ machina }) => machina.losePress()],
     [
       'somebody else deletes its item',
-      ({ map, topic }) => map.journal.during(0, 'others', () => removeItem(topic('A'))),
+      ({ map, topic }) => map.journal.record(0, 'others', () => removeItem(topic('A'))),
     ],
   ])('goes with its menu when %s', (_, happen) => {
     const hands = press(createTopicByDrag);

@@ -4,8 +4,8 @@ import {
   BEND_KINDS,
   type Bend,
   bendOf,
+  handlesFixedWith,
   recordBend,
-  takenWith,
 } from '../../model/live/commands/bendRelationships.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { RelationshipHandle } from '../../model/live/hitTests.ts';
@@ -32,7 +32,7 @@ export class DragControlPointState extends MovingState {
 
   protected begin(): void {
     const { relationship } = this.handle;
-    this.#before = takenWith(this.handle).map((handle) => [handle, bendOf(handle)]);
+    this.#before = handlesFixedWith(this.handle).map((handle) => [handle, bendOf(handle)]);
     const places = this.#before.map(
       ([{ controlPoint }]) => [controlPoint, relationship.bezier.getCP(controlPoint)] as const,
     );
@@ -48,7 +48,7 @@ export class DragControlPointState extends MovingState {
   };
 
   drag({ center }: GestureArgs): void {
-    this.move();
+    this.beforeMove();
     this.mapVC.tryAutoPanMap(center);
     this.#bendTo(this.mapVC.inverseTransform(center));
   }
@@ -59,7 +59,7 @@ export class DragControlPointState extends MovingState {
 
   doubletap(): void {
     if (bendOf(this.handle).isAuto) return;
-    this.move();
+    this.beforeMove();
     this.#isAuto = true;
     this.finish();
   }

@@ -74,7 +74,8 @@ export class DragTopicState extends TopicMoveState {
     this.fly(args, FLIGHT, backEaseOut, (point) => {
       this.#formation?.moveTo(point);
       // A quick finger easily throws a topic out of view. On a phone, it would seem to be deleted.
-      if (args.isFinger()) this.#formation?.moveTo(point.plus(this.mapVC.wayIntoSight(this.topic.box.rect)));
+      if (args.isFinger())
+        this.#formation?.moveTo(point.plus(this.mapVC.offsetIntoSight(this.topic.box.rect)));
     });
   }
 
@@ -84,7 +85,7 @@ export class DragTopicState extends TopicMoveState {
     if (!this.values || !target) this.finish();
     else if (this.#reParents) this.reParent(this.values, target);
     else {
-      this.handMoveOver();
+      this.forgetMove();
       this.go('ReParentMenuState', this.values, target, center);
     }
   }
@@ -94,7 +95,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   #moveTo(pointer: SurfacePoint): void {
-    this.move();
+    this.beforeMove();
     this.#formation?.moveTo(this.mapVC.inverseTransform(pointer));
   }
 }

@@ -13,7 +13,7 @@ export abstract class DrawOutState extends AState {
   }
 
   override onEntry(): void {
-    this.whenGone(this.start, () => this.goIdle());
+    this.whenDeleted(this.start, () => this.goIdle());
   }
 
   /** Shows a line to the pointer; null hides it. */

@@ -147,7 +147,7 @@ describe('a relationship that waits for its second end', () => {
       selectOnly(map, topic('A'));
       if (state === 'DragCreateRelationshipState') machina.go(state, topic('A'));
       else machina.go(state);
-      map.journal.during(0, 'others', () => removeItem(topic('A')));
+      map.journal.record(0, 'others', () => removeItem(topic('A')));
       expect(machina.isIt(state)).toBe(false);
       if (state === 'HoverCreateRelationshipState') expect(log.at(-1)).toBe('next step: null');
     },

@@ -59,7 +59,7 @@ describe('a control point of a relationship', () => {
     );
     changeText(topic('b'), 'a longer text');
     const relationship = createRelation(map, topic('a'), topic('c'));
-    expect(relationship?.way).toBeTruthy();
+    expect(relationship?.route).toBeTruthy();
     if (!relationship) return;
     comeToRest();
     const other = () => {
@@ -220,9 +220,9 @@ describe('the frame around an image', () => {
 
   it('keeps its topic from being deleted by others meanwhile', () => {
     const { machina, topic, type } = open();
-    expect([machina.holds(topic('C')), machina.holds()]).toEqual([true, false]);
+    expect([machina.isBusyWith(topic('C')), machina.isBusyWith()]).toEqual([true, false]);
     type('Enter');
-    expect(machina.holds(topic('C'))).toBe(false);
+    expect(machina.isBusyWith(topic('C'))).toBe(false);
   });
 
   it('keeps its size when Escape ends it', () => {

@@ -17,7 +17,7 @@ export class HoverCreateRelationshipState extends AState {
     this.#start = this.map.lastSelectedBalloonable;
     if (this.#start) {
       this.machina.parts.page.tellNextStep('otherEnd');
-      this.whenGone(this.#start, () => this.goHome());
+      this.whenDeleted(this.#start, () => this.goHome());
     } else this.goHome();
   }
 
@@ -51,9 +51,9 @@ export class HoverCreateRelationshipState extends AState {
       if (end === this.#start) this.machina.parts.page.tellNextStep('anotherEnd');
       else this.#take(end);
     } else if (ARROWS.has(does)) {
-      this.obey(args);
+      this.runShortcut(args);
       setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getRefCenter() ?? null);
-    } else this.giveUpFor(args);
+    } else this.leaveForShortcut(args);
   }
 
   kb_esc_down(): void {

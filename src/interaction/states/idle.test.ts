@@ -277,7 +277,7 @@ it('a finger beside everything takes away the menu that the mouse has brought up
 describe('the menu of a finger', () => {
   const way = new Point(0, 50);
   const takeElsewhere = ({ map, topic }: Opened) =>
-    map.journal.during(0, 'others', () => moveBy([topic('F')], way));
+    map.journal.record(0, 'others', () => moveBy([topic('F')], way));
 
   it('goes along with its topic when somebody takes that elsewhere, and goes when it is deleted', () => {
     const hands = open();
@@ -286,7 +286,7 @@ describe('the menu of a finger', () => {
     const before = map.overlays.quickMenu;
     takeElsewhere(hands);
     expect(before && map.overlays.quickMenu?.minus(before)).toEqual(way);
-    map.journal.during(0, 'others', () => removeItem(topic('F')));
+    map.journal.record(0, 'others', () => removeItem(topic('F')));
     expect(isMenuShown(hands)).toBe(false);
   });
 
@@ -378,7 +378,7 @@ describe('a map that was opened for reading', () => {
     };
     expect(openedBy()).toEqual(['open http://example.org']);
     topic('A').note.html.setValue('<p>Read me</p>');
-    topic('A').box.forget();
+    topic('A').box.invalidateMeasures();
     expect(openedBy()).toEqual([]);
     keys.shift = true;
     expect(openedBy()).toEqual(['open http://example.org']);

@@ -65,7 +65,7 @@ export abstract class IdleBaseState extends AState {
     const { map } = this;
     const topic = map.lastSelectedTopic;
     selectionClear(map);
-    map.letGo = topic;
+    map.justDeselected = topic;
   }
 
   override onExit(): void {
@@ -178,6 +178,6 @@ export abstract class IdleBaseState extends AState {
 
   /** In read-only maps, only the shortcuts marked "always" work. */
   shortcut(args: ShortcutArgs): void {
-    if (args.shortcut.when === 'always') this.obey(args);
+    if (args.shortcut.when === 'always') this.runShortcut(args);
   }
 }

@@ -90,8 +90,8 @@ export class IdleState extends IdleBaseState {
   override shortcut(args: ShortcutArgs): void {
     if (this.keys.ctrl || this.keys.super) {
       this.go('MultiSelectionState');
-      this.machina.handOn('shortcut', args);
-    } else this.obey(args);
+      this.machina.passToState('shortcut', args);
+    } else this.runShortcut(args);
   }
 
   protected override pressOn(args: GestureArgs): void {

@@ -1,6 +1,6 @@
 import type { Easing } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/point.ts';
-import { land } from '../../model/live/edit.ts';
+import { recordThrow } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
@@ -23,29 +23,29 @@ export abstract class MovingState extends AState {
   /** Records the move since `begin` as one undo step. */
   protected abstract record(): void;
 
-  override holds(): boolean {
+  override isBusyWith(): boolean {
     return this.#isMoved;
   }
 
   /** To be called before each move. */
-  protected move(): void {
+  protected beforeMove(): void {
     if (this.#isMoved) return;
     this.begin();
     this.#isMoved = true;
-    this.map.settleHand = () => this.quit();
+    this.map.recordDrag = () => this.quit();
   }
 
   protected recordMove(): void {
     if (!this.#isMoved) return;
-    this.handMoveOver();
+    this.forgetMove();
     this.record();
   }
 
   /** Called when another undo step or state records the move. */
-  protected handMoveOver(): void {
+  protected forgetMove(): void {
     this.#isMoved = false;
-    this.map.settleHand = undefined;
-    this.machina.parts.handNotice.tellSoon();
+    this.map.recordDrag = undefined;
+    this.machina.parts.handNotice.notifySoon();
   }
 
   protected finish(): void {
@@ -55,10 +55,10 @@ export abstract class MovingState extends AState {
 
   /** After a swipe, what was moved flies on by `distance` page pixels. The map records at once where it will land. */
   protected fly(args: GestureArgs, distance: number, ease: Easing, moveTo: (place: MapPoint) => void): void {
-    const flick = this.mapVC.isStill() ? undefined : flickOf(args, distance * this.mapVC.ratio);
+    const flick = this.mapVC.wantsLessMotion() ? undefined : flickOf(args, distance * this.mapVC.ratio);
     if (!flick) return;
-    this.move();
-    land(this.map, { ease, duration: flick.duration }, () => {
+    this.beforeMove();
+    recordThrow(this.map, { ease, duration: flick.duration }, () => {
       moveTo(this.mapVC.inverseTransform(flick.to));
       this.recordMove();
     });

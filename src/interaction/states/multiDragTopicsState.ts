@@ -1,7 +1,7 @@
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
-import { bringCallouts } from '../../model/live/commands/bringCallouts.ts';
-import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
+import { moveCalloutsAlong } from '../../model/live/commands/moveCalloutsAlong.ts';
+import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -46,7 +46,7 @@ export class MultiDragTopicsState extends MovingState {
 
   drag({ center }: GestureArgs): void {
     this.mapVC.tryAutoPanMap(center);
-    this.move();
+    this.beforeMove();
     this.#formation?.moveTo(this.mapVC.inverseTransform(center));
   }
 
@@ -67,8 +67,8 @@ export class MultiDragTopicsState extends MovingState {
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
-      bringCallouts(step, this.map, before);
-      followHeights([...before.keys()]);
+      moveCalloutsAlong(step, this.map, before);
+      updateSiblingOrder([...before.keys()]);
       // Only topics without a branch. A branch that has stayed behind would claim all the space up to its moved topic.
       const leaves = [...before.keys()].filter(
         ({ children, callouts }) => children.length + callouts.length === 0,

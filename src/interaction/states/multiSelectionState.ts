@@ -38,6 +38,6 @@ export class MultiSelectionState extends MultiBaseState {
   }
 
   shortcut(args: ShortcutArgs): void {
-    this.obey(args);
+    this.runShortcut(args);
   }
 }

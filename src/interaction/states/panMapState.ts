@@ -36,7 +36,8 @@ export class PanMapState extends AState {
   swipe(args: GestureArgs): void {
     const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.mapVC.flags;
     const flick = flickOf(args, FLIGHT.distance * this.mapVC.ratio);
-    if (!flick || this.mapVC.isStill() || isFocusLensShown || isAnimateCreation || isOscillateShown) return;
+    if (!flick || this.mapVC.wantsLessMotion() || isFocusLensShown || isAnimateCreation || isOscillateShown)
+      return;
     this.#isFlying = true;
     const way = flick.to.minus(args.center);
     const { duration } = FLIGHT;
@@ -68,14 +69,14 @@ export class PanMapState extends AState {
 
   override touch(args: GestureArgs): void {
     if (this.#isFlying) this.map.ports.frames.animation.stop();
-    if (this.signal.aborted) this.machina.handOn('touch', args);
+    if (this.signal.aborted) this.machina.passToState('touch', args);
     else super.touch(args);
   }
 
   shortcut(args: ShortcutArgs): void {
     if (!this.#isFlying) return;
     this.map.ports.frames.animation.stop();
-    this.machina.handOn('shortcut', args);
+    this.machina.passToState('shortcut', args);
   }
 
   wheel(args: WheelArgs): void {

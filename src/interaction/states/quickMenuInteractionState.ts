@@ -39,7 +39,7 @@ export class QuickMenuInteractionState extends AState {
     }
     this.#previous = this.map.lastSelectedBalloonable;
     selectOnly(this.map, this.item);
-    if (isMapItem(this.item)) this.whenGone(this.item, () => this.onPressLost());
+    if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressLost());
   }
 
   /** Hides the menu, which would else stay with buttons that do nothing. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point, type SurfacePoint } from '../../foundation/point.ts';
-import { Draw } from '../../history/testing/draw.ts';
+import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
 import { PImage } from '../../model/live/pictures/resources.ts';
@@ -13,7 +13,7 @@ const [first = 0, last = 20] = (process.env.GAMES ?? '').split('-').filter(Boole
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
 /** A place on a topic, on one of the open menus or handles, or anywhere. */
-function anyPlace({ map, viewport }: Hands, draw: Draw): SurfacePoint {
+function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
   const { quickMenu, reParentMenu, resizeImageMenu, tieMenu } = map.overlays;
   const topic = draw.oneOf(map.topics);
   const { bezier } = draw.oneOf(map.relationships) ?? {};
@@ -32,7 +32,7 @@ function anyPlace({ map, viewport }: Hands, draw: Draw): SurfacePoint {
   return place ? viewport.transform(place).getCopy() : new Point(draw.below(1000), draw.below(700));
 }
 
-function press(hands: Hands, draw: Draw) {
+function press(hands: Hands, draw: SeededRandom) {
   Object.assign(hands.keys, { shift: !draw.below(6), space: !draw.below(10) });
   const finger = { isFinger: !draw.below(2) };
   const { x, y } = anyPlace(hands, draw);
@@ -43,7 +43,7 @@ function press(hands: Hands, draw: Draw) {
 }
 
 /** Some drags are cancelled, and some are interrupted by an undo. */
-function drag(hands: Hands, draw: Draw, isFlick = false): void {
+function drag(hands: Hands, draw: SeededRandom, isFlick = false): void {
   const { x, y, finger } = press(hands, draw);
   const to = anyPlace(hands, draw);
   for (let step = 1; step <= 4; step++) {
@@ -59,13 +59,13 @@ function drag(hands: Hands, draw: Draw, isFlick = false): void {
   hands.gesture('release', to.x, to.y, finger);
 }
 
-function click(hands: Hands, draw: Draw, name: 'tap' | 'doubletap'): void {
+function click(hands: Hands, draw: SeededRandom, name: 'tap' | 'doubletap'): void {
   const { x, y, finger } = press(hands, draw);
   hands.gesture(name, x, y, finger);
   hands.gesture('release', x, y, finger);
 }
 
-const MOVES: Readonly<Record<string, (hands: Hands, draw: Draw) => void>> = {
+const MOVES: Readonly<Record<string, (hands: Hands, draw: SeededRandom) => void>> = {
   drag,
   flick: (hands, draw) => drag(hands, draw, true),
   tap: (hands, draw) => click(hands, draw, 'tap'),
@@ -98,7 +98,7 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
       comeToRest();
       const before = stateOf(map);
       for (const { name, seed } of turns) {
-        const draw = new Draw(seed);
+        const draw = new SeededRandom(seed);
         MOVES[name]?.(hands, draw);
         frames.run(draw.below(500), 50);
       }

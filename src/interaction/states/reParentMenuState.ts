@@ -1,5 +1,5 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
+import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { type IMapItem, isAlive } from '../../model/live/item.ts';
@@ -27,7 +27,7 @@ export class ReParentMenuState extends TopicMoveState {
   protected begin(): void {}
 
   override onEntry(): void {
-    this.move();
+    this.beforeMove();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
     this.machina.parts.page.tellNextStep('hangOrLay');
     const { lastSelected, moveType } = this.values;
@@ -45,7 +45,7 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   /** Other users can go on while the menu is open, except with the topics that it is about. */
-  override holds(item?: IMapItem): boolean {
+  override isBusyWith(item?: IMapItem): boolean {
     return item === this.target || this.#moving.has(item);
   }
 
@@ -68,7 +68,7 @@ export class ReParentMenuState extends TopicMoveState {
   protected override record(): void {
     const { lastSelected: topic, moveType, deltas } = this.values;
     if (isAlive(topic)) {
-      const way = wayOffOthers(movingWith(topic, moveType));
+      const way = offsetToFreePlace(movingWith(topic, moveType));
       move(topic, topic.box.center.plus(way), moveType, deltas);
     }
     super.record();
@@ -87,13 +87,13 @@ export class ReParentMenuState extends TopicMoveState {
   kb_esc_down(): void {
     const { lastSelected, oldPoint, moveType, deltas } = this.values;
     move(lastSelected, oldPoint, moveType, deltas);
-    this.handMoveOver();
+    this.forgetMove();
     this.goHome();
   }
 
   /** Most other keys close the menu first, which puts the topic beside the other one. */
   shortcut(args: ShortcutArgs): void {
-    this.giveUpFor(args);
+    this.leaveForShortcut(args);
   }
 
   kb_ctrl_down(): void {

@@ -48,7 +48,7 @@ test.each([
   expect(timesOpened()).toBe(0);
   expect(viewport.transform(new Point()).distanceTo(before) > 1).toBe(movesMap);
   // The map is idle again: the next press is an ordinary one.
-  expect(machina.holds()).toBe(false);
+  expect(machina.isBusyWith()).toBe(false);
   hands.click(ON_MAP);
   expect(map.selectedItems).toEqual([]);
 });

@@ -56,7 +56,7 @@ export class ResizeImageState extends AState {
     this.machina.parts.page.tellNextStep(null);
   }
 
-  override holds(item?: IMapItem): boolean {
+  override isBusyWith(item?: IMapItem): boolean {
     return item === this.topic;
   }
 
@@ -125,7 +125,7 @@ export class ResizeImageState extends AState {
     } else if (does === 'addSibling') {
       args.original_PreventAndStop();
       this.#take();
-    } else this.giveUpFor(args);
+    } else this.leaveForShortcut(args);
   }
 
   kb_esc_down(): void {

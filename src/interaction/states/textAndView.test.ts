@@ -46,7 +46,7 @@ describe('text input', () => {
     click('A');
     type('F2');
     const { rect } = topic('A').box;
-    map.journal.during(0, 'others', () => rect.setPosition(new Point(5000, 100)));
+    map.journal.record(0, 'others', () => rect.setPosition(new Point(5000, 100)));
     comeToRest();
     const middle = machina.parts.mapVC.transform(rect.getCenter());
     expect([log.at(-1), middle.x < 1000]).toEqual([`text box goes to ${middle}`, true]);
@@ -291,7 +291,7 @@ describe('keys', () => {
 it('after an updated page has come back, letters and Backspace spare the text that was selected', () => {
   const { click, type, topic, map, machina } = openIdle(OUTLINE);
   click('A');
-  map.mayLackKeys = true;
+  map.mayHaveLostKeys = true;
   type('Backspace');
   expect(map.selectedItems).toEqual([topic('A')]);
   type('Character');

@@ -102,9 +102,9 @@ it.each<[string, (hands: Opened) => void, string[]]>([
 it('tells those who wait for the hand whenever it may have let go', async () => {
   const { machina, map, topic, gesture, press, drag, drop } = open();
   const { handNotice, settings } = machina.parts;
-  const isFree = () => !machina.holds() && !machina.holds(topic('B')) && !settings.actionDown;
+  const isFree = () => !machina.isBusyWith() && !machina.isBusyWith(topic('B')) && !settings.actionDown;
   const isFreeAfter = async (work: () => void) => {
-    const heard = handNotice.until(isFree, 1000);
+    const heard = handNotice.waitUntil(isFree, 1000);
     // Lets earlier notices arrive first.
     await TimeStuff.delay(5);
     expect(isFree()).toBe(false);
@@ -115,7 +115,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   drag(FREE);
   settings.actionDown = false;
   // An undo needs the move recorded, and the drag goes on.
-  expect(await isFreeAfter(() => map.settleHand?.())).toBe(true);
+  expect(await isFreeAfter(() => map.recordDrag?.())).toBe(true);
   drag(FREE.plus(new Point(9, 9)));
   expect(await isFreeAfter(() => drop(FREE))).toBe(true);
   machina.go('UserInputMenuState', topic('B'));
@@ -403,7 +403,7 @@ describe('a topic that is dropped on another one', () => {
     press('A');
     drop(centerOf('B'));
     const items = [undefined, topic('A1'), topic('B'), topic('F')];
-    expect(items.map((item) => machina.holds(item))).toEqual([false, true, true, false]);
+    expect(items.map((item) => machina.isBusyWith(item))).toEqual([false, true, true, false]);
     // Another user makes the target a child of the topic that was dropped there.
     setParent(topic('B'), topic('A1'));
     tap(centerOf('B').plus(new Point(30, 0)));

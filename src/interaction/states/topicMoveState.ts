@@ -1,13 +1,13 @@
-import { bringCallouts } from '../../model/live/commands/bringCallouts.ts';
-import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
 import {
   centersBefore,
   type DragTopicValues,
+  mirrorAfterMove,
   movingWith,
-  turnWithHand,
 } from '../../model/live/commands/moveBranch.ts';
+import { moveCalloutsAlong } from '../../model/live/commands/moveCalloutsAlong.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -26,10 +26,10 @@ export abstract class TopicMoveState extends MovingState {
     if (!isAlive(topic)) return;
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
-      turnWithHand(step, values);
+      mirrorAfterMove(step, values);
       const before = centersBefore(values);
-      bringCallouts(step, this.map, before);
-      followHeights([topic]);
+      moveCalloutsAlong(step, this.map, before);
+      updateSiblingOrder([topic]);
       // Only if the whole branch has moved. Children left behind would claim all the space up to the topic, and be moved too.
       if (movingWith(topic, moveType).length === deltas.size) joinColumn(step, [topic], before);
     });
@@ -37,7 +37,7 @@ export abstract class TopicMoveState extends MovingState {
 
   /** Makes `target` the parent. The undo step for this includes the move. */
   protected reParent(values: DragTopicValues, target: PTopic): void {
-    this.handMoveOver();
+    this.forgetMove();
     switch_Topic_Parent(values, target);
     // The new parent gives it another place than the one where it was dropped.
     this.mapVC.bringIntoSight(values.lastSelected);

@@ -139,7 +139,7 @@ export class UserInputMenuState extends AState {
     else mapVC.bringAreaIntoSight(RectF.around(...item.label.area()));
   }
 
-  override holds(item?: IMapItem): boolean {
+  override isBusyWith(item?: IMapItem): boolean {
     return item === this.item;
   }
 
@@ -164,7 +164,7 @@ export class UserInputMenuState extends AState {
   override touch(args: GestureArgs): void {
     this.#isPressed = true;
     super.touch(args);
-    if (this.signal.aborted) this.machina.handOn('touch', args);
+    if (this.signal.aborted) this.machina.passToState('touch', args);
   }
 
   tap(): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAmong } from './keySteps.ts';
+import { isKeyAmong } from './keySteps.ts';
 
 test.each([
   ['1', 'Digit1', 'kb_any_number'],
@@ -11,5 +11,5 @@ test.each([
 ])('%s by the key %s does the step %s alone', (key, code, name) => {
   const event = Object.assign(new Event('keydown'), { key, code });
   const names = ['kb_any_letter', 'kb_any_number', 'kb_any_specials1', 'kb_any_specials2'];
-  expect(names.filter((other) => isAmong([other], event))).toEqual([name]);
+  expect(names.filter((other) => isKeyAmong([other], event))).toEqual([name]);
 });

@@ -8,7 +8,7 @@ export const isKeyStep = (name: string): boolean => name.startsWith('kb_');
 
 const wordOf = (name: string): string => name.replace(/^kb_|_down$/g, '');
 
-export const isHeardAlone = (name: string): boolean => ALONE.has(wordOf(name));
+export const hasOwnEvent = (name: string): boolean => ALONE.has(wordOf(name));
 
 /** The names by which steps may ask for a key. Some keys share a name, and a letter has two. */
 function wordsFor(event: KeyboardEvent): string[] {
@@ -24,7 +24,7 @@ function wordsFor(event: KeyboardEvent): string[] {
 }
 
 /** Whether one of these names stands for the key that was pressed. */
-export function isAmong(names: readonly string[], event: Event | undefined): boolean {
+export function isKeyAmong(names: readonly string[], event: Event | undefined): boolean {
   const words = event && 'key' in event ? wordsFor(event as KeyboardEvent) : [];
   return names.some((name) => isKeyStep(name) && words.includes(wordOf(name)));
 }

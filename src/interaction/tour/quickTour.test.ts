@@ -8,7 +8,7 @@ import { KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
 import type { QTOneStateModel } from './step.ts';
-import type { TourPage } from './surroundings.ts';
+import type { TourPage } from './tourParts.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,8 +1,8 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import { selectionClear } from '../../model/live/selection.ts';
 import { isTimer, type QTOneStateModel } from './step.ts';
-import { type Guide, QTDynamicState } from './stepGate.ts';
-import type { TourParts } from './surroundings.ts';
+import { QTDynamicState, type TourControl } from './stepGate.ts';
+import type { TourParts } from './tourParts.ts';
 import { holeOf } from './zones.ts';
 
 /** Milliseconds before the tour begins, and before the question that follows when the user leaves it. */
@@ -92,7 +92,7 @@ export class QuickTour {
     return !(this.parts.machina.parts.settings.actionWasFinger ? mouseOnly : touchOnly);
   }
 
-  #guide(): Guide {
+  #guide(): TourControl {
     return {
       ...this.parts,
       nextNow: () => this.#goTo(this.#current + 1),

@@ -13,9 +13,9 @@ import type { Gate } from '../machine/machina.ts';
 import { AState } from '../machine/state.ts';
 import { areaOf } from '../screenPlaces.ts';
 import { itemAt } from '../states/itemAt.ts';
-import { isAmong, isHeardAlone, isKeyStep } from './keySteps.ts';
+import { hasOwnEvent, isKeyAmong, isKeyStep } from './keySteps.ts';
 import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
-import type { TourParts } from './surroundings.ts';
+import type { TourParts } from './tourParts.ts';
 import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
 const FONT_SIZE = 14;
@@ -30,9 +30,9 @@ const TAPS: Readonly<Record<string, string>> = { activate: 'tap', pickcolor: 'ta
 const namesIn = (list = ''): string[] => list.split(',').filter((name) => name !== '');
 
 /** The events to add handlers for. Most keys aren't among them: they arrive as `shortcut` events. */
-const heard = (list?: string) => namesIn(list).filter((name) => !isKeyStep(name) || isHeardAlone(name));
+const heard = (list?: string) => namesIn(list).filter((name) => !isKeyStep(name) || hasOwnEvent(name));
 
-export interface Guide extends TourParts {
+export interface TourControl extends TourParts {
   /** Goes on to the next step. */
   nextNow(): void;
   /** The target of the step is missing: goes back to a step that leads to it. */
@@ -58,7 +58,7 @@ export class QTDynamicState extends AState implements Gate {
 
   constructor(
     private readonly step: QTOneStateModel,
-    private readonly guide: Guide,
+    private readonly guide: TourControl,
   ) {
     super();
   }
@@ -154,14 +154,14 @@ export class QTDynamicState extends AState implements Gate {
 
   shortcut(args: ShortcutArgs): void {
     const { commandName, commandPass } = this.step;
-    if (isAmong(namesIn(commandPass), args.original)) this.#pass(args);
-    if (isAmong(namesIn(commandName), args.original)) this.#act(args);
+    if (isKeyAmong(namesIn(commandPass), args.original)) this.#pass(args);
+    if (isKeyAmong(namesIn(commandName), args.original)) this.#act(args);
   }
 
   /** Leaves the tour, unless the step asks for just that key. */
   kb_esc({ original }: KeyArgs): void {
     const { commandName, commandPass } = this.step;
-    const isAsked = isAmong(namesIn(`${commandName},${commandPass}`), original);
+    const isAsked = isKeyAmong(namesIn(`${commandName},${commandPass}`), original);
     if (!isAsked && !this.#isEscapeHeld) this.guide.stopNow(true);
     this.#isEscapeHeld = false;
   }

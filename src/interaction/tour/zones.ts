@@ -9,9 +9,9 @@ import { getQuickMenuActionGeometry } from '../../view2d/menus/quickMenu.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import { firstTopic, itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts';
 import { isTimer, type QTOneStateModel } from './step.ts';
-import type { TourParts } from './surroundings.ts';
+import type { TourParts } from './tourParts.ts';
 
-type Guide = Pick<TourParts, 'machina' | 'mapVC' | 'page'>;
+type ZoneParts = Pick<TourParts, 'machina' | 'mapVC' | 'page'>;
 
 /** The `radius` of holes without a circle, where it has no effect. */
 const NO_CIRCLE = 10;
@@ -49,7 +49,7 @@ export const itemOf = ({ zoneType = '', zoneSelector }: QTOneStateModel, map: PM
 const pageArea = ({ screen }: PMapDocument): RectF => RectF.at(Point.empty, screen.windowSize);
 
 /** The hole that the veil gets for a step. Returns null while the step's target is missing. */
-export function holeOf(step: QTOneStateModel, guide: Guide): Hole | null {
+export function holeOf(step: QTOneStateModel, guide: ZoneParts): Hole | null {
   const { onMenu, zoneType, zoneSelector, zonePadding } = step;
   const { mapVC, page } = guide;
   if (onMenu) return zoneSelector ? framed(page.placeOf(zoneSelector), guide, zonePadding) : NO_HOLE;
@@ -70,7 +70,7 @@ export function holeOf(step: QTOneStateModel, guide: Guide): Hole | null {
   return framed(pageArea(mapVC.p), guide, zonePadding);
 }
 
-function framed(place: RectF | null, { machina }: Guide, padding?: string): Hole | null {
+function framed(place: RectF | null, { machina }: ZoneParts, padding?: string): Hole | null {
   if (!place) return null;
   const rect = padMe(place, padding);
   const least = machina.parts.settings.actionWasFinger ? LEAST.finger : LEAST.mouse;
@@ -81,7 +81,7 @@ function framed(place: RectF | null, { machina }: Guide, padding?: string): Hole
   return { rect, center: null, radius: NO_CIRCLE };
 }
 
-function buttonHole(button: PQuickMenuActionEnum, { mapVC }: Guide): Hole | null {
+function buttonHole(button: PQuickMenuActionEnum, { mapVC }: ZoneParts): Hole | null {
   const circle = getQuickMenuActionGeometry(mapVC.p, button);
   if (!circle) return null;
   const center = mapVC.transform(circle.center);
@@ -96,7 +96,7 @@ export function lightButton({ zoneType = '' }: QTOneStateModel, map: PMapDocumen
 }
 
 /** Beside the first topic; where the window is too narrow for that, below or above it. */
-function dropArea(side: 1 | -1, { machina, mapVC }: Guide): RectF | null {
+function dropArea(side: 1 | -1, { machina, mapVC }: ZoneParts): RectF | null {
   const topic = firstTopic(mapVC.p);
   const frame = topic && itemOnPage(mapVC, topic);
   // In the idle state nothing is being dragged any more: the press was lost.
@@ -113,7 +113,7 @@ function dropArea(side: 1 | -1, { machina, mapVC }: Guide): RectF | null {
 }
 
 /** Whether the step has had its effect. A tap may have hit a menu that covers the target instead. */
-export function isReached(step: QTOneStateModel, { machina, mapVC }: Guide): boolean {
+export function isReached(step: QTOneStateModel, { machina, mapVC }: ZoneParts): boolean {
   const { zoneType = '', commandName, commandSelector } = step;
   const map = mapVC.p;
   if (zoneType === 'quickmenu') return map.overlays.quickMenu !== null;

@@ -51,12 +51,12 @@ export class ChangeNotes implements CellNotes {
   }
 
   /** The objects whose fields have changed. */
-  get owners(): Iterable<object> {
+  get changedObjects(): Iterable<object> {
     return this.#fields.keys();
   }
 
   /** The former values of the changed fields of such an object. */
-  fieldsOf<T extends object>(owner: T): Partial<T> {
+  formerFieldsOf<T extends object>(owner: T): Partial<T> {
     return this.#fields.get(owner) ?? {};
   }
 
@@ -70,7 +70,7 @@ export class ChangeNotes implements CellNotes {
   }
 
   /** Some lines or outlines may have moved. */
-  get haveMoved(): boolean {
+  get mayHaveMovedLines(): boolean {
     return this.boxes.size + this.lists.size + this.#fields.size > 0;
   }
 
@@ -87,7 +87,7 @@ export class ChangeNotes implements CellNotes {
   /** Restores the noted state, and notes the present one instead. No listener is called. */
   exchange(): void {
     // Clears the cached ties of the present parents. Setting the boxes below does the same for the restored ones.
-    for (const { box } of this.boxes.keys()) box.forgetTies();
+    for (const { box } of this.boxes.keys()) box.markMoved();
     for (const [list, before] of this.lists) {
       this.lists.set(list, [...list]);
       list.length = 0;

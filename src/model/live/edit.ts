@@ -7,13 +7,13 @@ import type { OpenStep } from './ports.ts';
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
   const isPart = map.journal.isInEdit;
-  if (!isPart) map.settleHand?.();
-  return map.journal.during(kind, 'edit', () => {
+  if (!isPart) map.recordDrag?.();
+  return map.journal.record(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
       const result = work(step);
       // An edit within another leaves this to the outer one.
-      if (!isPart) map.clearance.makeFor(step);
+      if (!isPart) map.clearance.makeRoomFor(step);
       return result;
     } finally {
       step.flush();
@@ -22,13 +22,13 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
 }
 
 /** For topics that the user throws: the work moves them to where they will land, and records that. */
-export function land(map: PMapDocument, flight: Flight, work: () => void): void {
-  map.journal.during(TRMainNameEnum.method_Switch_Topic_Position, 'edit', work, flight);
+export function recordThrow(map: PMapDocument, flight: Flight, work: () => void): void {
+  map.journal.record(TRMainNameEnum.method_Switch_Topic_Position, 'edit', work, flight);
 }
 
 /** Joins all steps of the work into one undo. With a `kind`, listeners also see them as one change of that kind. */
 export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
-  if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
+  if (kind !== undefined) return map.journal.record(kind, 'edit', () => group(map, work));
   return join(map, work);
 }
 
@@ -48,7 +48,7 @@ function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
 
 /** For many edits at once, such as an import: neighbours go aside when all of it is there. */
 export function makeRoomOnce<T>(map: PMapDocument, work: () => T): T {
-  return map.clearance.makeOnce(work, (make) =>
+  return map.clearance.makeRoomOnce(work, (make) =>
     edit(map, TRMainNameEnum.method_Switch_Selected_Position, make),
   );
 }

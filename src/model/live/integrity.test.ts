@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { partsOf } from '../../history/propertyCells.ts';
 import { COMMANDS } from '../../history/testing/commands.ts';
-import { Draw } from '../../history/testing/draw.ts';
+import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
@@ -48,7 +48,7 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   clipboard.object = null;
   const opened = openWithHistory(OUTLINE);
   const { map, comeToRest, stack } = opened;
-  const draw = new Draw(seed);
+  const draw = new SeededRandom(seed);
   for (let i = 0; i < 30; i++) {
     const name = draw.oneOf(FAR_REACHING) ?? '';
     COMMANDS[name]?.(opened, draw);
@@ -103,7 +103,7 @@ test.each([0, 1, 2, 3])('what follows the style is never out of date: game %i', 
       });
       const opened = openWithHistory(stored);
       for (const turn of turns) {
-        takeTurn(opened, turn, new Draw(turn.seed));
+        takeTurn(opened, turn, new SeededRandom(turn.seed));
         expect(outdatedValues(opened.map)).toEqual([]);
       }
     },

@@ -8,7 +8,7 @@ import type { PTopic } from './items/topic.ts';
 import { lastTopic } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
 import { letSomeTopicBeSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
-import { hangsOn } from './walks.ts';
+import { dependenciesOf } from './walks.ts';
 
 export enum MoveDirection {
   right = 1,
@@ -60,7 +60,7 @@ export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBo
   const lines = [...map.relationships, ...map.boundaries].filter(({ isVisible }) => isVisible);
   const items: readonly (IMapItem | null)[] = lines;
   const at = items.indexOf(lastSelected);
-  const first = lines.findIndex((line) => hangsOn(line).some((item) => item === lastSelected));
+  const first = lines.findIndex((line) => dependenciesOf(line).some((item) => item === lastSelected));
   const next = lines.at(at < 0 ? Math.max(0, first) : (at + step) % lines.length);
   if (next) selectOnly(map, next);
   return next;

@@ -2,7 +2,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
-import { topicsAbove } from './walks.ts';
+import { ancestorsOf } from './walks.ts';
 
 export interface LastPlace {
   readonly topic: PTopic;
@@ -11,7 +11,7 @@ export interface LastPlace {
 }
 
 export function placeOf(topic: PTopic): LastPlace {
-  const above = topicsAbove(topic);
+  const above = ancestorsOf(topic);
   const siblings = [above[0]?.children, above[0]?.callouts].find((list) => list?.includes(topic)) ?? [topic];
   const at = siblings.indexOf(topic);
   const heirs = [...siblings.slice(at), ...siblings.slice(0, at).reverse(), ...above];

@@ -25,7 +25,7 @@ import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
-import { leadRelationships } from './measures/leadRelationships.ts';
+import { routeRelationships } from './measures/routeRelationships.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -50,7 +50,7 @@ export class PMapDocument extends IMapItem {
   /** Made before all other fields, since everything that changes asks it whether to record the change. */
   readonly journal = new MapJournal(
     () => this.needsRender(),
-    () => leadRelationships(this),
+    () => routeRelationships(this),
   );
   readonly clearance = new Clearance(this);
   /** Topics and relationships that may have been moved, added, deleted or changed since lines were last led around texts. */
@@ -79,19 +79,19 @@ export class PMapDocument extends IMapItem {
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
-  letGo: PTopic | null = null;
+  justDeselected: PTopic | null = null;
   /**
    * The page was replaced by its updated version while the user may have been typing, and an Enter may have been lost: letters
    * begin the next topic instead of replacing the selected text.
    */
-  mayLackKeys = false;
+  mayHaveLostKeys = false;
   /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
   readonly openHere = new Set<PTopic>();
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** The notices on topics about who has just changed them. */
   readonly notices = new Notices();
   /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
-  settleHand: (() => void) | undefined;
+  recordDrag: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
   readonly betas: Alpha[] = [null];

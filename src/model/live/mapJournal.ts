@@ -31,7 +31,7 @@ export class MapJournal implements Journal {
   constructor(
     private readonly needsRender: () => void,
     /** Updates what depends on a change. Called at its end, as a part of it, and when a picture has loaded late. */
-    readonly settle: () => void,
+    readonly updateDependents: () => void,
   ) {}
 
   /** Where code records the state of things that it is about to change. */
@@ -73,7 +73,7 @@ export class MapJournal implements Journal {
   }
 
   /** As `onChange`, for listeners that have to be called after all others. */
-  follow(follower: (changes: NotedChanges) => void): () => void {
+  onChangeLast(follower: (changes: NotedChanges) => void): () => void {
     this.#followers.add(follower);
     return () => this.#followers.delete(follower);
   }
@@ -89,7 +89,7 @@ export class MapJournal implements Journal {
   }
 
   /** Records what the work changes. Within another change, it counts as a part of that one. */
-  during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
+  record<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
     if (this.#underWay) return work();
     const notes = new ChangeNotes();
     this.#notes = notes;
@@ -114,12 +114,12 @@ export class MapJournal implements Journal {
     try {
       return work();
     } finally {
-      this.settle();
+      this.updateDependents();
     }
   }
 
   /** Runs the work and then reverts all that it has changed, also when it fails. No listener is called. */
-  passing<T>(work: (notes: ChangeNotes) => T): T {
+  temporarily<T>(work: (notes: ChangeNotes) => T): T {
     const notes = new ChangeNotes(true);
     this.#notes = notes;
     try {

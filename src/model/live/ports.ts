@@ -62,7 +62,7 @@ export interface OpenStep {
 }
 
 /** Whether there is anything to undo or redo. */
-export interface HistoryReach {
+export interface UndoState {
   readonly canUndo: boolean;
   readonly canRedo: boolean;
 }
@@ -81,7 +81,7 @@ export interface EditStack extends ChangeRecorder {
   /** Whether a step that was once the last one has not been taken back. */
   isInEffect(step: object): boolean;
   /** Replaced by a new object at every change of the history. */
-  readonly reach: HistoryReach;
+  readonly undoState: UndoState;
   /** Takes back the last step, with all that is glued to it. */
   undo(): void;
   redo(): void;

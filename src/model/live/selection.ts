@@ -9,8 +9,8 @@ import { placeOf } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
 
 function notifySelection(map: PMapDocument): void {
-  map.letGo = null;
-  map.mayLackKeys = false;
+  map.justDeselected = null;
+  map.mayHaveLostKeys = false;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeHolder = null;

@@ -4,20 +4,20 @@ import { TRMainNameEnum } from '../properties/edits.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
-import { hangsOn, isMapItem, itemsBelow, leadingTo } from './walks.ts';
+import { dependenciesOf, isMapItem, itemsBelow, withDependencies } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;
 
 function isLetSeen(item: MapItem): boolean {
   if (isBoundary(item)) return item.parents.some(isShown);
-  if (!isTopic(item)) return hangsOn(item).every(isShown);
+  if (!isTopic(item)) return dependenciesOf(item).every(isShown);
   const { parent, pTarent } = item;
   const isHidden = !item.isCallout && pTarent?.isFolded;
   return parent ? parent.isVisible && !isHidden : item.isVisible;
 }
 
 /** For an item that has just been made from its record; a line or boundary may be stored as hidden. */
-export function settleVisibility(item: MapItem): void {
+export function initVisibility(item: MapItem): void {
   if (isTopic(item) || item.isVisible) item.visible.setValue(isLetSeen(item));
 }
 
@@ -28,7 +28,7 @@ export function refreshVisibility(item: MapItem): void {
 }
 
 /** What is selected, and all that it hangs on. */
-const workedOn = ({ selectedItems }: PMapDocument) => leadingTo(selectedItems.filter(isMapItem));
+const workedOn = ({ selectedItems }: PMapDocument) => withDependencies(selectedItems.filter(isMapItem));
 
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
 export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic = false): void {
@@ -60,19 +60,19 @@ function keepOpen(topic: PTopic): void {
 /** Hides on this page, too, what others have folded. */
 export function foldHere(topic: PTopic): void {
   const { journal, openHere } = topic.map;
-  journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+  journal.record(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
     openHere.delete(topic);
     if (isAlive(topic)) refreshVisibility(topic);
   });
 }
 
 /** Called after the map was reopened: others may have folded the branch in which this user works. */
-export function openWhereOneWorks(map: PMapDocument): void {
+export function unfoldAroundSelection(map: PMapDocument): void {
   const held = workedOn(map);
   const folded = [...held]
     .filter(isTopic)
     .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
-  map.journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+  map.journal.record(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
     for (const topic of folded) {
       keepOpen(topic);
       refreshVisibility(topic);
@@ -81,11 +81,11 @@ export function openWhereOneWorks(map: PMapDocument): void {
 }
 
 /** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
-export function foldedForAll<T>(map: PMapDocument, read: () => T): T {
+export function asOthersSeeIt<T>(map: PMapDocument, read: () => T): T {
   const open = [...map.openHere];
   if (open.length === 0) return read();
   try {
-    return map.journal.passing(() => {
+    return map.journal.temporarily(() => {
       map.openHere.clear();
       for (const topic of open) if (isAlive(topic)) refreshVisibility(topic);
       return read();

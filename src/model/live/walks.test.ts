@@ -78,7 +78,7 @@ test('what goes with an item goes before it', () => {
   const R = relate('R', A1, B);
   callout('K', R);
   relate('S', R, R);
-  expect(told(walks.forDestruction([A, A1]))).toBe('K S R A1 A2 A');
+  expect(told(walks.inDeletionOrder([A, A1]))).toBe('K S R A1 A2 A');
 });
 
 test('maps deeper than calls can nest', () => {
@@ -87,6 +87,6 @@ test('maps deeper than calls can nest', () => {
   for (let i = 0; i < 20_000; i++) {
     last = new PTopic(map, {}, last);
   }
-  const met = [[...walks.allItems(map)], [...walks.topicsFromBottom(map)], walks.forDestruction([T])];
+  const met = [[...walks.allItems(map)], [...walks.topicsFromBottom(map)], walks.inDeletionOrder([T])];
   expect(met.map((items) => items.includes(last))).toEqual([true, true, true]);
 });

@@ -10,43 +10,44 @@ export const isMapItem = (item: IMapItem | null): item is MapItem =>
   isTopic(item) || isRelationship(item) || isBoundary(item);
 
 /** What an item cannot be without: a topic's parent, the topics inside a boundary, the ends of a relationship. */
-export function hangsOn(item: MapItem): readonly MapItem[] {
+export function dependenciesOf(item: MapItem): readonly MapItem[] {
   if (isBoundary(item)) return item.parents;
   const hosts = isTopic(item) ? [item.parent] : [item.ref1, item.ref2];
   return hosts.filter(isMapItem);
 }
 
 /** The topics that this one hangs on, the nearest first. */
-export function topicsAbove(topic: PTopic): PTopic[] {
+export function ancestorsOf(topic: PTopic): PTopic[] {
   const above: PTopic[] = [];
   for (let host = topic.pTarent; host; host = host.pTarent) above.push(host);
   return above;
 }
 
 /** The items and all that they hang on, up to the roots. */
-export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
+export function withDependencies(items: Iterable<MapItem>): Set<MapItem> {
   const found = new Set(items);
   // The loop also reaches the items that it adds to the set.
-  for (const item of found) for (const host of hangsOn(item)) found.add(host);
+  for (const item of found) for (const host of dependenciesOf(item)) found.add(host);
   return found;
 }
 
 /** The topics without those that hang on others of them, at any depth. */
-export function headsOf(topics: readonly PTopic[]): PTopic[] {
+export function withoutDescendants(topics: readonly PTopic[]): PTopic[] {
   const all = new Set<MapItem>(topics);
   return topics.filter(
-    (topic) => ![...leadingTo([topic])].some((above) => above !== topic && all.has(above)),
+    (topic) => ![...withDependencies([topic])].some((above) => above !== topic && all.has(above)),
   );
 }
 
 /** What hangs directly on an item, in the order of most walks. */
-function hangingOn(item: MapItem): readonly MapItem[] {
+function dependentsOf(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);
   return joined<MapItem>(item.children, besides(item));
 }
 
 /** The topics that hang directly on this one. */
-export const rightBelow = ({ children, callouts }: PTopic): readonly PTopic[] => joined(children, callouts);
+export const directlyBelow = ({ children, callouts }: PTopic): readonly PTopic[] =>
+  joined(children, callouts);
 
 /** What hangs on a topic besides its subtopics. */
 const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapItem[] =>
@@ -111,7 +112,7 @@ export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic
 
 /** The same for several topics. `enters` is called for each before those below it; false skips its whole branch. */
 export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
-  walkDown(topics, rightBelow, enters);
+  walkDown(topics, directlyBelow, enters);
 
 /**
  * For hosts and other programs that arrange maps: a topic and all below it, depth by depth, the callouts of each topic
@@ -140,7 +141,7 @@ export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
   central ? [central, ...floats] : [...floats];
 
 const drawnIn = (branch: PTopic, enters: Enters<MapItem>): PTopic[] =>
-  walkDown<MapItem>([branch], hangingOn, enters).filter(isTopic);
+  walkDown<MapItem>([branch], dependentsOf, enters).filter(isTopic);
 
 /** The visible topics in drawing order, from the bottom up. A callout of a line between two trees belongs to the upper one. */
 export function topicsFromBottom(map: PMapDocument): PTopic[] {
@@ -155,7 +156,7 @@ export function topicsFromBottom(map: PMapDocument): PTopic[] {
 export const branchFromBottom = (topic: PTopic): PTopic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
-  if (!isTopic(item)) return hangingOn(item);
+  if (!isTopic(item)) return dependentsOf(item);
   const { children, callouts, boundaries, relationships } = item;
   const above = joined(children.toReversed(), callouts.toReversed());
   return joined<MapItem>(above, joined<MapItem>(boundaries, relationships));
@@ -172,9 +173,9 @@ export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): 
   const roots = rootsOf(map).reverse();
   if (!among) return seenIn(roots);
   // Enters only branches that contain one of them, to be fast also where thousands of topics hang on one.
-  const onTheWay = leadingTo(among);
+  const onTheWay = withDependencies(among);
   const next = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
-  for (const item of onTheWay) for (const host of hangsOn(item)) next.get(host)?.push(item);
+  for (const item of onTheWay) for (const host of dependenciesOf(item)) next.get(host)?.push(item);
   const following = (item: MapItem) => {
     const ways = next.get(item) ?? [];
     return ways.length < 2 ? ways : topmostFirst(item).filter((way) => onTheWay.has(way));
@@ -197,7 +198,7 @@ function everythingBelow(
 ): Set<MapItem> {
   const passed = new Set<MapItem>();
   const following = (item: MapItem) =>
-    entersCollapsed || !isTopic(item) || !item.collapsed.getValue() ? hangingOn(item) : besides(item);
+    entersCollapsed || !isTopic(item) || !item.collapsed.getValue() ? dependentsOf(item) : besides(item);
   walkDown(starts, following, (item) => {
     if (passed.has(item) || !isReady(item, passed)) return false;
     passed.add(item);
@@ -238,7 +239,7 @@ export function itemsBelow(
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {
     if (firsts.has(item)) return true;
     if (!isRelationship(item)) return isEnclosed(item, passed);
-    return hangsOn(item).every((end) => passed.has(end) || !reached.has(end));
+    return dependenciesOf(item).every((end) => passed.has(end) || !reached.has(end));
   };
   return [...everythingBelow(starts, walk, isReady)];
 }
@@ -246,14 +247,14 @@ export function itemsBelow(
 /** Every item of the map, after all that it hangs on. */
 export function allItems(map: PMapDocument): MapItem[] {
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) =>
-    isRelationship(item) ? hangsOn(item).every((end) => passed.has(end)) : isEnclosed(item, passed);
+    isRelationship(item) ? dependenciesOf(item).every((end) => passed.has(end)) : isEnclosed(item, passed);
   return [...everythingBelow(rootsOf(map), { entersCollapsed: true }, isReady)];
 }
 
 /** The items and everything that goes when they go, each before what it hangs on. */
-export function forDestruction(items: readonly MapItem[]): MapItem[] {
+export function inDeletionOrder(items: readonly MapItem[]): MapItem[] {
   const passed = new Set<MapItem>();
-  return upwards(items, hangingOn, (item) => {
+  return upwards(items, dependentsOf, (item) => {
     const isNew = !passed.has(item);
     passed.add(item);
     return isNew;

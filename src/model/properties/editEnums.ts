@@ -41,7 +41,7 @@ export enum TRMethodTypeEnum {
  * How an edit is animated on the map. The view has a table with a row for each of these names. Those with "fade" fade out the
  * old look, and then fade in the new one.
  */
-export type Showing =
+export type AnimationName =
   | 'atOnce'
   /** New items, and those that have come to light, fade in; deleted and hidden ones fade out. */
   | 'appear'

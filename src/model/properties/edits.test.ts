@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
 import {
+  animationNameOf,
   getTRMethodType,
   invertKind,
   lastUserAction,
-  showingOf,
   TRMainNameEnum,
   TRMethodAliasEnum,
   toDeleteEnum,
@@ -25,13 +25,16 @@ test('the number of an edit tells what it does and how it is taken back', () => 
     undefined,
     undefined,
   ]);
-  expect([191, 193, 1009, 9999].map((kind) => showingOf(kind, 'edit'))).toEqual([
+  expect([191, 193, 1009, 9999].map((kind) => animationNameOf(kind, 'edit'))).toEqual([
     'glide',
     'fadeMovedTopics',
     'blend',
     'atOnce',
   ]);
-  expect([showingOf(191, 'undo'), showingOf(1009, 'others')]).toEqual(['fadeMovedBranches', 'atOnce']);
+  expect([animationNameOf(191, 'undo'), animationNameOf(1009, 'others')]).toEqual([
+    'fadeMovedBranches',
+    'atOnce',
+  ]);
 });
 
 test('what is inverted twice is the same, and creating is taken back by deleting', () => {

@@ -3,19 +3,19 @@
  * shows on the map, and what it is about, where something else depends on that. Numbers up to 1000 are methods, the
  * others change a property.
  */
-import { type Showing, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import { type AnimationName, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
 import { NO_PROPERTY_ID } from './fieldKinds.ts';
 
 /** How an edit is animated when the user makes it, on undo and redo, and when another user makes it. */
 interface Shown {
-  readonly edited: Showing;
-  readonly replayed: Showing;
-  readonly others: Showing;
+  readonly edited: AnimationName;
+  readonly replayed: AnimationName;
+  readonly others: AnimationName;
 }
 
 const AT_ONCE: Shown = { edited: 'atOnce', replayed: 'atOnce', others: 'atOnce' };
-const mine = (edited: Showing, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
-const alike = (showing: Showing): Shown => ({ ...mine(showing), others: showing });
+const mine = (edited: AnimationName, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
+const alike = (showing: AnimationName): Shown => ({ ...mine(showing), others: showing });
 /** For a new shape at the end of a line. Its label fades too when the user makes the edit. */
 const NEW_END: Shown = { ...alike('fadeOutlines'), edited: 'fadeItems' };
 
@@ -234,15 +234,15 @@ const isAbout = (kind: number, ...about: readonly About[]): boolean => {
 };
 
 /** Whether the edit itself moves topics. In all others, topics only move to make room. */
-export const isAboutPlaces = (kind: number): boolean => isAbout(kind, 'places');
+export const movesTopics = (kind: number): boolean => isAbout(kind, 'places');
 
 /** Whether the user takes branches to other places, or to other parents. */
-export const takesBranches = (kind: number): boolean => isAbout(kind, 'places', 'parents');
+export const movesOrReparents = (kind: number): boolean => isAbout(kind, 'places', 'parents');
 
 /** Whether the edit only changes recorded views, so that the map looks the same. */
-export const isAboutViews = (kind: number): boolean => isAbout(kind, 'views');
+export const changesOnlyViews = (kind: number): boolean => isAbout(kind, 'views');
 
-export function showingOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): Showing {
+export function animationNameOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): AnimationName {
   const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;
   if (cause === 'others') return others;
   return cause === 'edit' ? edited : replayed;

@@ -2,7 +2,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS, RELATIONSHIP_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
-import { child, guid, guidList, membersOf, startingAs } from './members.ts';
+import { child, guid, guidList, membersOf, withInitial } from './members.ts';
 import { COPIED_FROM, type IDCopy, schemaOf } from './schema.ts';
 import { type DFont, fontSchema } from './smallRecords.ts';
 
@@ -24,8 +24,8 @@ export interface DRelationship extends ValuesOf<typeof RELATIONSHIP_FIELDS>, IDC
 export const relationshipSchema = schemaOf<DRelationship>('relationship', {
   ...COPIED_FROM,
   ...membersOf(RELATIONSHIP_FIELDS),
-  ref1Id: startingAs(guid, GuidD.empty),
-  ref2Id: startingAs(guid, GuidD.empty),
+  ref1Id: withInitial(guid, GuidD.empty),
+  ref2Id: withInitial(guid, GuidD.empty),
   textNode: child(textNodeSchema),
 });
 

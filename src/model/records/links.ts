@@ -23,15 +23,15 @@ interface LinkText {
 }
 
 /** Splits a list into its links. Each still has its description. */
-export const partsOf = (list: string): string[] =>
+export const linkParts = (list: string): string[] =>
   list.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS).filter(Boolean);
 
-export const listOfParts = (parts: readonly string[]): string =>
+export const joinLinkParts = (parts: readonly string[]): string =>
   parts.map((part) => part + BETWEEN_LINKS).join('');
 
 /** Splits a list into addresses and descriptions, for all kinds of links. */
 export function splitLinks(list: string): LinkText[] {
-  return partsOf(list).map((part) => {
+  return linkParts(list).map((part) => {
     const [address = '', description = ''] = part.split(BEFORE_DESCRIPTION);
     return { address, description };
   });
@@ -41,7 +41,7 @@ export function joinLinks(links: readonly LinkText[]): string {
   const texts = links.map(({ address, description }) =>
     keepWhole(description ? address + BEFORE_DESCRIPTION + description : address),
   );
-  return listOfParts(texts);
+  return joinLinkParts(texts);
 }
 
 /** One link of a list, by its kind. */
@@ -84,7 +84,7 @@ export class YUrl {
 
   static parseUrls(text: string | undefined): YUrl[] {
     if (!text) return [];
-    return partsOf(text).flatMap((part) => YUrl.parseUrl(part) ?? []);
+    return linkParts(text).flatMap((part) => YUrl.parseUrl(part) ?? []);
   }
 
   writeUrl(): string {
@@ -97,7 +97,7 @@ export class YUrl {
 
   static writeUrls(links: readonly YUrl[]): string {
     const texts = links.map((link) => link.writeUrl()).filter(Boolean);
-    return listOfParts(texts);
+    return joinLinkParts(texts);
   }
 
   /** The address of the first link that other programs can follow. */
@@ -155,9 +155,9 @@ export const EMergeSpecial = {
  * are links to other maps, since anybody who knows a map's key can edit it.
  */
 export function publicLinks(list: string): string {
-  const parts = partsOf(list);
+  const parts = linkParts(list);
   const known = parts.filter((part) => !/^(file|webmap)/i.test(part));
-  return known.length < parts.length ? listOfParts(known) : list;
+  return known.length < parts.length ? joinLinkParts(known) : list;
 }
 
 /** Lets links to copied topics lead to the copies. */

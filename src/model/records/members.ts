@@ -88,12 +88,12 @@ export const date = value<number>({
 });
 
 /** Gives the member a value in new records, where it would be absent otherwise. */
-export function startingAs<T>(member: Member<T>, initial: T & {}): Member<T> {
+export function withInitial<T>(member: Member<T>, initial: T & {}): Member<T> {
   return { ...member, initial: () => initial };
 }
 
 /** Never absent: a missing value reads as `fallback`. */
-export function always<T>({ json, attribute }: Member<T | undefined>, fallback: T): Member<T> {
+export function withDefault<T>({ json, attribute }: Member<T | undefined>, fallback: T): Member<T> {
   return {
     initial: () => fallback,
     ...(json && { json: { write: json.write, read: (v) => json.read(v) ?? fallback } }),
@@ -196,7 +196,7 @@ const KINDS: Partial<Record<TRPropertyTypeEnum, Member<unknown>>> = {
 export function membersOf<F extends FieldTable>(table: F): FieldMembers<F> {
   const members: Record<string, Member<unknown>> = {};
   for (const [name, { place, code }] of Object.entries(table)) {
-    const kind = name === 'guid' ? startingAs(guid, GuidD.empty) : KINDS[code];
+    const kind = name === 'guid' ? withInitial(guid, GuidD.empty) : KINDS[code];
     if (place !== 'live' && kind) members[name] = kind;
   }
   // Each row's value type belongs to its code.

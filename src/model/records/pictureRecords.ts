@@ -9,7 +9,7 @@ import {
   MAP_IMAGE_FIELDS,
   META_OBJECT_FIELDS,
 } from '../properties/fields.ts';
-import { always, guid, guidList, listOf, membersOf, text } from './members.ts';
+import { guid, guidList, listOf, membersOf, text, withDefault } from './members.ts';
 import { schemaOf } from './schema.ts';
 
 export interface DIcon extends ValuesOf<typeof ICON_FIELDS> {
@@ -20,8 +20,8 @@ export interface DIcon extends ValuesOf<typeof ICON_FIELDS> {
 
 export const iconSchema = schemaOf<DIcon>('icon', {
   ...membersOf(ICON_FIELDS),
-  markerGuiD: always(guid, GuidD.empty),
-  markerName: always(text, ''),
+  markerGuiD: withDefault(guid, GuidD.empty),
+  markerName: withDefault(text, ''),
 });
 
 /** Icons of which a topic carries at most one. */

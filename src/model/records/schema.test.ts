@@ -2,7 +2,7 @@ import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { describe, expect, it } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { boundarySchema, type DBoundary } from './lineRecords.ts';
-import { always, date, flag, guid, guidList, text, wholeNumber } from './members.ts';
+import { date, flag, guid, guidList, text, wholeNumber, withDefault } from './members.ts';
 import { fromJsonText, fromXmlText, newRecord, schemaOf, toJsonText, toXmlText } from './schema.ts';
 import { fontSchema } from './smallRecords.ts';
 
@@ -22,7 +22,7 @@ const sampleSchema = schemaOf<Sample>('sample', {
   number: wholeNumber,
   flag,
   date,
-  named: always(text, 'nameless'),
+  named: withDefault(text, 'nameless'),
   ids: guidList,
 });
 

@@ -14,11 +14,11 @@ export function storedWidth(message: string | undefined, content: string): numbe
 }
 
 /** The message, unless it is a stored width. */
-export const noteOfOthers = (message: string | undefined): string | undefined =>
+export const messageOfOthers = (message: string | undefined): string | undefined =>
   NOTE.test(message ?? '') ? undefined : message;
 
 /** Does not replace the message of another program. */
 export function withStoredWidth(record: DTopic, width: number | undefined, content: string): DTopic {
   const note = width === undefined ? undefined : `drawnWidth = ${Math.round(width)} for ${content}`;
-  return { ...record, message: noteOfOthers(record.message) ?? note };
+  return { ...record, message: messageOfOthers(record.message) ?? note };
 }

@@ -1,7 +1,16 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
-import { always, child, guid, guidList, listOf, membersOf, startingAs, wholeNumber } from './members.ts';
+import {
+  child,
+  guid,
+  guidList,
+  listOf,
+  membersOf,
+  wholeNumber,
+  withDefault,
+  withInitial,
+} from './members.ts';
 import { COPIED_FROM, type IDCopy, type Member, schemaOf } from './schema.ts';
 import {
   customPropertySchema,
@@ -29,7 +38,7 @@ export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS>, IDCopy {
 
 /** Always written, and the one number that never fails a read. */
 const level: Member<number> = {
-  ...always(wholeNumber, 0),
+  ...withDefault(wholeNumber, 0),
   json: { write: (value) => value, read: (json) => (Number.isInteger(json) ? Number(json) : 0) },
 };
 
@@ -38,7 +47,7 @@ export const topicSchema = schemaOf<DTopic>('topic', {
   _index: { initial: () => undefined },
   ...COPIED_FROM,
   ...membersOf(TOPIC_FIELDS),
-  refId: startingAs(guid, GuidD.empty),
+  refId: withInitial(guid, GuidD.empty),
   font: child(fontSchema),
   note: child(noteSchema),
   customProperties: listOf(customPropertySchema),

@@ -1,5 +1,5 @@
 import { make } from '../dom.ts';
-import { oneStop } from '../keys/oneStop.ts';
+import { rovingTabIndex } from '../keys/rovingTabIndex.ts';
 import { type PanelIconName, panelIcon } from '../pictures/panelIcons.ts';
 import { areSeveralSelected } from './severalSelected.ts';
 
@@ -43,7 +43,7 @@ export function sampleOf({ picture, line, dash = '' }: Choice): Node {
 /** A set of choices of which one is current: it shows the core's value, and sends another one when the user picks it. */
 export class ChoiceList {
   private readonly buttons = new Map<Choice, HTMLButtonElement>();
-  private readonly enterAt: ReturnType<typeof oneStop>;
+  private readonly setTabStop: ReturnType<typeof rovingTabIndex>;
 
   constructor(private readonly settings: ChoiceListSettings) {
     const { holder, layout, choices } = settings;
@@ -52,7 +52,7 @@ export class ChoiceList {
     list.ariaLabel = holder.ariaLabel ?? 'Shape';
     for (const choice of choices) list.append(this.button(choice));
     holder.append(list);
-    this.enterAt = oneStop(list);
+    this.setTabStop = rovingTabIndex(list);
   }
 
   /** Marks the current value. */
@@ -60,7 +60,7 @@ export class ChoiceList {
     const value = this.settings.current();
     for (const [choice, button] of this.buttons) button.ariaChecked = String(standsFor(choice, value));
     const buttons = [...this.buttons.values()];
-    this.enterAt(buttons.find(({ ariaChecked }) => ariaChecked === 'true') ?? buttons[0]);
+    this.setTabStop(buttons.find(({ ariaChecked }) => ariaChecked === 'true') ?? buttons[0]);
   }
 
   private button(choice: Choice): HTMLButtonElement {

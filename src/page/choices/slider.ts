@@ -28,15 +28,15 @@ export class Slider {
     this.input.addEventListener('keydown', () => {
       this.isKeyHeld = true;
     });
-    this.input.addEventListener('change', () => this.isKeyHeld || this.rest());
+    this.input.addEventListener('change', () => this.isKeyHeld || this.endDrag());
     // Browsers fire no `change` when the slider is let go where it began.
     for (const end of ['keyup', 'blur', 'pointerup', 'pointercancel']) {
-      this.input.addEventListener(end, () => this.rest());
+      this.input.addEventListener(end, () => this.endDrag());
     }
   }
 
   /** Ends a drag that is under way. */
-  rest(): void {
+  endDrag(): void {
     this.isKeyHeld = false;
     if (!this.isMoving) return;
     this.isMoving = false;

@@ -1,6 +1,6 @@
 import { isComposing } from '../../foundation/composing.ts';
 import { make } from '../dom.ts';
-import { oneStop } from '../keys/oneStop.ts';
+import { rovingTabIndex } from '../keys/rovingTabIndex.ts';
 import type { colourArea } from './colourArea.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';
@@ -45,7 +45,7 @@ export function colourPanel(
     palette.append(...swatches);
   }
   const swatches = [...palette.querySelectorAll('button')];
-  oneStop(palette)(swatches.find(({ ariaPressed }) => ariaPressed === 'true') ?? swatches[0]);
+  rovingTabIndex(palette)(swatches.find(({ ariaPressed }) => ariaPressed === 'true') ?? swatches[0]);
   panel.append(palette);
   panel.append(...freeChoice(colour, withOpacity, choose));
   return panel;

@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
-import { oneClickIsEnough } from '../keys/secondClicks.ts';
+import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import { moveBeside, showItemBeside } from '../panels/place.ts';
 import { colourPanel } from './colourPanel.ts';
 import { readColour } from './colourText.ts';
@@ -108,7 +108,7 @@ export class ColourPickers {
     const wasOpen = this.open?.trigger === trigger;
     const byKeyboard = document.activeElement === trigger;
     this.close();
-    oneClickIsEnough();
+    ignoreSecondClick();
     if (wasOpen) return;
     const { place, opaque }: PickerRow = PICKERS[id];
     if (place === 'row') this.around.closeLists();
@@ -133,7 +133,7 @@ export class ColourPickers {
     this.setColour(id, colour);
     rememberColour(colour);
     this.close();
-    oneClickIsEnough();
+    ignoreSecondClick();
     backend[command](`0x${colour}`);
     if (place === 'row') this.around.closeLists();
     if (place === 'toolbar') this.around.closePanels();

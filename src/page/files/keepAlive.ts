@@ -1,4 +1,4 @@
-import { wholeWindow } from '../../foundation/wholeWindow.ts';
+import { outerWindow } from '../../foundation/outerWindow.ts';
 import { backend } from '../backend.ts';
 import { post } from './service.ts';
 
@@ -18,7 +18,7 @@ async function tell(): Promise<void> {
   // Another map may have been opened meanwhile.
   if (!name || backend.getActiveMapKey() !== mapKey) return;
   backend.setActiveMapName(name);
-  wholeWindow().document.title = name;
+  outerWindow().document.title = name;
 }
 
 /** Reports once a minute, and when the user returns to this window, perhaps after renaming the map on the page of maps. */

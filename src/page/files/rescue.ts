@@ -1,7 +1,7 @@
 import { backend } from '../backend.ts';
 import type { ConstraintWarning } from '../hooks.ts';
 import { showAlert } from '../overlays/alert.ts';
-import { showNews } from '../overlays/news.ts';
+import { showMessage } from '../overlays/messages.ts';
 import { ALL_LOST, CHANGES_KEPT, noticeOf } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
 import { downloadMap } from './saving.ts';
@@ -28,7 +28,7 @@ export async function rescueMap(page: Page, message: HTMLElement): Promise<void>
 export function tellWarning(page: Page, warning: ConstraintWarning): void {
   page.endSaving(false);
   if (warning.isKept) {
-    showNews(CHANGES_KEPT);
+    showMessage(CHANGES_KEPT);
     return;
   }
   const notice = noticeOf(warning);
@@ -37,6 +37,6 @@ export function tellWarning(page: Page, warning: ConstraintWarning): void {
   const message = showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
   if (!leaveFor) return;
   void rescueMap(page, message);
-  page.letGo();
+  page.allowLeaving();
   setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
 }

@@ -1,14 +1,14 @@
 /** Saves the open map, to the service or to a file on the user's machine. */
 import { base64 } from '../../foundation/codecs.ts';
+import { outerWindow } from '../../foundation/outerWindow.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import { isForReading } from '../../foundation/settings.ts';
-import { wholeWindow } from '../../foundation/wholeWindow.ts';
+import { announce } from '../announce.ts';
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
-import { speak } from '../spoken.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
 import { post, TooLong } from './service.ts';
 
@@ -34,7 +34,7 @@ async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise
 
 /** The service turns the map into a native file, which is downloaded. */
 export async function downloadMap(): Promise<void> {
-  const name = nativeFileName(wholeWindow().document.title, backend.getActiveMapSuggestedName());
+  const name = nativeFileName(outerWindow().document.title, backend.getActiveMapSuggestedName());
   const reply = await post(
     '/Editor/SaveAsAnonymous',
     backend.coreSaveMap('false'),
@@ -83,7 +83,7 @@ const SIGN_STAYS = 2000;
 /** Confirms the save, since the progress message may be gone before anybody has heard or seen it. */
 async function tellSaved(saving: Promise<boolean>): Promise<void> {
   if (!(await saving)) return;
-  speak('Saved');
+  announce('Saved');
   // Shown on the menu's button, where it covers nothing of the map.
   const menu = find('icon_hamburger');
   menu?.classList.add('saved');

@@ -2,7 +2,7 @@
 import { ownLink } from '../../foundation/ownLink.ts';
 import { backend } from '../backend.ts';
 import { show } from '../dom.ts';
-import { showNews } from '../overlays/news.ts';
+import { showMessage } from '../overlays/messages.ts';
 import { showShared } from '../overlays/shareDialog.ts';
 import type { Page } from '../page.ts';
 import { saveAndStay } from './saving.ts';
@@ -11,14 +11,14 @@ const ONLY_HERE =
   'This page is a copy of a shared map: nobody else sees what you change here, until you share it again. To write in the map itself, ask for its link for writing.';
 
 /** Whether there are changes that can be undone. This only matters on a page that is a shared copy. */
-let isChanged = false;
+let hasUndoSteps = false;
 /** The address of the changed copy, once it was shared from here. The next "Share" makes a new one. */
 let newLink = '';
 
 /** At the first change on a shared copy, tells the user that nobody else sees it. */
-export function noteChange(canUndo: boolean): void {
-  if (ownLink() && canUndo && !isChanged) showNews(ONLY_HERE);
-  isChanged = canUndo;
+export function warnAtFirstChange(canUndo: boolean): void {
+  if (ownLink() && canUndo && !hasUndoSteps) showMessage(ONLY_HERE);
+  hasUndoSteps = canUndo;
 }
 
 /** False in a file that was saved from the shared page, whose map may be any other by now. */
@@ -30,8 +30,8 @@ const showWithFile = (page: Page): void =>
 
 export function share(page: Page): void {
   if (ownLink() && !isAtOwnLink()) showWithFile(page);
-  // `isChanged` leaves out what was written a moment ago, which can't be undone yet.
-  else if (!ownLink() || newLink || isChanged || page.hasUnsavedChanges()) backend.socialization();
+  // `hasUndoSteps` leaves out what was written a moment ago, which can't be undone yet.
+  else if (!ownLink() || newLink || hasUndoSteps || page.hasUnsavedChanges()) backend.socialization();
   else showShared({ link_to_copy: ownLink() });
 }
 

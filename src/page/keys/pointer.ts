@@ -1,7 +1,7 @@
 import { fieldOfHost, TEXT } from './focus.ts';
 
 /** Keeps presses and wheel events on the page's controls from the map, where they would close panels and zoom. */
-export function keepPresses(controls: HTMLElement, mapGetsKeys: () => void): void {
+export function keepPressesFromMap(controls: HTMLElement, mapGetsKeys: () => void): void {
   for (const type of ['pointerdown', 'wheel'] as const) {
     controls.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
   }

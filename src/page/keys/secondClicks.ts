@@ -5,11 +5,11 @@ const LONGEST_PAUSE = 300;
 const LONGEST_WAY = 24;
 
 /** True when a second click would undo what the first has done, or hit a control that has just come under the pointer. */
-let isEnough = false;
+let ignoresSecond = false;
 
 /** Call this in the handler of a click: a second one right after it is ignored. */
-export function oneClickIsEnough(): void {
-  isEnough = true;
+export function ignoreSecondClick(): void {
+  ignoresSecond = true;
 }
 
 const buttonAt = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
@@ -25,12 +25,12 @@ function isForButtonBefore(press: PointerEvent, click: MouseEvent): boolean {
   );
 }
 
-export function ignoreSecondClicks(controls: HTMLElement): void {
+export function bindSecondClicks(controls: HTMLElement): void {
   let last: MouseEvent | undefined;
   const judge = (event: MouseEvent) => {
     last = event;
-    if (event.detail < 2) isEnough = false;
-    else if (isEnough) event.stopPropagation();
+    if (event.detail < 2) ignoresSecond = false;
+    else if (ignoresSecond) event.stopPropagation();
   };
   controls.addEventListener('click', judge, { capture: true });
   const judgePress = (event: PointerEvent) => {

@@ -1,12 +1,12 @@
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
 import type { Prepare } from '../panels/panels.ts';
-import { openingOf, readRows } from './linkRows.ts';
+import { openableAddress, readRows } from './linkRows.ts';
 
 /** Fills the links panel for readers: with those links of the selected topic that a browser can open, and no fields. */
 export const listLinks: Prepare = () => {
   const links = readRows(backend.getValueForLinks() ?? '').flatMap((row) => {
-    const href = openingOf(row);
+    const href = openableAddress(row);
     const link = make('a', 'row', row.description || row.text);
     return href
       ? Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer', tabIndex: 0 })

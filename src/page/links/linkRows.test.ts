@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openingOf, readRows, severalIn, withAddress, writeRows } from './linkRows.ts';
+import { openableAddress, readRows, splitAddresses, withAddress, writeRows } from './linkRows.ts';
 
 const TOPIC = 'topic:12345678-ABCD-4321-9876-0123456789AB#t';
 
@@ -34,7 +34,7 @@ test('a typed address keeps the description, and is never cut in two', () => {
 
 test('only what a browser can open can be opened', () => {
   const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit();Call Ada;tel:112`).map(
-    openingOf,
+    openableAddress,
   );
   expect(openings).toEqual([
     'https://a',
@@ -55,7 +55,7 @@ test.each([
   ['file:///My files/a.txt', 1],
   ['file:///C:/My last plan.docx', 1],
 ])('%j holds so many links: %i', (text, count) => {
-  expect(severalIn(text)).toHaveLength(count);
+  expect(splitAddresses(text)).toHaveLength(count);
 });
 
 test.each([
@@ -66,5 +66,5 @@ test.each([
   ],
   ['- https://a.example\n- b.example\n', ['https://a.example', 'b.example']],
 ])('names and list marks do not belong to the addresses in %j', (text, addresses) => {
-  expect(severalIn(text)).toEqual(addresses);
+  expect(splitAddresses(text)).toEqual(addresses);
 });

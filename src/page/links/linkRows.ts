@@ -53,14 +53,14 @@ const NAMED_PERSON = /<[^\s<>@]+@[^\s<>@]+>/;
 const PEOPLE = /[^\s<>"',;:]+@[^\s<>"',;:]+/g;
 
 /** Splits a text into the addresses that were copied or typed together. Any other text is returned whole. */
-export function severalIn(text: string): string[] {
+export function splitAddresses(text: string): string[] {
   if (NAMED_PERSON.test(text)) return [...new Set(text.match(PEOPLE))];
   const parts = text.replace(LIST_MARK, '').trim().replace(/[,;]$/, '').split(BETWEEN);
   return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
 }
 
 /** Where the row leads, if a browser can open it. */
-export function openingOf(row: LinkRow): string | undefined {
+export function openableAddress(row: LinkRow): string | undefined {
   const address = addressOf(row);
   const isKnown = OPENS.test(address) || isForOtherProgram(address);
   return row.text && isKnown && isAddress(address) ? address : undefined;

@@ -10,9 +10,9 @@ import {
   isSameLink,
   type LinkRow,
   newRows,
-  openingOf,
+  openableAddress,
   readRows,
-  severalIn,
+  splitAddresses,
   withAddress,
   writeRows,
 } from './linkRows.ts';
@@ -48,7 +48,7 @@ export class LinksPanel {
   constructor({ device }: Page, panels: Panels) {
     const handIn = () => this.write((links) => links);
     // Not only on `focusout`: when the panel closes on a phone, nothing takes the focus from the field.
-    panels.whenWritten('link_panel', handIn);
+    panels.whenSubmitting('link_panel', handIn);
     this.holder.addEventListener('focusout', handIn);
     // The handlers of these events find a link by its index, which other users may have changed.
     for (const type of ['click', 'paste']) this.holder.addEventListener(type, () => this.follow(), true);
@@ -116,7 +116,7 @@ export class LinksPanel {
     const rows = this.elements.map((_, place) => this.links[place] ?? EMPTY_ROW);
     this.elements.forEach(({ field, shown }, place) => {
       if (field.value === shown) return;
-      const [address = '', ...others] = severalIn(field.value);
+      const [address = '', ...others] = splitAddresses(field.value);
       const former = rows[place] ?? EMPTY_ROW;
       const typed = withAddress(former, address);
       field.value = shown;
@@ -149,7 +149,7 @@ export class LinksPanel {
       }
       field.ariaLabel = link ? `Link ${place + 1}` : 'New link';
       field.placeholder = link ? '' : 'Add a link';
-      const address = link && openingOf(link);
+      const address = link && openableAddress(link);
       open.href = address ?? '';
       open.classList.toggle('away', !address);
       up.classList.toggle('away', !link || place === 0);
@@ -199,7 +199,7 @@ export class LinksPanel {
 
   /** Adds a link for each of several pasted addresses, below the row. The browser pastes a single one into the field. */
   private paste(event: ClipboardEvent): void {
-    const addresses = severalIn(event.clipboardData?.getData('text/plain') ?? '');
+    const addresses = splitAddresses(event.clipboardData?.getData('text/plain') ?? '');
     if (addresses.length < 2) return;
     event.preventDefault();
     const place = this.elements.findIndex(({ field }) => field === event.target);

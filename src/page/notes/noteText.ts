@@ -9,7 +9,7 @@ const isEdge = (node: Node | null): boolean =>
   node === null || (node instanceof Element && node.matches(BLOCKS));
 
 /** Line breaks mean something in preformatted text only; elsewhere they are blanks, and nothing between two blocks. */
-function joinLines(body: HTMLElement): void {
+function collapseLineBreaks(body: HTMLElement): void {
   const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   const found: Text[] = [];
   while (texts.nextNode()) found.push(texts.currentNode as Text);
@@ -67,7 +67,7 @@ export function toStored(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!hasContent(body)) return '';
   dropLastBreaks(body);
-  joinLines(body);
+  collapseLineBreaks(body);
   completeLinks(body);
   shortenPictures(body);
   return `<html><body>${body.innerHTML.replace(/[\r\n]+/g, ' ')}</body></html>`;

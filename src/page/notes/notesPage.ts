@@ -1,6 +1,7 @@
 /** The editor of notes on a page of its own, for native hosts, which drive it by these functions. */
+
+import { setStyleVariables } from '../appearance.ts';
 import { byId } from '../dom.ts';
-import { setLook } from '../dress.ts';
 import { keepUndoInField } from '../keys/fieldUndo.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
@@ -9,7 +10,7 @@ let editor: RichText | undefined;
 /** Identifies the editor while it loads, so that it doesn't appear if it is destroyed meanwhile. */
 let wish: symbol | undefined;
 
-setLook(document.documentElement);
+setStyleVariables(document.documentElement);
 keepUndoInField();
 
 Object.assign(globalThis, {

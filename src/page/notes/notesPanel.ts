@@ -1,5 +1,5 @@
-import { bothNotes } from '../../foundation/bothNotes.ts';
 import { cleanHtml } from '../../foundation/cleanHtml.ts';
+import { mergeNotes } from '../../foundation/mergeNotes.ts';
 import { clamp } from '../../foundation/numbers.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
@@ -57,7 +57,7 @@ export class NotesPanel {
     private readonly panels: Panels,
   ) {
     panels.whenOpened('notes_panel', () => void this.open());
-    panels.whenWritten('notes_panel', () => this.write());
+    panels.whenSubmitting('notes_panel', () => this.write());
     onClick('notes_close', () => panels.closeAll());
     for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
       this.holder.addEventListener(type, () => this.touch(), true);
@@ -77,7 +77,7 @@ export class NotesPanel {
   }
 
   /** Called when the note is open again after a message. Puts the cursor back, and returns whether there was one. */
-  goOn(): boolean {
+  restoreCursor(): boolean {
     const { editor, left } = this;
     this.left = undefined;
     if (editor && left) editor.focusAt(left);
@@ -224,7 +224,7 @@ export class NotesPanel {
     const onTwice = () => {
       this.isTwice = true;
     };
-    this.note = this.hasOthers ? bothNotes(mine, this.note, toStored(unchanged), onTwice) : mine;
+    this.note = this.hasOthers ? mergeNotes(mine, this.note, toStored(unchanged), onTwice) : mine;
     if (this.note === mine) this.shown = mine;
     this.hasWritten = true;
     backend.submitNotes(this.note, this.topic);

@@ -1,7 +1,6 @@
 /** The editor of formatted text in notes: Jodit, with many changes to how it behaves. Loaded with the first note. */
 import './richText.css';
 import { bindArrows } from './writing/arrows.ts';
-import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
@@ -12,16 +11,17 @@ import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
 import { keepInnerItems } from './writing/innerItems.ts';
-import { joinLines } from './writing/joinLines.ts';
+import { createJodit, type Editor, SOURCE } from './writing/joditEditor.ts';
+import { bindLineJoining } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
 import { keepLastBlank } from './writing/lastBlank.ts';
 import { mendLists } from './writing/lines.ts';
 import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
+import { bindPhoneBackspace } from './writing/phoneBackspace.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
-import { deleteSoftly } from './writing/softDelete.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
@@ -47,7 +47,7 @@ export class RichText {
   private readonly sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
   constructor(private readonly settings: RichTextSettings) {
-    this.editor = borrowEditor({ ...settings, find: () => this.findBar.open() });
+    this.editor = createJodit({ ...settings, find: () => this.findBar.open() });
     this.history = new NoteHistory(this.editor);
     this.findBar = new FindBar(this.editor, this.history);
     const { container, editor: text } = this.editor;
@@ -66,8 +66,8 @@ export class RichText {
     strip?.addEventListener('mousedown', (event) => event.preventDefault());
     finishWords(this.editor);
     separateSteps(this.editor, this.history);
-    joinLines(this.editor);
-    deleteSoftly(this.editor);
+    bindLineJoining(this.editor);
+    bindPhoneBackspace(this.editor);
     keepLastBlank(this.editor);
     formatCells(this.editor);
     mendLists(this.editor);

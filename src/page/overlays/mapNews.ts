@@ -1,7 +1,7 @@
 /** Messages about what others have changed in the map. Those that were not closed show again when it is opened in this window. */
 import { recall, remember } from '../../foundation/windowMemory.ts';
 import { backend } from '../backend.ts';
-import { showNews, takeBackNews } from './news.ts';
+import { removeMessage, showMessage } from './messages.ts';
 
 const place = (): string => `news of ${backend.getActiveMapKey()}`;
 
@@ -11,12 +11,12 @@ const without = (text: string): string[] => readUnclosed().filter((other) => oth
 
 export function showMapNews(text: string): void {
   keep([...without(text), text]);
-  showNews(text, () => keep(without(text)));
+  showMessage(text, () => keep(without(text)));
 }
 
-export function takeBackMapNews(text: string): void {
+export function removeMapNews(text: string): void {
   keep(without(text));
-  takeBackNews(text);
+  removeMessage(text);
 }
 
 export const showUnclosedNews = (): void => readUnclosed().forEach(showMapNews);

@@ -1,4 +1,4 @@
-import { comeInSight } from '../../foundation/wholeWindow.ts';
+import { revealPage } from '../../foundation/outerWindow.ts';
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { sendEarlyKeys } from './earlyKeys.ts';
@@ -83,7 +83,7 @@ export class Progress {
     // Another message may follow at once.
     queueMicrotask(() => {
       if (this.layer) return;
-      comeInSight();
+      revealPage();
       sendEarlyKeys();
     });
   }

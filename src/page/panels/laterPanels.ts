@@ -21,7 +21,7 @@ export interface LaterPanelsParts {
   mapGetsKeys(): void;
 }
 
-/** Nobody needs these before a map shows, so they load after it: see `latePanels.ts`. */
+/** Nobody needs these before a map shows, so they load after it: see `panelLoader.ts`. */
 export function buildLaterPanels(page: Page, panels: Panels, { colours, mapGetsKeys }: LaterPanelsParts) {
   const mapPictures = buildMapPicturesPanel(panels);
   const notes = new NotesPanel(page, panels);

@@ -145,8 +145,8 @@ export function buildMapPicturesPanel(panels: Panels): Prepare {
     stopSlides();
     openGrids();
   });
-  panels.whenWritten('map_image_library_panel', () => {
-    for (const { slider } of tabs) slider.rest();
+  panels.whenSubmitting('map_image_library_panel', () => {
+    for (const { slider } of tabs) slider.endDrag();
   });
   return () => {
     for (const tab of tabs) tab.refresh();

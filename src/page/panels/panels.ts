@@ -1,7 +1,7 @@
 import { backend } from '../backend.ts';
 import { byId, find, show } from '../dom.ts';
 import { enter, isAtControl } from '../keys/focus.ts';
-import { oneClickIsEnough } from '../keys/secondClicks.ts';
+import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
 import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
 
@@ -85,19 +85,19 @@ export class Panels {
   }
 
   /** Sets how to send the core what was written in the panel: done as it closes, and before anything that needs the whole map. */
-  whenWritten(panel: PanelId, work: () => void): void {
+  whenSubmitting(panel: PanelId, work: () => void): void {
     this.writingWork.set(panel, work);
   }
 
   /** Sends the core what is being written; the panel stays open. */
-  write(): void {
+  submit(): void {
     if (this.main) this.writingWork.get(this.main.id)?.();
   }
 
-  /** Like `write`, before another command changes the map. The text box sends its text only by closing. */
-  handIn(): void {
+  /** Like `submit`, before another command changes the map. The text box sends its text only by closing. */
+  submitOrClose(): void {
     if (this.isOpen('userInputHolder')) this.closeAll();
-    else this.write();
+    else this.submit();
   }
 
   /** Sets what to do when the panel closes next, however it is closed. */
@@ -139,7 +139,7 @@ export class Panels {
     const list = this.list;
     this.list = null;
     if (!list) return;
-    oneClickIsEnough();
+    ignoreSecondClick();
     const hadKeyboard = byId(list.id).contains(document.activeElement);
     this.conceal(list);
     if (hadKeyboard) list.opener?.focus();
@@ -175,7 +175,7 @@ export class Panels {
     const element = byId(panel);
     element.hidden = false;
     opener.ariaExpanded = 'true';
-    oneClickIsEnough();
+    ignoreSecondClick();
     const isForItems = shows !== undefined || (inside && this.main?.isForItems);
     const open = { id: panel, opener, byKeyboard, blocksMap, isForItems };
     if (inside) this.list = open;

@@ -2,7 +2,7 @@ import type { PictureGroup } from '../../model/live/pictures/library.ts';
 import { pictureInWords } from '../../model/records/pictureWords.ts';
 import { byId, make } from '../dom.ts';
 import { isSeen } from '../keys/focus.ts';
-import { oneStop } from '../keys/oneStop.ts';
+import { rovingTabIndex } from '../keys/rovingTabIndex.ts';
 
 /** The guided tour finds the pictures by the second class of each pair. */
 const PICTURES = { holder: 'image_library_img_holder', picture: 'img_image_library' };
@@ -22,12 +22,12 @@ export interface PictureGridSettings {
 export class PictureGrid {
   private readonly buttons = new Map<string, HTMLButtonElement>();
   private readonly holder: HTMLElement;
-  private readonly enterAt: ReturnType<typeof oneStop>;
+  private readonly setTabStop: ReturnType<typeof rovingTabIndex>;
   private marked: readonly (string | null)[] = [];
 
   constructor(private readonly settings: PictureGridSettings) {
     this.holder = byId(settings.holder);
-    this.enterAt = oneStop(this.holder);
+    this.setTabStop = rovingTabIndex(this.holder);
   }
 
   /** Shows the grid, if its tab is open, with the current picture in sight. */
@@ -36,7 +36,7 @@ export class PictureGrid {
     if (this.buttons.size === 0) this.build();
     const current = this.holder.querySelector<HTMLButtonElement>('[aria-pressed=true]');
     if (!current) return;
-    this.enterAt(current);
+    this.setTabStop(current);
     this.holder.scrollTop = current.offsetTop - (this.holder.clientHeight - current.offsetHeight) / 2;
   }
 
@@ -52,7 +52,7 @@ export class PictureGrid {
     this.holder.append(...this.settings.groups().flatMap((group) => this.group(group)));
     if (this.buttons.size === 0) return;
     this.mark(this.marked);
-    this.enterAt(this.buttons.values().next().value);
+    this.setTabStop(this.buttons.values().next().value);
   }
 
   private group({ name, items }: PictureGroup): HTMLElement[] {

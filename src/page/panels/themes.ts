@@ -1,6 +1,6 @@
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
-import { oneStop } from '../keys/oneStop.ts';
+import { rovingTabIndex } from '../keys/rovingTabIndex.ts';
 import type { MapStyleEntry } from '../selectionRecords.ts';
 import type { Panels, Prepare } from './panels.ts';
 
@@ -9,7 +9,7 @@ const ACTIVE = 'theme_img_holder_active';
 /** The grid of map styles: built when it is first opened; the style of the open map is marked. */
 export function buildThemePanel(panels: Panels): Prepare {
   const buttons = new Map<string, HTMLButtonElement>();
-  const enterAt = oneStop(byId('theme_panel_container'));
+  const setTabStop = rovingTabIndex(byId('theme_panel_container'));
 
   const entry = ({ name, value, path }: MapStyleEntry, index: number): HTMLElement => {
     const picture = make('img', 'img_theme');
@@ -37,7 +37,7 @@ export function buildThemePanel(panels: Panels): Prepare {
       button.classList.toggle(ACTIVE, style === mapStyleGuid);
       button.ariaChecked = String(style === mapStyleGuid);
     }
-    enterAt(buttons.get(mapStyleGuid ?? '') ?? [...buttons.values()][0]);
+    setTabStop(buttons.get(mapStyleGuid ?? '') ?? [...buttons.values()][0]);
     return true;
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
-import { showForNow } from '../overlays/news.ts';
+import { showBriefMessage } from '../overlays/messages.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { openPage } from '../testing/openPage.ts';
 
@@ -59,7 +59,7 @@ test('what was undone just before the slides begin does not cover them', async (
   openPage();
   await click('icon_presentation');
   await click('icon_2d_presentation');
-  showForNow('Undone, view removed');
+  showBriefMessage('Undone, view removed');
   await click('icon_play_presentation_2d');
   expect(byId('map_news').textContent).toBe('');
 });

@@ -1,9 +1,9 @@
+import { announce } from '../announce.ts';
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
-import { oneClickIsEnough } from '../keys/secondClicks.ts';
+import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import type { Page } from '../page.ts';
-import { speak } from '../spoken.ts';
 import { leaveModes } from './modes.ts';
 
 /** The bars at the left edge. At most one of them is shown. */
@@ -32,7 +32,7 @@ function changeBars(change: () => void): void {
   change();
   const now = shownBar();
   if (now === before) return;
-  oneClickIsEnough();
+  ignoreSecondClick();
   const bar = now && find(now);
   if (!hadKeyboard || !bar) return;
   const opener = find(OPENERS[before] ?? '');
@@ -60,7 +60,7 @@ export function rememberBars(): () => void {
 export function showPlaying(play: string, stop: string, isPlaying: boolean): void {
   const [gone, come] = isPlaying ? [play, stop] : [stop, play];
   const hadKeyboard = document.activeElement === find(gone);
-  if (find(come)?.hidden) oneClickIsEnough();
+  if (find(come)?.hidden) ignoreSecondClick();
   show(come, true);
   if (hadKeyboard) find(come)?.focus();
   show(gone, false);
@@ -70,7 +70,7 @@ export function showPlaying(play: string, stop: string, isPlaying: boolean): voi
 export function flash(id: string): void {
   const button = find(id);
   button?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
-  speak(`${button?.ariaLabel}: done`);
+  announce(`${button?.ariaLabel}: done`);
 }
 
 export function present(): void {

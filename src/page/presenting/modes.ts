@@ -1,7 +1,7 @@
 /** The two buttons that are on while the map is presented in their way: as a replay of its creation, or with a focus lens. */
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
-import { oneClickIsEnough } from '../keys/secondClicks.ts';
+import { ignoreSecondClick } from '../keys/secondClicks.ts';
 
 const MODES = {
   icon_creation_presentation: {
@@ -42,7 +42,7 @@ export function leaveModes(): void {
 function toggle(mode: Mode): void {
   const wasOn = isOn(mode);
   leaveModes();
-  oneClickIsEnough();
+  ignoreSecondClick();
   if (wasOn) return;
   // Marked first, since a replay of an empty map ends at once.
   mark(mode, true);

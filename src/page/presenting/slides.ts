@@ -1,7 +1,7 @@
 /** The bar that records views of the map and plays them as slides. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
-import { takeBackForNow } from '../overlays/news.ts';
+import { removeBriefMessage } from '../overlays/messages.ts';
 import { flash, showBar, showPlaying } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
@@ -46,7 +46,7 @@ export const clearSlides = afterStop(() => {
 
 export function playSlides(): void {
   // The last message would cover a part of the first slides.
-  takeBackForNow();
+  removeBriefMessage();
   showSlides(true);
   backend.presentationPlay();
 }

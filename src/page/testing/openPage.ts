@@ -6,7 +6,7 @@ import '../panels/laterPanels.ts';
 import type { Device } from '../../foundation/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
 import type { ImageProvider } from '../../shell/pageServices/imageSearch.ts';
-import { setLook } from '../dress.ts';
+import { setStyleVariables } from '../appearance.ts';
 import { createFrontEnd } from '../frontEnd.ts';
 import type { FrontEnd } from '../hooks.ts';
 import { type FakeBackend, installFakeBackend } from './fakeBackend.ts';
@@ -48,7 +48,7 @@ export function openPage({
   document.body.replaceChildren(...page.body.childNodes);
   document.body.insertAdjacentHTML('beforeend', extra);
   document.body.className = '';
-  setLook(document.documentElement);
+  setStyleVariables(document.documentElement);
 
   const frontEnd = createFrontEnd({
     settings: { ...createSettings(), ...settings },

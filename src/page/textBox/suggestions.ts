@@ -1,6 +1,6 @@
+import { announce } from '../announce.ts';
 import { make } from '../dom.ts';
 import { typeText } from '../keys/fieldUndo.ts';
-import { speak } from '../spoken.ts';
 import { hasSeveralLines } from './place.ts';
 
 const PAUSE = 200;
@@ -89,6 +89,6 @@ export class Suggestions {
       }),
     );
     this.area.after(this.list);
-    speak(texts.length === 1 ? '1 suggestion' : `${texts.length} suggestions`);
+    announce(texts.length === 1 ? '1 suggestion' : `${texts.length} suggestions`);
   }
 }

@@ -60,7 +60,7 @@ export class TextBox {
       else {
         event.stopImmediatePropagation();
         // The map's listener has run before, and has no use for this text.
-        this.rest();
+        this.clear();
       }
     });
     // Created only now, since the listener above stops the events of the closed box.
@@ -126,7 +126,7 @@ export class TextBox {
     this.area.ariaLabel = 'Text';
     this.panels.whenClosing('userInputHolder', () => {
       const { value } = this.area;
-      this.rest();
+      this.clear();
       this.suggestions?.close();
       // The input method was cancelled: ending the interaction removes what was created for its word.
       if (isBegun && value === text) backend.machinaQuit();
@@ -182,7 +182,7 @@ export class TextBox {
   }
 
   /** Empties the closed box, which has the focus for the map: an old text must not be read out there, nor join the next one. */
-  private rest(): void {
+  private clear(): void {
     // An emptied box gets no event when its input method ends.
     this.beforeComposition = null;
     this.area.value = '';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exportTable, importers } from '../../exchange/foreignFormats.ts';
+import { exporters, importers } from '../../exchange/foreignFormats.ts';
 import { CONTROLS, type Control } from './controls.ts';
 
 test('each format that the editor reads or writes has its row in the menu', () => {
@@ -7,5 +7,5 @@ test('each format that the editor reads or writes has its row in the menu', () =
   const missing = (way: 'imports' | 'exports', formats: object) =>
     ['txt', ...Object.keys(formats)].filter((format) => !rows.some((row) => row[way] === format));
   expect(missing('imports', importers)).toEqual([]);
-  expect(missing('exports', exportTable)).toEqual([]);
+  expect(missing('exports', exporters)).toEqual([]);
 });

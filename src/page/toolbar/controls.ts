@@ -3,7 +3,7 @@
  * element with its id where it stands in `editor.html`. Which pages go without it stands in `absent.ts`.
  */
 
-import type { exportTable, importers } from '../../exchange/foreignFormats.ts';
+import type { exporters, importers } from '../../exchange/foreignFormats.ts';
 import type { KeyCommand, PageCommand } from '../../interaction/keyTable.ts';
 import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';
@@ -51,7 +51,7 @@ export interface Control {
   readonly does?: PlainCommand | ((page: Page) => void);
   /** A click imports a file of this format as a new map, or exports the map to it. `toolbar.ts` creates these rows. */
   readonly imports?: 'txt' | keyof typeof importers;
-  readonly exports?: 'map' | 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
+  readonly exports?: 'map' | 'txt' | keyof typeof exporters | 'image' | 'html_minimal' | 'html_free';
   /** A command with the same effect, whose keys tips and menus show. */
   readonly keysOf?: KeyCommand | PageCommand;
   /** A key with the same effect that is in no key table, since only one state of the map handles it. */

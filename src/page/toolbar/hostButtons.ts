@@ -15,7 +15,7 @@ const BUTTONS: Readonly<Record<string, (page: Page) => void>> = {
 export function bindHostButtons(page: Page, panels: Panels): void {
   for (const [id, act] of Object.entries(BUTTONS)) {
     onClick(id, () => {
-      panels.handIn();
+      panels.submitOrClose();
       act(page);
     });
   }

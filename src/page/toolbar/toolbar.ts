@@ -60,7 +60,7 @@ export function bindToolbar(page: Page, panels: Panels, mapGetsKeys: () => void)
     if (!act) continue;
     onClick(id, ({ pointerType }) => {
       if (closes === 'panel' || (closes && pointerType !== 'mouse')) panels.closeAll();
-      else panels.handIn();
+      else panels.submitOrClose();
       if (quits) backend.machinaQuit();
       act(page);
       if (steers && find(id)?.ariaPressed !== 'false') mapGetsKeys();

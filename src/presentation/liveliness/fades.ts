@@ -54,8 +54,8 @@ export function setAlphas(item: IAlphaville, rest: Alpha, tie: Alpha): void {
 /** How opaque things are, and the ties to them, some milliseconds after they have begun to change. */
 type Opacities = (elapsed: number, duration: number) => readonly [rest: number, tie: number];
 
-export const coming: Opacities = (t, d) => [quadEaseInOut(t, 0, 1, d), cubicEaseIn(t, 0, 1, d)];
-export const going: Opacities = (t, d) => [quadEaseInOut(t, 1, -1, d), cubicEaseOut(t, 1, -1, d)];
+export const fadingIn: Opacities = (t, d) => [quadEaseInOut(t, 0, 1, d), cubicEaseIn(t, 0, 1, d)];
+export const fadingOut: Opacities = (t, d) => [quadEaseInOut(t, 1, -1, d), cubicEaseOut(t, 1, -1, d)];
 /** For an old look that gives way to a new one. */
-export const turningAway: Opacities = (t, d) => [cubicEaseOut(t, 1, -1, d), expoEaseOut(t, 1, -1, d)];
-export const turningBack: Opacities = (t, d) => [cubicEaseIn(t, 0, 1, d), expoEaseIn(t, 0, 1, d)];
+export const crossFadingOut: Opacities = (t, d) => [cubicEaseOut(t, 1, -1, d), expoEaseOut(t, 1, -1, d)];
+export const crossFadingIn: Opacities = (t, d) => [cubicEaseIn(t, 0, 1, d), expoEaseIn(t, 0, 1, d)];

@@ -5,7 +5,7 @@ import { AnimationSlot } from './animationSlot.ts';
 /** Display refreshes: `requestAnimationFrame` in a page, a hand-driven one in tests. */
 export interface FrameScheduler {
   request(frame: () => void): number;
-  withdraw(handle: number): void;
+  cancel(handle: number): void;
 }
 
 export interface FrameLoopParts {
@@ -26,7 +26,7 @@ type UpdateCallback = (milliseconds: number) => void;
 
 export const pageFrames: FrameScheduler = {
   request: (frame) => requestAnimationFrame(frame),
-  withdraw: (handle) => cancelAnimationFrame(handle),
+  cancel: (handle) => cancelAnimationFrame(handle),
 };
 
 /**
@@ -105,7 +105,7 @@ export class FrameLoop {
   }
 
   stop(): void {
-    if (this.#pending !== undefined) this.#parts.frames.withdraw(this.#pending);
+    if (this.#pending !== undefined) this.#parts.frames.cancel(this.#pending);
     this.#pending = undefined;
     this.#isRunning = false;
     this.#framesToStop = 0;

@@ -6,11 +6,11 @@ import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts'
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { allItems, hangsOn } from '../../model/live/walks.ts';
+import { allItems, dependenciesOf } from '../../model/live/walks.ts';
 import { turnedLeast } from '../../view2d/motion/gliding.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
-import { coming } from '../liveliness/fades.ts';
+import { fadingIn } from '../liveliness/fades.ts';
 import { interpolatedP, interpolatedPP } from '../liveliness/tweens.ts';
 import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
@@ -39,7 +39,7 @@ const growTie = (topic: PTopic): Scene => ({
 const fadeIn = (item: MapItem): Scene => ({
   duration: ITEM_MS,
   show(frame, elapsed) {
-    const [rest, tie] = coming(elapsed, ITEM_MS);
+    const [rest, tie] = fadingIn(elapsed, ITEM_MS);
     frame.fade(item, rest, isTopic(item) ? null : tie);
   },
 });
@@ -105,7 +105,7 @@ export function replayCreation(
 ): Chain {
   const waiting = new Set(allItems(map));
   const stopListening = map.journal.onChange(({ created }) => {
-    for (const item of created) if (hangsOn(item).some((host) => waiting.has(host))) waiting.add(item);
+    for (const item of created) if (dependenciesOf(item).some((host) => waiting.has(host))) waiting.add(item);
   });
   let now: ((frame: PassingFrame) => void) | undefined;
 

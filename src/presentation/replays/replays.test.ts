@@ -103,7 +103,7 @@ test('what somebody else adds meanwhile comes after the topic that it hangs on',
       map,
       newRecord(topicSchema, { guid: idOf(name), refId: host ? idOf(host) : undefined }),
     );
-  map.journal.during(0, 'others', () => {
+  map.journal.record(0, 'others', () => {
     add('on A', 'A');
     add('on that', 'on A');
     add('apart');

@@ -40,7 +40,7 @@ export class Replays {
   }
 
   /** Ends whatever is shown because something else begins on the map. The page is told that a replay has ended. */
-  giveWay(map: PMapDocument): void {
+  interrupt(map: PMapDocument): void {
     if (this.isPlaying) map.ports.frames.animation.stop();
     this.endSway();
   }

@@ -4,7 +4,7 @@ import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../../interaction/machine/events.ts';
 import { AState } from '../../interaction/machine/state.ts';
 import {
-  type Camera,
+  type CameraControl,
   type CameraState,
   isResting,
   type Place,
@@ -42,7 +42,7 @@ const NO_DRAG = { x: 0, y: 0 };
 
 /** The scene is shown, and the user steers its camera. */
 export abstract class ControlsState3D extends AState {
-  protected abstract readonly steer: Camera;
+  protected abstract readonly steer: CameraControl;
   #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
   /** Where the user has steered the camera. Flights don't change it. */
   #place: Place = START;
@@ -137,7 +137,7 @@ export abstract class ControlsState3D extends AState {
 
   /** Undo and redo work here too, to bring back recorded views that were removed. */
   shortcut(args: ShortcutArgs): void {
-    if (['undo', 'redo'].includes(args.shortcut.does)) this.obey(args);
+    if (['undo', 'redo'].includes(args.shortcut.does)) this.runShortcut(args);
   }
 
   kb_end(): void {

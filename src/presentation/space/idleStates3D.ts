@@ -1,5 +1,5 @@
 /** The ways in which the camera can be steered. */
-import { type Camera, type Place, START } from './cameras/camera.ts';
+import { type CameraControl, type Place, START } from './cameras/camera.ts';
 import { flyCamera } from './cameras/flyCamera.ts';
 import { freeCamera } from './cameras/freeCamera.ts';
 import { lookOf } from './cameras/motionCamera.ts';
@@ -25,7 +25,7 @@ export class IdleStateFree3D extends ControlsState3D {
 /** The camera turns with the device. Wheel and fingers still move it nearer to the map. */
 export class IdleStateMotion3D extends ControlsState3D {
   #look = START.quaternion;
-  protected readonly steer: Camera = (state) => ({ ...state, quaternion: this.#look });
+  protected readonly steer: CameraControl = (state) => ({ ...state, quaternion: this.#look });
 
   override onEntry(): void {
     super.onEntry();

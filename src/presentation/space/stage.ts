@@ -5,7 +5,7 @@ import { pageClock } from '../../foundation/timers.ts';
 import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
-import { isAboutViews } from '../../model/properties/edits.ts';
+import { changesOnlyViews } from '../../model/properties/edits.ts';
 import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
 import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/baseline.ts';
@@ -131,7 +131,7 @@ export class Stage {
       this.loop.needsRender();
     };
     const forget = map.journal.onChange(({ kind, cause }) => {
-      if (cause !== 'others' && isAboutViews(kind)) return;
+      if (cause !== 'others' && changesOnlyViews(kind)) return;
       clearTimeout(timer);
       timer = setTimeout(() => update().catch(this.#parts.report), PAUSE);
     });

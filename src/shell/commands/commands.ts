@@ -4,7 +4,7 @@ import { editingCommands } from './editing.ts';
 import { exportCommands } from './exporting.ts';
 import { formattingCommands } from './formatting.ts';
 import { hostCommands } from './host.ts';
-import { lifeCommands } from './life.ts';
+import { mapCommands } from './maps.ts';
 import { selectionCommands } from './selection.ts';
 import { viewCommands } from './view.ts';
 
@@ -12,7 +12,7 @@ import { viewCommands } from './view.ts';
 type Unused = 'change2DorISO';
 
 export const commandsOf = (editor: Editor): Omit<Commands, Unused> => ({
-  ...lifeCommands(editor),
+  ...mapCommands(editor),
   ...hostCommands(editor),
   ...exportCommands(editor),
   ...selectionCommands(editor),

@@ -70,7 +70,7 @@ const QUERIES = {
     const numbers = cover.split(',').map(Number);
     const area = item && areaOf(item);
     if (!area || !numbers.every(Number.isFinite)) return null;
-    mapVC.bringBeside(area, new RectF(...numbers));
+    mapVC.uncover(area, new RectF(...numbers));
     return {};
   },
   /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */

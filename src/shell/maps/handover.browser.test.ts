@@ -24,10 +24,10 @@ it.each([[[]], [['A']], [['A', 'B']]])(
     select(before, ...names);
 
     // Another page gets it as JSON.
-    const inHand = JSON.parse(JSON.stringify(handover.putDown()));
+    const inHand = JSON.parse(JSON.stringify(handover.suspend()));
     view.activate(after);
     letSomeTopicBeSelected(after);
-    handover.takeUp(inHand);
+    handover.resume(inHand);
     expect(after.selectedTopics.map(({ text }) => text.getValue())).toEqual(names);
   },
 );

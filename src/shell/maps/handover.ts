@@ -5,13 +5,13 @@ import type { Machina } from '../../interaction/machine/machina.ts';
 import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
-import { openWhereOneWorks } from '../../model/live/visibility.ts';
+import { unfoldAroundSelection } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import type { CursorPlace } from '../../page/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
 /** What the user was doing. It is plain data, since another page may restore it. */
-export interface InHand {
+export interface EditingState {
   readonly matrix: MatrixF;
   readonly selected: readonly Pick<MapItem, 'guID'>[];
   /** The controls whose panels were open, by `nameOfOpener`. */
@@ -31,17 +31,17 @@ export interface Handover {
    * Whether the map can be reloaded now: nothing is dragged or presented and, unless it is urgent, nobody writes in a panel.
    * Typing the text of an item is no obstacle.
    */
-  isFree(isUrgent: boolean): boolean;
+  canReload(isUrgent: boolean): boolean;
   /** Milliseconds since the user's last input anywhere on the page. */
   readonly restingFor: number;
   /** Ends text input, with the text on the map. Returns what the user was doing, or undefined when no map is open. */
-  putDown(): InHand | undefined;
+  suspend(): EditingState | undefined;
   /** Restores that on the map that is open now. */
-  takeUp(inHand: InHand | undefined): void;
+  resume(inHand: EditingState | undefined): void;
   /** Writes the text that is being typed to the map, and lets the user type on. Returns what the user is doing. */
-  settle(): InHand | undefined;
+  commitText(): EditingState | undefined;
   /** Calls `work` once, at the next input of the user, before other listeners get the event. */
-  whenTouched(work: () => void): void;
+  onNextInput(work: () => void): void;
 }
 
 interface HandoverParts {
@@ -91,7 +91,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const box = document.activeElement;
     return isTyping() && box instanceof HTMLTextAreaElement && box.value !== seenText();
   };
-  const takeUp = (inHand: InHand | undefined) => {
+  const resume = (inHand: EditingState | undefined) => {
     const { p: map } = view;
     if (!map || !inHand) return;
     const { matrix, selected, openers, inNote, typing } = inHand;
@@ -99,7 +99,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const items = sameItems(map, selected);
     // Also for an empty selection: a map opens with a topic selected, whose text the next letters would replace.
     selectThese(map, items);
-    openWhereOneWorks(map);
+    unfoldAroundSelection(map);
     if (inNote) frontEnd.onBackendEvent('doGoOnInNote', inNote);
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
@@ -108,7 +108,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
-  const inHand = (): InHand | undefined => {
+  const inHand = (): EditingState | undefined => {
     const { p: map } = view;
     if (!map) return undefined;
     const box = document.activeElement;
@@ -125,7 +125,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       ...(isTyping() && { typing }),
     };
   };
-  const putDown = () => {
+  const suspend = () => {
     const held = inHand();
     // The text box and the note write their text to the map when they close.
     if (held) frontEnd.closeAllPanelsColorpickers(true);
@@ -144,21 +144,21 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const text = hasTyped() && box instanceof HTMLTextAreaElement ? box.value : '';
       return item && text ? { item, text } : undefined;
     },
-    isFree(isUrgent) {
+    canReload(isUrgent) {
       const { machina } = hands();
       const isWriting = isUrgent && machina.isIt('BlockedState');
       const isResting = isWriting || machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
-    putDown,
-    takeUp,
-    settle() {
+    suspend,
+    resume,
+    commitText() {
       if (!isTyping()) return inHand();
-      const held = putDown();
-      takeUp(held);
+      const held = suspend();
+      resume(held);
       return held;
     },
-    whenTouched(work) {
+    onNextInput(work) {
       atTouch = work;
     },
   };

@@ -1,5 +1,5 @@
 /** Maps that a native host hands to the editor. */
-import { readCarriedMap } from '../../exchange/viewerPages/mapInPage.ts';
+import { readEmbeddedMap } from '../../exchange/viewerPages/mapInPage.ts';
 import { base64urlsafe } from '../../foundation/codecs.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
@@ -46,7 +46,7 @@ export class HostMaps {
   clientLoadFileToLoad(): void {
     const { controller, embeddedMap, settings } = this.parts;
     if (settings.glassen === 1) return;
-    this.#load(GuidD.create(), readCarriedMap(embeddedMap()));
+    this.#load(GuidD.create(), readEmbeddedMap(embeddedMap()));
     if (controller.activeMap) maybePositionReaderMenu(controller.activeMap);
   }
 

@@ -80,7 +80,7 @@ test('an imported map is kept later when the service cannot be reached, and not 
   let isToldAlone: unknown;
   Object.defineProperty(replies, 'FirstSave', {
     get() {
-      isToldAlone = shell.sharing.sessionOf(shell.controller.activeMap)?.life.asks.told;
+      isToldAlone = shell.sharing.sessionOf(shell.controller.activeMap)?.sharingState.policy.problem;
       return { mapKey: 'k2', mapInstanceId: 'i2' };
     },
   });

@@ -9,11 +9,11 @@ import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
 
 /** The name of maps that the user has not named. */
-export const USUAL_NAME = 'MyMap';
+export const DEFAULT_MAP_NAME = 'MyMap';
 
 /** The title of the map, as for file names: its name or, if the user has given it none, the text of the central topic. */
 export function titleOf({ name, central }: PMapDocument): string {
-  const isNamed = name.getValue() !== USUAL_NAME || !central || central.text.isAutomatic();
+  const isNamed = name.getValue() !== DEFAULT_MAP_NAME || !central || central.text.isAutomatic();
   return (isNamed ? name : central.text).getValue();
 }
 
@@ -25,7 +25,7 @@ interface ControllerParts {
   /** A small picture of the map as Base64, if one can be drawn. */
   thumbnail(map: PMapDocument): string | undefined;
   /** Tells the service that this window has closed a stored map. An unwanted one, a draft or an unchanged new map, is deleted. */
-  letGo(map: ServiceIds, isUnwanted: boolean): void;
+  tellClosed(map: ServiceIds, isUnwanted: boolean): void;
   /** Stores a map that was opened from a file as a draft. */
   storeDraft(map: PMapDocument): void;
 }
@@ -70,7 +70,7 @@ export class MainController {
   }
 
   defaultMap(): void {
-    this.open(() => newMap(this.parts.ports, USUAL_NAME));
+    this.open(() => newMap(this.parts.ports, DEFAULT_MAP_NAME));
   }
 
   loadMap(record: DMapDocument, known?: Partial<ServiceIds>): PMapDocument {
@@ -89,7 +89,7 @@ export class MainController {
   }
 
   /** Whether the service keeps the open map, with its unsaved changes, when another one takes its place. */
-  get staysWhole(): boolean {
+  get keepsUnsaved(): boolean {
     return this.identity.isStored && this.#isServed && !this.#isUnwanted;
   }
 
@@ -105,7 +105,7 @@ export class MainController {
     const leavesStored = isStored && isServed;
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();
-    if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId }, isUnwanted);
+    if (leavesStored) this.parts.tellClosed({ mapKey, mapInstanceId }, isUnwanted);
     // A page whose maps come from a host may have no service.
     if (isServed && startFromQuery && !isDemoUser && this.#map) this.parts.storeDraft(this.#map);
   }

@@ -2,7 +2,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { ServiceIds } from './identity.ts';
-import { addressOfMap, addressOfNewMap, newKeyIn } from './route.ts';
+import { addressOfMap, addressOfNewMap, newMapKeyIn } from './route.ts';
 
 /** The pages that the editor can go to, with the numbers that hosts and other programs use for them. */
 export enum Location {
@@ -58,7 +58,7 @@ export class AppNavigator {
       marketingSite: () => settings.marketingSite,
       editMap: (address) => address,
     };
-    ending.addEventListener('beforeunload', (event) => this.#ask(event), { capture: true });
+    ending.addEventListener('beforeunload', (event) => this.#onBeforeUnload(event), { capture: true });
   }
 
   goTo(place: Place, id = ''): boolean {
@@ -83,27 +83,27 @@ export class AppNavigator {
   }
 
   /** Cancels `goTo`, since the user goes on here before the other page has loaded. */
-  stay(): void {
+  cancelLeaving(): void {
     this.page.stop();
     this.#hasLeft = false;
     this.guardOn();
   }
 
   /** Changes the address to that of the map, which has just been stored, so that a reload opens it. */
-  stayAt(map: ServiceIds, title: string): void {
+  showMapAddress(map: ServiceIds, title: string): void {
     this.page.name = map.mapInstanceId;
     this.page.document.title = title;
     this.page.history.replaceState(null, '', addressOfMap(map, title));
   }
 
   /** The key for the page's new map, if the address names one: with it, a reload doesn't create another map. */
-  get newKey(): GuidD | undefined {
-    return GuidD.read(newKeyIn(this.page.location.href));
+  get newMapKey(): GuidD | undefined {
+    return GuidD.read(newMapKeyIn(this.page.location.href));
   }
 
   /** Changes the address so that a reload opens the new map, which only this browser has. */
-  stayAtNew(key: GuidD, title: string): void {
-    if (key !== this.newKey) this.page.history.replaceState(null, '', addressOfNewMap(key, title));
+  showNewMapAddress(key: GuidD, title: string): void {
+    if (key !== this.newMapKey) this.page.history.replaceState(null, '', addressOfNewMap(key, title));
   }
 
   /** The editor itself has gone to another page: all changes of the map are stored or discarded. */
@@ -119,7 +119,7 @@ export class AppNavigator {
     this.#guard = 'off';
   }
 
-  #ask(event: BeforeUnloadEvent): void {
+  #onBeforeUnload(event: BeforeUnloadEvent): void {
     this.whenLeaving();
     if (this.#guard === 'notYet') return;
     event.stopImmediatePropagation();

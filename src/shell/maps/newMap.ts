@@ -5,8 +5,8 @@ import { getDB } from '../../model/live/storage/saveMap.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../model/records/schema.ts';
 import type { Handover } from './handover.ts';
-import { type Browser, nameOfNew } from './sharing/browser.ts';
-import { Soon } from './sharing/soon.ts';
+import { type Browser, newMapStorageName } from './sharing/browser.ts';
+import { DelayedWrite } from './sharing/delayedWrite.ts';
 
 /** Milliseconds between a change and writing the map; more for large maps, which take longer to write. */
 const PAUSE = 400;
@@ -19,7 +19,7 @@ export class NewMap {
   fault: 'break' | 'lack' | undefined;
   /** Another try to store the map is due. */
   isWaiting = false;
-  readonly #soon: Soon;
+  readonly #delayedWrite: DelayedWrite;
   /** Counts the changes of the map, and those among them that are in the browser's database. */
   #changes = 0;
   #changesOnDisk = 0;
@@ -32,7 +32,7 @@ export class NewMap {
     /** All tries to store the map send the same key, so that the service knows it again if only its answer was lost. */
     readonly key: GuidD = GuidD.create(),
   ) {
-    this.#soon = new Soon(browser.events, {
+    this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
       writeAtOnce: () => {
         if (this.#changes > this.#changesOnDisk) this.#store(this.#text);
@@ -41,7 +41,7 @@ export class NewMap {
   }
 
   /** To call after every change of the map. */
-  change(): void {
+  noteChange(): void {
     this.#changes++;
     this.#writeSoon();
   }
@@ -51,12 +51,12 @@ export class NewMap {
     if (typed?.text === this.typed?.text) return;
     this.typed = typed;
     // Writing a large map blocks typing, so each letter restarts the timer, unless there are other changes to write.
-    if (this.#changes === this.#changesOnDisk) this.#soon.rest();
+    if (this.#changes === this.#changesOnDisk) this.#delayedWrite.cancel();
     this.#writeSoon();
   }
 
   #writeSoon(): void {
-    this.#soon.in(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
+    this.#delayedWrite.schedule(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
   }
 
   /** The map may be in both stores, so the text begins with the time: the newer one counts. */
@@ -74,12 +74,12 @@ export class NewMap {
 
   /** Returns whether the map would survive if the page were closed now. */
   async write(): Promise<boolean> {
-    this.#soon.rest();
+    this.#delayedWrite.cancel();
     const changes = this.#changes;
     const text = this.#text;
     try {
       if (!this.browser.disk) return this.#store(text);
-      await this.browser.disk.change(new Map([[nameOfNew(this.key), text]]), []);
+      await this.browser.disk.change(new Map([[newMapStorageName(this.key), text]]), []);
       this.#changesOnDisk = changes;
       return true;
     } catch {
@@ -90,7 +90,7 @@ export class NewMap {
   /** False when there is no room for it. */
   #store(text: string): boolean {
     try {
-      this.browser.storage?.setItem(nameOfNew(this.key), text);
+      this.browser.storage?.setItem(newMapStorageName(this.key), text);
       return this.browser.storage !== undefined;
     } catch {
       return false;
@@ -99,9 +99,9 @@ export class NewMap {
 
   /** To call when the service has the map, or when it was discarded. */
   async forget(): Promise<void> {
-    this.#soon.close();
-    this.browser.storage?.removeItem(nameOfNew(this.key));
-    await this.browser.disk?.change(new Map(), [nameOfNew(this.key)]).catch(() => {});
+    this.#delayedWrite.close();
+    this.browser.storage?.removeItem(newMapStorageName(this.key));
+    await this.browser.disk?.change(new Map(), [newMapStorageName(this.key)]).catch(() => {});
   }
 }
 
@@ -109,11 +109,11 @@ export class NewMap {
 const timeOf = (text: string) => Number.parseInt(text, 10) || 0;
 
 /** What an earlier page has kept under the key. */
-export async function keptMap(
+export async function readKeptMap(
   { disk, storage }: Pick<Browser, 'disk' | 'storage'>,
   key: string,
 ): Promise<DMapDocument | undefined> {
-  const name = nameOfNew(key);
+  const name = newMapStorageName(key);
   const texts = [(await disk?.read(name))?.get(name) ?? '', storage?.getItem(name) ?? ''];
   const [text = ''] = texts.sort((a, b) => timeOf(b) - timeOf(a)).filter(Boolean);
   try {

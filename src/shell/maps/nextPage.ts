@@ -1,10 +1,10 @@
 /** What a page leaves to the one that takes its place in the same window, after an update or a reload. */
 import { recall, remember } from '../../foundation/windowMemory.ts';
-import type { InHand } from './handover.ts';
+import type { EditingState } from './handover.ts';
 
 interface ForNextPage {
   readonly mapKey: string;
-  readonly inHand: InHand | undefined;
+  readonly inHand: EditingState | undefined;
   /** The window loads the next page itself while the user may be typing, and browsers lose keys that are pressed meanwhile. */
   readonly mayLackKeys?: boolean;
   /** The user has asked for a save, which this page could not finish. */
@@ -13,7 +13,7 @@ interface ForNextPage {
 
 const PLACE = 'for the next page';
 
-export const leaveForNextPage = (left: ForNextPage): boolean => remember(PLACE, left);
+export const storeForNextPage = (left: ForNextPage): boolean => remember(PLACE, left);
 
 export function takeFromLastPage(mapKey: string): ForNextPage | undefined {
   const left = recall<ForNextPage>(PLACE);

@@ -96,7 +96,7 @@ export const addressOfNewMap = (key: string, title: string): string =>
   `/Editor/Create/${base64urlsafe.encode(title)}?map=${key}`;
 
 /** The key under which the page's new map is to be stored, if its address names one. */
-export const newKeyIn = (address: string): string | undefined =>
+export const newMapKeyIn = (address: string): string | undefined =>
   new URL(address).searchParams.get('map') ?? undefined;
 
 function readParts({ flow, parts, user }: RouteForm, texts: readonly string[]): Route {

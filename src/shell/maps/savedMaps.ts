@@ -9,13 +9,13 @@ import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
-import { keptMap, NewMap } from './newMap.ts';
+import { NewMap, readKeptMap } from './newMap.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
-import { letGo, mayPass, type Reply, type ServiceClient } from './service/client.ts';
+import { canRetry, type Reply, type ServiceClient, tellClosed } from './service/client.ts';
 import type { Browser } from './sharing/browser.ts';
-import type { Life } from './sharing/life.ts';
 import type { Sharing } from './sharing/sharing.ts';
+import type { SharingState } from './sharing/sharingState.ts';
 
 /** How often a save is tried while other users save the same map. */
 const ATTEMPTS = 5;
@@ -42,8 +42,8 @@ type Fault = Extract<Reply, { kind: 'failed' }>;
 const UNREACHED: Fault = { kind: 'failed' };
 
 /** Whether a save can succeed, as far as the page knows. */
-const isReached = ({ saving, told }: Life['asks']) =>
-  saving !== 'wait' && (told === false || told === 'slow');
+const isReached = ({ saving, problem }: SharingState['policy']) =>
+  saving !== 'wait' && (problem === false || problem === 'slow');
 
 export class SavedMaps {
   /** Saves run one after the other: two first ones at once would store the map twice. */
@@ -82,9 +82,9 @@ export class SavedMaps {
   }
 
   /** Opens and stores the new map that an earlier page has left here. False when there is none. */
-  async takeUpNew(key: GuidD): Promise<boolean> {
+  async openKeptMap(key: GuidD): Promise<boolean> {
     const { browser, controller } = this.parts;
-    const record = await keptMap(browser, key);
+    const record = await readKeptMap(browser, key);
     if (!record) return false;
     const map = controller.loadMap(record, { mapKey: CREATION_ID, mapInstanceId: CREATION_ID });
     this.#newMap(map, key);
@@ -92,7 +92,7 @@ export class SavedMaps {
     return true;
   }
 
-  #newMap(map: PMapDocument, key = this.parts.navigator.newKey): NewMap {
+  #newMap(map: PMapDocument, key = this.parts.navigator.newMapKey): NewMap {
     if (this.#new?.map === map) return this.#new;
     void this.#new?.forget();
     this.#new = new NewMap(this.parts.browser, map, key);
@@ -112,20 +112,20 @@ export class SavedMaps {
       if (map === controller.activeMap && !controller.identity.isStored) return this.#storeNew(map, false);
       return undefined;
     });
-    if (!reply || mayPass(reply)) return;
+    if (!reply || canRetry(reply)) return;
     if (reply.kind === 'done') {
       this.#maybeClose();
       return;
     }
     // The service has answered, so the page must stop telling that there is no connection.
     if (sharing.sessionOf(map)) sharing.leave();
-    answers.refuse('firstSave', 'creating', reply);
+    answers.reportFailure('firstSave', 'creating', reply);
   }
 
   /** Keeps the map in the browser, and tries to store it again later. */
   async #tryAgain(map: PMapDocument, newMap: NewMap): Promise<void> {
     const { navigator } = this.parts;
-    if (await newMap.write()) navigator.stayAtNew(newMap.key, map.name.getValue());
+    if (await newMap.write()) navigator.showNewMapAddress(newMap.key, map.name.getValue());
     if (newMap.isWaiting) return;
     newMap.isWaiting = true;
     await TimeStuff.delay(PAUSE);
@@ -164,7 +164,7 @@ export class SavedMaps {
     newMap.isDraft = false;
     const reply = await this.#storeNew(map, close);
     // The same warning when the service's disk is full: the page shows that by itself as long as it is so.
-    if (mayPass(reply) && (await newMap.write()))
+    if (canRetry(reply) && (await newMap.write()))
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
     else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
@@ -174,17 +174,17 @@ export class SavedMaps {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
     const newMap = this.#newMap(map);
     // Keeps a map from a file in the browser at once. In one that was just created there is nothing to lose yet.
-    if (newMap.isDraft) newMap.change();
+    if (newMap.isDraft) newMap.noteChange();
     // The session records what changes during the request, for other users who open the map then.
-    const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
+    const session = close ? undefined : await sharing.begin(map, () => this.#new?.noteChange());
     // The new session doesn't know yet that an earlier try has failed. Until one succeeds, the page goes on telling so.
-    if (newMap.fault) session?.life.meet(newMap.fault);
+    if (newMap.fault) session?.sharingState.handle(newMap.fault);
     const noteStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
-    if (mayPass(reply)) {
+    if (canRetry(reply)) {
       newMap.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
-      sharing.sessionOf(map)?.life.meet(newMap.fault);
+      sharing.sessionOf(map)?.sharingState.handle(newMap.fault);
       void this.#tryAgain(map, newMap);
     }
     if (reply.kind !== 'done') return reply;
@@ -196,7 +196,7 @@ export class SavedMaps {
     if (newMap.fault) frontEnd.onBackendEvent('onStored', null);
     if (map !== controller.activeMap) {
       // Another map was opened before the answer came, so the service may delete this one.
-      letGo({ mapKey, mapInstanceId }, true);
+      tellClosed({ mapKey, mapInstanceId }, true);
       return reply;
     }
     noteStored();
@@ -206,7 +206,7 @@ export class SavedMaps {
     }
     Object.assign(controller.identity, { mapKey, mapInstanceId });
     if (typeof name === 'string') map.name.setValue(name);
-    navigator.stayAt({ mapKey, mapInstanceId }, map.name.getValue());
+    navigator.showMapAddress({ mapKey, mapInstanceId }, map.name.getValue());
     takeMeta(controller.identity, frontEnd, JSON.stringify({ ...reply.record, _room_: undefined }));
     if (session) {
       session.takeOver(text);
@@ -224,7 +224,7 @@ export class SavedMaps {
     if (!fault) return;
     const isKept = await sharing.sessionOf(map)?.keepUnsent();
     if (isKept) answers.warn('saving', { noconnection: true, isKept });
-    else answers.refuse('save', 'saving', fault);
+    else answers.reportFailure('save', 'saving', fault);
     // Only one retry loop runs at a time, since each save sends the whole map.
     this.#savingLater ??= this.#saveLater().finally(() => {
       this.#savingLater = undefined;
@@ -236,7 +236,7 @@ export class SavedMaps {
     const { controller, sharing } = this.parts;
     for (let pause = MOMENT; this.isSaveWaiting; pause = PAUSE) {
       await TimeStuff.delay(pause);
-      await sharing.sessionOf(controller.activeMap)?.life.until(isReached);
+      await sharing.sessionOf(controller.activeMap)?.sharingState.until(isReached);
       await this.#inTurn(async () => {
         const map = controller.activeMap;
         if (!map || !this.isSaveWaiting) return;
@@ -257,23 +257,23 @@ export class SavedMaps {
   async #replaceStored(map: PMapDocument, close: boolean): Promise<Fault | undefined> {
     const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
-    await sharing.returning?.reopening;
+    await sharing.reopener?.reopening;
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
-        const { saving } = session.life.asks;
+        const { saving } = session.sharingState.policy;
         // The map may have to be reopened first. Then that one is saved.
-        if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) {
+        if (saving === 'wait' && (await sharing.reopener?.waitUntilSettled(session))) {
           await this.#save(close);
           return undefined;
         }
         if (saving !== 'offer') return UNREACHED;
         this.#waiting = undefined;
         frontEnd.onProgressFinishing('saving', false);
-        void sharing.returning?.onRefused(session);
+        void sharing.reopener?.onRefused(session);
         return undefined;
       }
-      const { room, state } = session?.held ?? { room: '', state: '' };
+      const { room, state } = session?.roomState ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
       const noteStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
@@ -306,38 +306,38 @@ export class SavedMaps {
     this.#waiting = undefined;
     const { mapKey, mapInstanceId, isDraft: draft } = controller.identity;
     if (!controller.activeMap) {
-      this.letGo();
+      this.tellClosed();
       navigator.goTo('userSpace');
       return;
     }
     const session = sharing.sessionOf(controller.activeMap);
     // The service discards changes only if it is sent the room. Without changes by this user there is nothing to discard.
-    const room = (controller.hasChanges && session?.held.room) || '';
-    session?.life.meet('leave');
+    const room = (controller.hasChanges && session?.roomState.room) || '';
+    session?.sharingState.handle('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
     if (reply.kind === 'failed') {
-      session?.life.meet('stay');
-      answers.refuse('discard', 'closing', reply);
+      session?.sharingState.handle('stay');
+      answers.reportFailure('discard', 'closing', reply);
       return;
     }
     sharing.leave();
     await this.#new?.forget();
-    if (room) await session?.giveUp();
+    if (room) await session?.forgetUnsent();
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
   /** For a page that may stay open after all. It would take the map back then, but unsaved changes might be locked out. */
-  letGoUnlessChanged(): void {
-    if (!this.parts.controller.hasChanges) this.letGo();
+  tellClosedUnlessChanged(): void {
+    if (!this.parts.controller.hasChanges) this.tellClosed();
   }
 
   /** Tells the service that this window has closed the map. */
-  letGo(): void {
+  tellClosed(): void {
     const { controller, navigator, settings } = this.parts;
     if (!settings.web || settings.isAnonymousUser || !controller.identity.isStored) return;
     const text = controller.activeMap?.central?.text;
     // An unnamed map is listed by this text, but not by the default one, nor by one that the user has just discarded.
     const isNoName = !text || text.isAutomatic() || navigator.hasLeft;
-    letGo(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MIDDLE));
+    tellClosed(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MIDDLE));
   }
 }

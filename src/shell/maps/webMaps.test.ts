@@ -1,6 +1,6 @@
 import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
-import { NETWORK_LIMIT } from '../../foundation/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE } from '../../foundation/networkLimit.ts';
 import { SharedDocument } from '../../history/sharing/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
@@ -221,12 +221,12 @@ test.each([
   ['FirstSave', { error: 9 }, notSaved('The server answered with error 9.')],
   ['FirstSave', {}, notSaved('The server did not say where the map is.')],
   ['FirstSave', 'lost', { noconnection: true }],
-  ['FirstSave', 'tooLong', notSaved(NETWORK_LIMIT)],
+  ['FirstSave', 'tooLong', notSaved(NETWORK_LIMIT_MESSAGE)],
   // The page has its own texts for these errors, and leaves by itself.
   ...[1, 2, 3, 4].map((error) => ['Save', { error }, { error }] as const),
   ['Save', { error: 5 }, notSaved('The server answered with error 5.')],
   ['Save', 507, notSaved('No room left.')],
-  ['Save', 'tooLong', notSaved(NETWORK_LIMIT)],
+  ['Save', 'tooLong', notSaved(NETWORK_LIMIT_MESSAGE)],
   ['Save', 'lost', { noconnection: true }],
   ['Save', 'loggedOut', { unauthorized: true }],
 ] as const)('%s answered by %o', async (call, reply, warning, place?: string) => {
@@ -366,11 +366,11 @@ test.each([
     const shell = openShell(EDIT, { Load, BeginAgain }, undefined, user);
     await shell.web.beginFromQuery();
     const { activeMap } = shell.controller;
-    const life = shell.sharing.sessionOf(activeMap)?.life;
+    const sharingState = shell.sharing.sessionOf(activeMap)?.sharingState;
     if (work === 'unsaved') shell.controller.noteUnsavedWork();
     if (work === 'unsent' && activeMap?.central) changeText(activeMap.central, 'written alone');
     shell.requests.length = 0;
-    life?.meet('gone');
+    sharingState?.handle('gone');
     await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls), PATIENCE);
     await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []), PATIENCE);
     const isOther = calls.some((call) => call === 'Load');
@@ -383,7 +383,7 @@ test('work that the service refuses can be kept in a new map', async () => {
   const Load = { ...stored('Plan'), _room_: ROOM };
   const shell = openShell(EDIT, { Load, FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
   await shell.web.beginFromQuery();
-  shell.sharing.sessionOf(shell.controller.activeMap)?.life.meet('refuse');
+  shell.sharing.sessionOf(shell.controller.activeMap)?.sharingState.handle('refuse');
   await shell.saved.webSaveMap(false);
   await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'), PATIENCE);
 });

@@ -1,6 +1,7 @@
 /** Opens the map that the page's address names, on pages of the hosting service. */
+
+import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import type { Notice } from '../../foundation/notice.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
@@ -10,15 +11,15 @@ import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
-import { type MainController, USUAL_NAME } from './mainController.ts';
+import { DEFAULT_MAP_NAME, type MainController } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
-import { leaveForNextPage, takeFromLastPage } from './nextPage.ts';
-import type { PageOver } from './pageOver.ts';
-import { Returning } from './returning.ts';
+import { storeForNextPage, takeFromLastPage } from './nextPage.ts';
+import type { PageInFrame } from './pageInFrame.ts';
+import { Reopener } from './reopener.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
-import { type Done, mayPass, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
+import { canRetry, type Done, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
@@ -41,7 +42,7 @@ export interface WebMapsParts {
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
   /** Loads a page in a frame over this one. Resolves to undefined when the window itself has to go there. */
-  loadPageOver(address: string): Promise<PageOver | undefined>;
+  loadPageInFrame(address: string): Promise<PageInFrame | undefined>;
   readonly frontEnd: Pick<
     PageHooks,
     'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent' | 'askYesOrNo'
@@ -49,7 +50,7 @@ export interface WebMapsParts {
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Handover;
-  readonly handNotice: Notice;
+  readonly handNotice: ChangeSignal;
   /** Gives the open map the view with which maps open. */
   showWhole(): void;
   /** To call when a new map is stored, which the guided tour may use. */
@@ -58,7 +59,7 @@ export interface WebMapsParts {
 
 export class WebMaps {
   constructor(private readonly parts: WebMapsParts) {
-    parts.sharing.returning = new Returning(parts, this);
+    parts.sharing.reopener = new Reopener(parts, this);
   }
 
   /** Opens what the page's address names. The service's answers come later. */
@@ -86,8 +87,8 @@ export class WebMaps {
   async #run({ flow, title, mapKey }: Route): Promise<void> {
     const { controller, frontEnd, navigator, saved, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
-    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
-    if (newKey && (await saved.takeUpNew(newKey))) return;
+    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newMapKey;
+    if (newKey && (await saved.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':
         controller.defaultMap();
@@ -121,7 +122,7 @@ export class WebMaps {
   /** Writes the name that the user has given to a new map into its central topic. */
   #giveName(title = ''): void {
     const central = this.parts.controller.activeMap?.central;
-    if (!central || title === '' || title === USUAL_NAME) return;
+    if (!central || title === '' || title === DEFAULT_MAP_NAME) return;
     const { center } = central.box;
     central.text.setValue(title);
     central.box.setCenter(center);
@@ -142,24 +143,25 @@ export class WebMaps {
     const { controller, frontEnd, handover, page, saved, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
-    let reply = await this.ask(false);
+    let reply = await this.requestMap(false);
     // After an update the user may already be typing on this page, so it tries again until the service answers.
-    for (; left && mayPass(reply); reply = await this.ask(false)) await TimeStuff.delay(PAUSE_UNREACHED);
+    for (; left && canRetry(reply); reply = await this.requestMap(false))
+      await TimeStuff.delay(PAUSE_UNREACHED);
     if (reply.kind !== 'done') {
-      // `turnAway` may lead to one more page, which takes this over.
-      if (left) leaveForNextPage(left);
-      return this.turnAway(reply, left !== undefined);
+      // `handleFailedLoad` may lead to one more page, which takes this over.
+      if (left) storeForNextPage(left);
+      return this.handleFailedLoad(reply, left !== undefined);
     }
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
-    if (!(await this.share(reply))) return;
-    await this.takeUpWork();
+    if (!(await this.openShared(reply))) return;
+    await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
-    handover.takeUp(left?.inHand);
-    if (controller.activeMap) controller.activeMap.mayLackKeys = left?.mayLackKeys ?? false;
+    handover.resume(left?.inHand);
+    if (controller.activeMap) controller.activeMap.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await saved.webSaveMap(false);
   }
 
@@ -167,16 +169,16 @@ export class WebMaps {
    * Loads the stored map, or first tries to restore the room (`before`) in which the page had it open. Restores a deleted map if
    * this browser has unsent work on it.
    */
-  async ask(hasWork: boolean, before?: SharingSession): Promise<Reply> {
+  async requestMap(hasWork: boolean, before?: SharingSession): Promise<Reply> {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
-      (await before?.recovery?.beginAgain()) ??
+      (await before?.recovery?.restoreRoom()) ??
       service.call('load', { mapKey, mapInstanceId, share: true, version });
     // If the code for sharing fails to load, `sharing.begin` tries again.
-    const [reply] = await Promise.all([load(), sharing.ready().catch(() => {})]);
+    const [reply] = await Promise.all([load(), sharing.loadCode().catch(() => {})]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
-    if (!isDeleted || isForReading(settings) || !(hasWork || (await sharing.isWorkLeft(mapKey))))
+    if (!isDeleted || isForReading(settings) || !(hasWork || (await sharing.hasUnsentChanges(mapKey))))
       return reply;
     const restored = await service.call('restore', { mapKey });
     if (restored.kind !== 'done') return restored;
@@ -185,7 +187,7 @@ export class WebMaps {
   }
 
   /** Opens a stored map, with all changes that others have made since it was saved, before it is drawn. */
-  async share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
+  async openShared({ record, text }: Done, before?: SharingSession): Promise<boolean> {
     const { answers, controller, sharing } = this.parts;
     const map = answers.mapIn(record, 'loading');
     if (!map) return false;
@@ -198,15 +200,15 @@ export class WebMaps {
   }
 
   /** Adds the changes that earlier pages of this browser could not send or save. */
-  async takeUpWork(): Promise<void> {
+  async recoverUnsent(): Promise<void> {
     const { controller, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
-    await session?.recovery?.takeUpWork();
+    await session?.recovery?.recoverUnsent();
     if (session?.hasOwnWork) controller.noteUnsavedWork();
   }
 
   /** The map cannot be opened: leaves the page, or tells the user why. `mayHoldKeys` if the user may be typing already. */
-  async turnAway(reply: Exclude<Reply, Done>, mayHoldKeys = false): Promise<void> {
+  async handleFailedLoad(reply: Exclude<Reply, Done>, mayHoldKeys = false): Promise<void> {
     const { answers, controller, navigator } = this.parts;
     if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen(mayHoldKeys);
     // The list can bring a deleted map back.
@@ -246,7 +248,7 @@ export class WebMaps {
 
   /** The service was updated once more: hands over to a new page in a frame, which gets the keys that were typed here. */
   async #passOn(address: string): Promise<boolean> {
-    const next = await this.parts.loadPageOver(address);
+    const next = await this.parts.loadPageInFrame(address);
     if (!next) return false;
     next.takeKeyboard();
     this.parts.navigator.giveWindowTo(address);

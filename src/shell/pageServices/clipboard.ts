@@ -13,7 +13,7 @@ const FIELD = 'hidden-input';
 const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(${MAP_INPUTS})`;
 
 /** The page's part in copy and paste: passes the browser's events to the handlers that the core sets here. */
-export class Manipulator {
+export class ClipboardEvents {
   /** Called with all text that was typed so far while the map had the focus, and that no key of the map has used. */
   hiddenInputListener: (text: string) => void = () => {};
   /** Returns what to copy, or nothing to leave the event to the browser. */

@@ -1,5 +1,5 @@
 /** Searches for pictures at external services, for the page's panel. Services without an address in the settings are skipped. */
-import { asList, asNumber, asRecord, asText, type JsonRecord, parseWrapped } from '../../foundation/json.ts';
+import { asList, asNumber, asRecord, asText, type JsonRecord, parseJsonp } from '../../foundation/json.ts';
 import type { Settings } from '../../foundation/settings.ts';
 
 export interface FoundPhotos {
@@ -34,7 +34,7 @@ async function ask(address: string, query: Query): Promise<unknown> {
   const url = new URL(address, location.href);
   for (const [name, value] of Object.entries(query)) url.searchParams.set(name, String(value));
   const response = await fetch(url, { credentials: 'omit', referrerPolicy: 'no-referrer' });
-  return response.ok ? parseWrapped(await response.text()) : undefined;
+  return response.ok ? parseJsonp(await response.text()) : undefined;
 }
 
 /** Returns no photo unless both addresses are web addresses. */

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { MobileTests } from '../../foundation/device.ts';
 import { createProfile, createSettings } from '../../foundation/settings.ts';
-import type { Manipulator } from './clipboard.ts';
+import type { ClipboardEvents } from './clipboard.ts';
 import { createPageServices } from './pageServices.ts';
 
 afterEach(() => {
@@ -21,11 +21,11 @@ const servicesOf = (useSystemClipboard: boolean, ofHost?: Record<string, unknown
     ofHost,
   );
 
-let last: Manipulator | undefined;
+let last: ClipboardEvents | undefined;
 
 function startClipboard(isOn = true) {
   document.body.innerHTML = '<input id="hidden-input" value="" /><input id="other" value="mine" />';
-  // The `Manipulator` of an earlier test still listens to the document.
+  // The `ClipboardEvents` of an earlier test still listens to the document.
   if (last) last.onPasteFromClipboard = () => false;
   const { manipulator } = servicesOf(isOn);
   last = manipulator;

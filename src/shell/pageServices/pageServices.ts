@@ -2,14 +2,14 @@
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
 import { type MobileTests, mobileTests } from '../../foundation/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { Manipulator } from './clipboard.ts';
+import { ClipboardEvents } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
 import { imageSearch } from './imageSearch.ts';
-import { type DragSurroundings, Research } from './research.ts';
+import { type DragSurroundings, MapDrops } from './mapDrops.ts';
 import { dispatchEvent } from './simulate.ts';
 
 export interface PageServices {
-  readonly manipulator: Manipulator;
+  readonly manipulator: ClipboardEvents;
   readonly simulate: { dispatchEvent: typeof dispatchEvent };
   readonly isMobile: MobileTests;
   readonly downloadBlob: typeof downloadBlob;
@@ -17,7 +17,7 @@ export interface PageServices {
   readonly dataURItoBlob: typeof dataURItoBlob;
   readonly toggleFullScreen: typeof toggleFullScreen;
   /** Drops onto the map, and the search for pictures. */
-  readonly research: Research & ReturnType<typeof imageSearch>;
+  readonly research: MapDrops & ReturnType<typeof imageSearch>;
   /** The photo editor: the page puts its own here, unless a host has. */
   readonly Aviary: { launchEditor?: LaunchEditor };
 }
@@ -41,14 +41,14 @@ export function createPageServices(
 ): PageServices {
   const isMobile = Object.assign(mobileTests(), ofHost.isMobile);
   const services: PageServices = {
-    manipulator: new Manipulator(settings.useSystemClipboard, isMobile.any()),
+    manipulator: new ClipboardEvents(settings.useSystemClipboard, isMobile.any()),
     simulate: { dispatchEvent },
     isMobile,
     downloadBlob,
     downloadBuffer,
     dataURItoBlob,
     toggleFullScreen,
-    research: Object.assign(new Research(drags), imageSearch(settings)),
+    research: Object.assign(new MapDrops(drags), imageSearch(settings)),
     Aviary: {},
   };
   for (const [name, theirs] of Object.entries(ofHost)) {

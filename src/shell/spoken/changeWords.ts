@@ -1,7 +1,7 @@
 import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { isAboutViews, lastUserAction } from '../../model/properties/edits.ts';
+import { changesOnlyViews, lastUserAction } from '../../model/properties/edits.ts';
 
 const KINDS = [
   ['topic', isTopic],
@@ -47,14 +47,14 @@ const wordOf = (kind: number): string | undefined =>
  * view is recorded, its button shows that.
  */
 export function viewWords({ kind, cause }: Changes, { viewPresentations: [views] }: PMapDocument): string {
-  if (!isAboutViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
+  if (!changesOnlyViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
   const count = views.matrices.length + views.obj3DFrames.length;
   return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
 }
 
 /** What a command did: "Deleted, 4 topics". Empty for changes by other users, who may be many. */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
-  if (cause === 'others' || isAboutViews(kind)) return '';
+  if (cause === 'others' || changesOnlyViews(kind)) return '';
   const word = wordOf(kind);
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;

@@ -6,7 +6,7 @@ import { isMapItem } from '../../model/live/walks.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { iconsInWords } from '../../model/records/pictureWords.ts';
 import { isShared } from '../../view2d/items/notice.ts';
-import { WITHOUT_TEXT } from '../../view2d/pageTwins.ts';
+import { WITHOUT_TEXT } from '../../view2d/topicElements.ts';
 
 type Item = Parameters<typeof isTopic>[0];
 

@@ -1,7 +1,7 @@
 /** Opens, saves and imports maps in tests, with a fake service that gives the test's answers, and a fake window. */
 
 import type { Importer } from '../../exchange/foreignFormats.ts';
-import { Notice } from '../../foundation/notice.ts';
+import { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
 import type { Hand } from '../../history/sharing/thisPage.ts';
@@ -54,11 +54,11 @@ export const NO_USER: User = {
     isTyping: false,
     typed: undefined,
     restingFor: Number.POSITIVE_INFINITY,
-    isFree: () => true,
-    putDown: () => undefined,
-    takeUp() {},
-    settle: () => undefined,
-    whenTouched() {},
+    canReload: () => true,
+    suspend: () => undefined,
+    resume() {},
+    commitText: () => undefined,
+    onNextInput() {},
   },
 };
 
@@ -143,14 +143,14 @@ export function openShell(
     ports: { ...ports, activeMapKey: () => identity.mapKey },
     show: () => {},
     thumbnail: () => undefined,
-    letGo: (ids) => released.push(ids),
+    tellClosed: (ids) => released.push(ids),
     storeDraft: (map) => void saved.storeDraft(map),
   });
   const navigator = new AppNavigator(page, settings, page);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const { hand, handover } = real?.user ?? NO_USER;
-  const handNotice = new Notice();
+  const handNotice = new ChangeSignal();
   const browser = real?.browser ?? NO_BROWSER;
   const sharing: Sharing = new Sharing({
     browser,
@@ -197,7 +197,7 @@ export function openShell(
       importing,
       saved,
       handNotice,
-      loadPageOver: async () => undefined,
+      loadPageInFrame: async () => undefined,
       showWhole() {},
       maybeBeginQuickTour: () => toursBegun++,
     }),

@@ -61,7 +61,7 @@ it.each(numbersOf(ETopicShape))('topics of shape %i are hit where they are drawn
   cell.setValue(shape);
   fillColor.setValue('0x000000ff');
   lineColor.setValue('0x000000ff');
-  box.forget();
+  box.invalidateMeasures();
   box.setCenter(new Point());
   const [drawn] = map.topics;
   if (!drawn) throw new Error('No topic');
@@ -99,7 +99,7 @@ it.each(SHOWN_TIES)('ties of shape %i are hit where they are drawn', (shape) => 
   parent.box.setCenter(new Point(-110, -90));
   child.box.setCenter(new Point(120, 70));
   parent.tieShape.setValue(shape);
-  parent.box.forgetTies();
+  parent.box.markMoved();
   child.tieWidth.setValue(EPenWidth.sixPenWidth);
   const isCovered = (point: MapPoint) =>
     [parent, child].some(({ box }) => box.rect.grownBy(4).contains(point));

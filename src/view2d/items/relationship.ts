@@ -88,7 +88,7 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
 
 function drawLabel(pen: Pen, relationship: PRelationship): void {
   const { label, labelSpot, alphas, map, textNode } = relationship;
-  if (labelSpot?.hasGround) {
+  if (labelSpot?.hasBackground) {
     const ground = inkOf(map.bgColor.getValue());
     pen.fade(alphas[ITEM_LAYER.text], ground.alpha);
     pen.drawPath(polygonPath(label.area()), ground.web, null, 0);

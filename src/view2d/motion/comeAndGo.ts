@@ -1,10 +1,10 @@
 /** The animations for items that appear or disappear: they fade in or out. */
 import type { MapItem } from '../../model/live/item.ts';
-import { coming, going } from '../../presentation/liveliness/fades.ts';
+import { fadingIn, fadingOut } from '../../presentation/liveliness/fades.ts';
 import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
 import type { Motion, Stage } from './motion.ts';
 
-function fade(items: readonly MapItem[], opacitiesAt: typeof coming): Stage[] {
+function fade(items: readonly MapItem[], opacitiesAt: typeof fadingIn): Stage[] {
   if (items.length === 0) return [];
   return [
     {
@@ -17,10 +17,10 @@ function fade(items: readonly MapItem[], opacitiesAt: typeof coming): Stage[] {
   ];
 }
 
-export const appear: Motion = ({ created, revealed }) => fade([...created, ...revealed], coming);
+export const appear: Motion = ({ created, revealed }) => fade([...created, ...revealed], fadingIn);
 
 /** Shows the map as before the change until the items are gone: a boundary around them, for example, changes only then. */
 export const vanish: Motion = ({ deleted, hidden }) =>
-  fade([...deleted, ...hidden], going).map((stage) => ({ ...stage, isBefore: true }));
+  fade([...deleted, ...hidden], fadingOut).map((stage) => ({ ...stage, isBefore: true }));
 
 export const fold: Motion = (changes, map) => (changes.hidden.size > 0 ? vanish : appear)(changes, map);

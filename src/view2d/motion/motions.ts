@@ -1,16 +1,16 @@
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { Showing } from '../../model/properties/editEnums.ts';
-import { showingOf } from '../../model/properties/edits.ts';
+import type { AnimationName } from '../../model/properties/editEnums.ts';
+import { animationNameOf } from '../../model/properties/edits.ts';
 import { appear, fold, vanish } from './comeAndGo.ts';
 import { blend, glide, grow } from './gliding.ts';
-import { goingAside } from './goAside.ts';
+import { withMoves } from './makingRoom.ts';
 import type { Motion, Stage } from './motion.ts';
 import * as newLooks from './newLooks.ts';
 import { exchangeBackground, exchangeForeground, exchangeIcons, exchangeImages } from './newPictures.ts';
 
-/** The animations by name. The table of edits names the one for each kind of edit (see `showingOf`). */
-const MOTIONS: Readonly<Record<Showing, Motion>> = {
+/** The animations by name. The table of edits names the one for each kind of edit (see `animationNameOf`). */
+const MOTIONS: Readonly<Record<AnimationName, Motion>> = {
   atOnce: () => [],
   appear,
   vanish,
@@ -26,9 +26,9 @@ const MOTIONS: Readonly<Record<Showing, Motion>> = {
 };
 
 export function stagesOf(changes: NotedChanges, map: PMapDocument): readonly Stage[] {
-  const showing = showingOf(changes.kind, changes.cause);
+  const showing = animationNameOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
   // Other users' changes without an animation are shown at once.
   if (changes.cause === 'others' && stages.length === 0) return stages;
-  return goingAside(changes, stages, showing === 'glide' || changes.cause === 'others');
+  return withMoves(changes, stages, showing === 'glide' || changes.cause === 'others');
 }

@@ -2,12 +2,12 @@
 import { isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
 import { branchOf, branchWithCallouts } from '../../model/live/walks.ts';
 import {
+  crossFadingIn,
+  crossFadingOut,
   FADING_LAYERS,
   type IAlphaville,
   ITEM_LAYER,
   MAP_LAYER,
-  turningAway,
-  turningBack,
 } from '../../presentation/liveliness/fades.ts';
 import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
@@ -17,7 +17,7 @@ function inTurn(fading: Iterable<IAlphaville>, layers: readonly number[]): reado
   const items = [...new Set(fading)];
   if (items.length === 0) return [];
   const duration = CHANGE_MS / 2;
-  const half = (opacities: typeof turningAway, isBefore: boolean): Stage => ({
+  const half = (opacities: typeof crossFadingOut, isBefore: boolean): Stage => ({
     duration,
     isBefore,
     show(values, elapsed) {
@@ -27,7 +27,7 @@ function inTurn(fading: Iterable<IAlphaville>, layers: readonly number[]): reado
       }
     },
   });
-  return [half(turningAway, true), half(turningBack, false)];
+  return [half(crossFadingOut, true), half(crossFadingIn, false)];
 }
 
 type Layers = keyof typeof FADING_LAYERS;

@@ -5,8 +5,8 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { PIcon } from '../../model/live/pictures/resources.ts';
 import {
   type Alpha,
-  coming,
-  going,
+  fadingIn,
+  fadingOut,
   type IAlphaville,
   ITEM_LAYER,
   MAP_LAYER,
@@ -33,12 +33,12 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
   const out: Stage = {
     duration,
     isBefore: true,
-    show: (values, elapsed) => show(values, gone, going(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, gone, fadingOut(elapsed, duration)[0]),
   };
   const pause: Stage = { duration: PAUSE, show: (values) => show(values, come, 0) };
   const back: Stage = {
     duration,
-    show: (values, elapsed) => show(values, come, coming(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, come, fadingIn(elapsed, duration)[0]),
   };
   const arrival = cause === 'edit' ? [pause, back] : [back];
   return [...(gone.length > 0 ? [out] : []), ...(come.length > 0 ? arrival : [])];
@@ -47,7 +47,7 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
 const fade = (
   items: readonly IAlphaville[],
   layer: number,
-  opacities: typeof coming,
+  opacities: typeof fadingIn,
   isBefore = false,
 ): Stage => ({
   duration,
@@ -59,22 +59,22 @@ const fade = (
   },
 });
 
-export const arrive = (owners: readonly IAlphaville[], layer: number): readonly Stage[] => [
-  fade(owners, layer, coming),
+export const fadeInPictures = (owners: readonly IAlphaville[], layer: number): readonly Stage[] => [
+  fade(owners, layer, fadingIn),
 ];
 
 /** The old images fade out while the new ones load. */
 export const exchangeImages: Motion = ({ changeNotes, cells }) => {
   const topics: PTopic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
   if (topics.length === 0) return [];
-  return [fade(topics, ITEM_LAYER.image, going, true), fade(topics, ITEM_LAYER.image, coming)];
+  return [fade(topics, ITEM_LAYER.image, fadingOut, true), fade(topics, ITEM_LAYER.image, fadingIn)];
 };
 
 const exchangeBehindMap =
   (layer: number, pictureOf: (map: PMapDocument) => unknown): Motion =>
   ({ changeNotes }: NotedChanges, map) => {
     const hadPicture = changeNotes.asBefore(() => pictureOf(map) !== undefined);
-    return [...(hadPicture ? [fade([map], layer, going, true)] : []), fade([map], layer, coming)];
+    return [...(hadPicture ? [fade([map], layer, fadingOut, true)] : []), fade([map], layer, fadingIn)];
   };
 
 export const exchangeBackground = exchangeBehindMap(

@@ -1,7 +1,7 @@
 /** Tells whether something that is being animated has been changed again: by an edit, another user or a drag. */
 import type { MapPoint } from '../../foundation/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
-import { isAsLarge } from '../../model/live/clearance/boxOf.ts';
+import { haveSameSize } from '../../model/live/clearance/boxOf.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 
@@ -21,7 +21,7 @@ export function isOvertaken(moving: ChangeNotes, { cells, boxes, changeNotes }: 
 }
 
 const hasChanged = (topic: PTopic, before: PTopic['box']['rect']) =>
-  !isStillAt(topic, before.getCenter()) || !isAsLarge(before, topic.box.rect);
+  !isStillAt(topic, before.getCenter()) || !haveSameSize(before, topic.box.rect);
 
 function holdsOthers(list: readonly unknown[], before: readonly unknown[]): boolean {
   const items = new Set(before);

@@ -9,7 +9,7 @@ import { getDB } from '../../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../../model/records/schema.ts';
-import type { Draw } from '../../testing/draw.ts';
+import type { SeededRandom } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
 import type { SavedRoom } from '../knowledge.ts';
 import type { Written } from '../replaced.ts';
@@ -83,7 +83,7 @@ export class Guest {
   ) {
     // Of two values written at the same time, the one of the higher number holds.
     this.document.doc.clientID = Number.parseInt(GuidD.create().slice(0, 8), 16);
-    this.document.take(room.since());
+    this.document.apply(room.since());
     this.shared = new SharedMap(
       this.opened.map,
       {
@@ -97,16 +97,16 @@ export class Guest {
         },
         whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
         news: {
-          onGivenWay: (texts) => this.givenWay.push(...texts),
-          onReplaced: (text) => this.replaced.push(text),
-          onTwice: (lines) =>
+          onOwnTextsReplaced: (texts) => this.givenWay.push(...texts),
+          onOthersTextReplaced: (text) => this.replaced.push(text),
+          onLineConflicts: (lines) =>
             this.twice.push(...this.map.getTopicsByUID(lines.map(({ topic }) => topic)).map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
           onKept: (items) => this.kept.push(...items.map(nameOf)),
           onUndeleted: (items) => this.undeleted.push(...items),
           onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
           onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),
-          onTakenAway: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
+          onSelectionDeleted: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
         },
       },
       {
@@ -119,9 +119,9 @@ export class Guest {
     // Comes before `receive`, which may write values at once to bring something back.
     this.document.onWritten((update) => this.#say(update));
     this.shared.receive(this.document.values);
-    this.shared.hasOpened();
+    this.shared.markOpened();
     this.document.onArrival((values, outdone) => {
-      this.work.giveWay(values);
+      this.work.dropReplaced(values);
       this.shared.receive(values, outdone);
     });
   }
@@ -137,12 +137,12 @@ export class Guest {
 
   /** Takes over what an earlier page of the same browser has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.earlierWork.takeUp(left, this.#wasHeard));
+    this.work.keep(this.shared.earlierWork.resendFromClosedPage(left, this.#wasHeard));
   }
 
   /** Continues the work of a page that had to open the map again. */
   goOnFrom({ shared, unsent }: Guest): void {
-    this.shared.earlierWork.repeatFrom(shared.earlierWork, unsent, false, this.#wasHeard);
+    this.shared.earlierWork.resendFromCopy(shared.earlierWork, unsent, false, this.#wasHeard);
   }
 
   get #wasHeard() {
@@ -165,7 +165,7 @@ export class Guest {
 
   #question(): Question {
     const asked = new Map(this.unsent);
-    const onAnswer = this.shared.ask();
+    const onAnswer = this.shared.beginExchange();
     return {
       onAnswer: () => {
         onAnswer();
@@ -179,13 +179,13 @@ export class Guest {
   }
 
   /** Delivers the next messages, some of them twice. Returns what the room has to hand on to the others. */
-  deliver(draw: Draw): Uint8Array[] {
+  deliver(draw: SeededRandom): Uint8Array[] {
     if (draw.below(4) === 0) this.#say(this.#question());
     const taken: Uint8Array[] = [];
     for (const message of this.#toRoom.splice(0, draw.below(4))) {
       if ('onAnswer' in message) this.#toMe.push(message);
       else {
-        this.room.take(message);
+        this.room.apply(message);
         taken.push(message);
       }
     }
@@ -196,7 +196,7 @@ export class Guest {
   #arrive(count: number, times = () => 1): void {
     for (const message of this.#toMe.splice(0, count)) {
       if ('onAnswer' in message) message.onAnswer();
-      else for (let i = times(); i > 0; i--) this.document.take(message);
+      else for (let i = times(); i > 0; i--) this.document.apply(message);
     }
   }
 
@@ -215,9 +215,9 @@ export class Guest {
     this.isUnheard = false;
     const { onAnswer } = this.#question();
     // The page takes first: the room drops the content of replaced values, which the page needs.
-    this.document.take(this.room.since(this.document.state));
+    this.document.apply(this.room.since(this.document.state));
     const mine = this.document.since(this.room.state);
-    this.room.take(mine);
+    this.room.apply(mine);
     onAnswer();
     return mine;
   }
@@ -225,7 +225,7 @@ export class Guest {
   /** The record that a save would store, as values by path. */
   record(): ReadonlyMap<string, unknown> {
     const { map } = this.opened;
-    this.shared.settle();
+    this.shared.prepareToStore();
     // The page does this before each frame, but not for hidden lines.
     calcBoundaries(map);
     for (const relationship of map.relationships) relationship.reCalc();
@@ -275,7 +275,7 @@ export class Party {
     this.room = new PartyRoom(earlier);
     const host = author && this.#let(author);
     this.stored = author ? storedRecord(author.map) : asStored(stored);
-    host?.shared.takeOver(this.stored);
+    host?.shared.adoptStored(this.stored);
   }
 
   join(person?: string): Guest {
@@ -295,7 +295,7 @@ export class Party {
   reopen(saving: Guest): Party {
     saving.comeBack();
     for (const guest of this.guests) guest.letGo();
-    saving.shared.settle();
+    saving.shared.prepareToStore();
     saving.comeBack();
     const next = this.next(saving);
     for (const guest of this.guests) next.join().goOnFrom(guest);

@@ -1,5 +1,5 @@
 /** Simulates people who write on a shared map at the same time, and notes which of their words may be missing at the end. */
-import { bothNotes } from '../../../foundation/bothNotes.ts';
+import { mergeNotes } from '../../../foundation/mergeNotes.ts';
 import { clipboard } from '../../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../../model/live/clipboard/paste.ts';
@@ -26,7 +26,7 @@ import {
   withAddress,
   writeRows,
 } from '../../../page/links/linkRows.ts';
-import type { Draw } from '../../testing/draw.ts';
+import type { SeededRandom } from '../../testing/draw.ts';
 
 export const wordsIn = (html: string): string[] =>
   html
@@ -71,14 +71,14 @@ function writeLink(topic: PTopic, row: LinkRow, address: string): void {
 }
 
 /** What people may have open while others act. Each returns the function that writes a word when it closes. */
-const TOOLS: readonly ((topic: PTopic, draw: Draw) => Write)[] = [
+const TOOLS: readonly ((topic: PTopic, draw: SeededRandom) => Write)[] = [
   function textBox(topic) {
     return (word) => changeText(topic, word);
   },
   function note(topic) {
     const before = topic.note.html.getValue();
     return (word) => {
-      const note = bothNotes(before + lineWith(word), topic.note.html.getValue(), before);
+      const note = mergeNotes(before + lineWith(word), topic.note.html.getValue(), before);
       writeNote(topic.map, note, topic);
     };
   },
@@ -88,7 +88,7 @@ const TOOLS: readonly ((topic: PTopic, draw: Draw) => Write)[] = [
   },
 ];
 
-type Act = (topic: PTopic, writer: Writer, draw: Draw) => void;
+type Act = (topic: PTopic, writer: Writer, draw: SeededRandom) => void;
 
 /** Limits an act to small branches, and never takes the central topic. */
 const onBranch =
@@ -161,7 +161,7 @@ export class Writer {
     return word;
   }
 
-  begin(topic: PTopic, draw: Draw): void {
+  begin(topic: PTopic, draw: SeededRandom): void {
     const write = draw.oneOf(TOOLS)?.(topic, draw);
     if (!this.desk || !write) return;
     this.#open = { topic, write };
@@ -179,7 +179,7 @@ export class Writer {
     this.desk.letGo();
   }
 
-  act(name: ActName, draw: Draw): void {
+  act(name: ActName, draw: SeededRandom): void {
     this.finish();
     const topic = draw.oneOf(this.desk?.map.topics ?? []);
     if (topic) this.#watch(wordsOn(topic.map), () => ACTS[name](topic, this, draw));

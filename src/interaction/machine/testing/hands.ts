@@ -1,5 +1,5 @@
+import { ChangeSignal } from '../../../foundation/changeSignal.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
-import { Notice } from '../../../foundation/notice.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { SharingChannel } from '../../../history/channel.ts';
 import { createHistory } from '../../../history/history.ts';
@@ -99,7 +99,7 @@ export function createHands(
     mapVC: commands,
     keys,
     settings,
-    handNotice: new Notice(),
+    handNotice: new ChangeSignal(),
     page: {
       touchDown(wasFinger) {
         log.push(wasFinger ? 'finger down' : 'mouse down');

@@ -29,5 +29,5 @@ export const sizeWithImage = (topic: PTopic): Size => measureTopic(topic, UNKNOW
 const isImageComing = ({ imageId, myIImage }: PTopic) =>
   !myIImage?.picture && !GuidD.isEmpty(imageId.getValue());
 
-export const isAsLarge = (a: RectF, b: RectF): boolean =>
+export const haveSameSize = (a: RectF, b: RectF): boolean =>
   fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

@@ -1,7 +1,7 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { INSIDE, lineBetween } from '../measures/lineBetween.ts';
-import { rightBelow } from '../walks.ts';
+import { INSIDE, tieBox } from '../measures/tieBox.ts';
+import { directlyBelow } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { type Change, roomOf, Space, type Unopened } from './space.ts';
 
@@ -18,7 +18,7 @@ export const NOW = {
 };
 
 /** How a map is now, or was before it changed. */
-export type Look = typeof NOW;
+export type TreeState = typeof NOW;
 
 export const marginOf = (topic: PTopic, at = NOW): number =>
   at.isBounded(topic) || at.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
@@ -29,19 +29,19 @@ export class Branches {
 
   constructor(
     private readonly at = NOW,
-    /** Changed topics and their ancestors. The caller assembles their branches from the leaves up, by `takeIn`. */
+    /** Changed topics and their ancestors. The caller assembles their branches from the leaves up, by `assemble`. */
     private readonly concerned: ReadonlyMap<PTopic, Change> = new Map(),
     /** Has the branches of all other topics, which are reused. */
     private readonly rest?: Branches,
   ) {}
 
   /** The room of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
-  readonly of = (topic: PTopic): Space => {
+  readonly spaceOf = (topic: PTopic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
-    if (this.rest && !this.concerned.has(topic)) return this.rest.of(topic);
+    if (this.rest && !this.concerned.has(topic)) return this.rest.spaceOf(topic);
     const { at } = this;
-    const isOpen = this.concerned.has(topic) || rightBelow(topic).length === 0;
+    const isOpen = this.concerned.has(topic) || directlyBelow(topic).length === 0;
     const unopened = isOpen ? undefined : this.unopened(topic);
     const branch = new Space(at.boxOf(topic), this.concerned.get(topic), marginOf(topic, at), unopened);
     this.spaces.set(topic, branch);
@@ -49,7 +49,7 @@ export class Branches {
   };
 
   /** Where the topic itself stands. */
-  readonly boxOf = (topic: PTopic): RectF => this.of(topic).first;
+  readonly boxOf = (topic: PTopic): RectF => this.spaceOf(topic).first;
 
   private unopened(topic: PTopic): Unopened {
     return {
@@ -57,37 +57,38 @@ export class Branches {
       open: (space) => {
         // The branch may have been moved since, so its parts have to follow.
         const way = space.first.LT.minus(this.at.boxOf(topic).LT);
-        for (const part of rightBelow(topic)) this.of(part).moveBy(way);
-        this.takeIn(topic, space);
+        for (const part of directlyBelow(topic)) this.spaceOf(part).moveBy(way);
+        this.assemble(topic, space);
       },
     };
   }
 
-  /** The room of a topic's branch, if `of` was called for it before. */
+  /** The room of a topic's branch, if `spaceOf` was called for it before. */
   known(topic: PTopic): Space | undefined {
     return this.spaces.get(topic);
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */
-  besides(host: Space, across: readonly PTopic[]): [Space, ...Space[]] {
+  othersAt(host: Space, across: readonly PTopic[]): [Space, ...Space[]] {
     const { x } = host.first.getCenter();
-    return [host, ...across.map(this.of).filter(({ around }) => around.left < x && around.right > x)];
+    return [host, ...across.map(this.spaceOf).filter(({ around }) => around.left < x && around.right > x)];
   }
 
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
-  partsOf(topic: PTopic, branch = this.of(topic)): Space[] {
+  partsOf(topic: PTopic, branch = this.spaceOf(topic)): Space[] {
     if (this.at.isFolded(topic)) return [];
-    const parts = this.at.childrenOf(topic).map(this.of);
-    const lineTo = ({ first }: Space) => lineBetween(topic, branch.first, first);
-    if (this.concerned.has(topic)) return [...parts, ...parts.map((part) => roomOf(lineTo(part), part.own))];
+    const parts = this.at.childrenOf(topic).map(this.spaceOf);
+    const lineTo = ({ first }: Space) => tieBox(topic, branch.first, first);
+    if (this.concerned.has(topic))
+      return [...parts, ...parts.map((part) => roomOf(lineTo(part), part.ownChange))];
     // These parts are never compared without their lines, so each takes in its own.
     for (const part of parts) part.add(lineTo(part));
     return parts;
   }
 
-  takeIn(topic: PTopic, branch = this.of(topic), parts = this.partsOf(topic, branch)): void {
-    const callouts = this.at.calloutsOf(topic).map(this.of);
-    for (const part of [...parts, ...callouts]) branch.takeIn(part);
+  assemble(topic: PTopic, branch = this.spaceOf(topic), parts = this.partsOf(topic, branch)): void {
+    const callouts = this.at.calloutsOf(topic).map(this.spaceOf);
+    for (const part of [...parts, ...callouts]) branch.addPart(part);
     // A boundary takes the whole area: its line would cross a topic that stands in a free corner.
     if (parts.length > 0 && this.at.isBounded(topic)) branch.fill();
   }

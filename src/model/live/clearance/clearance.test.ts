@@ -17,7 +17,7 @@ import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { PTopic } from '../items/topic.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { leadRelationships } from '../measures/leadRelationships.ts';
+import { routeRelationships } from '../measures/routeRelationships.ts';
 import { PImage } from '../pictures/resources.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
@@ -135,7 +135,7 @@ test('what somebody has put among the lines of a tree stays there until a text g
     [remark, 180, 60],
   ] as const)
     box.setCenter(new Point(x, y));
-  leadRelationships(map);
+  routeRelationships(map);
   const before = placesOf([topic('F'), remark]);
   for (const [name, text] of [
     ['far', LONG],
@@ -245,7 +245,7 @@ test('many edits make room once, as a part of the same undo', () => {
   });
   expect(coveredTopics(map)).toEqual([]);
   stack.undo();
-  expect([placesOf(map.topics), stack.reach.canUndo]).toEqual([before, false]);
+  expect([placesOf(map.topics), stack.undoState.canUndo]).toEqual([before, false]);
 });
 
 test('a topic that has grown upwards leaves those below it where they are', () => {

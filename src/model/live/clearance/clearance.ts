@@ -1,13 +1,13 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import { bringCallouts } from '../commands/bringCallouts.ts';
 import { shiftAll } from '../commands/moveBranch.ts';
+import { moveCalloutsAlong } from '../commands/moveCalloutsAlong.ts';
 import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import type { NotedChanges } from '../mapJournal.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf, isAsLarge, sizeWithImage, withComingImage } from './boxOf.ts';
-import { makeRoom, type Stands } from './makeRoom.ts';
+import { boxOf, haveSameSize, sizeWithImage, withComingImage } from './boxOf.ts';
+import { makeRoom, type SpotsByTree } from './makeRoom.ts';
 import { Past } from './past.ts';
 import { Change } from './space.ts';
 
@@ -19,18 +19,18 @@ export class Clearance {
   /** Commands add here what the journal does not know about the edit under way. */
   past = new Past();
   #isTogether = false;
-  readonly #stands: Stands = new Map();
+  readonly #spotsByTree: SpotsByTree = new Map();
 
   constructor(private readonly map: PMapDocument) {}
 
   /** Called last in an edit, so that the moves are recorded after the changes that caused them. */
-  makeFor(step: OpenStep): void {
+  makeRoomFor(step: OpenStep): void {
     this.#note();
     if (!this.#isTogether) this.#findMoves()?.(step);
   }
 
   /** Runs the work, and makes room for all its edits together, in one more edit at the end. */
-  makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
+  makeRoomOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
     const isPart = this.#isTogether;
     this.#isTogether = true;
     try {
@@ -62,17 +62,17 @@ export class Clearance {
   #findMoves(): ((step: OpenStep) => void) | undefined {
     const { map, past } = this;
     this.past = new Past();
-    const moves = makeRoom(map, past, { stands: this.#stands });
+    const moves = makeRoom(map, past, { spotsByTree: this.#spotsByTree });
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
       const ways = shiftAll(step, moves);
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
-      // Callouts of lines are in `moves` only because they have grown, so `bringCallouts` still has to place them.
+      // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.
       const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.pTarent);
       const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
-      bringCallouts(step, map, before, [...changed, ...ways.keys()]);
+      moveCalloutsAlong(step, map, before, [...changed, ...ways.keys()]);
     };
   }
 }
@@ -93,9 +93,9 @@ function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: No
 
 /** Topics whose boundary has come, gone or taken in others. */
 function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
-  for (const owner of changeNotes.owners) {
+  for (const owner of changeNotes.changedObjects) {
     if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
-    for (const topic of [...owner.parents, ...(changeNotes.fieldsOf(owner).parents ?? [])])
+    for (const topic of [...owner.parents, ...(changeNotes.formerFieldsOf(owner).parents ?? [])])
       past.note(topic, Change.changed);
   }
 }
@@ -113,6 +113,6 @@ function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
 function noteSizes(past: Past, { boxes }: NotedChanges): void {
   for (const [topic, shown] of boxes) {
     const before = withComingImage(topic, shown);
-    if (!isAsLarge(before, boxOf(topic))) past.note(topic, Change.changed, before);
+    if (!haveSameSize(before, boxOf(topic))) past.note(topic, Change.changed, before);
   }
 }

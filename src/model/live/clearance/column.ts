@@ -12,7 +12,7 @@ export const FROM_PARENT = 36;
 export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
 
 /** The height of a topic's middle when it is placed right below its sibling. */
-export const heightBelow = (parent: PTopic, above: RectF, height: number): number =>
+export const middleYBelow = (parent: PTopic, above: RectF, height: number): number =>
   above.getCenter().y + stepBetween(parent, above.height, height);
 
 /** Height of a topic with a single line of text: of main topics, and of those below them. */
@@ -30,7 +30,7 @@ export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, n
 }
 
 /** How far the middle of a column belongs below that of the parent. The first main topic is one step above the parent's. */
-export const middleBelow = (parent: PTopic, count: number): number =>
+export const columnMiddleOffset = (parent: PTopic, count: number): number =>
   isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
 /**
@@ -44,11 +44,11 @@ const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottom
 type BoxAt = (topic: PTopic) => RectF;
 
 /** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
-export function offsetOf(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
+export function sideOffset(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
   const host = boxAt(topic);
   const heights = side.map((child) => boxAt(child).getCenter().y);
   const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
-  const offset = middle - host.getCenter().y - middleBelow(topic, side.length);
+  const offset = middle - host.getCenter().y - columnMiddleOffset(topic, side.length);
   const [only] = side.length === 1 ? side : [];
   const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
   return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
@@ -58,4 +58,4 @@ export function offsetOf(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): 
 const LEVEL = 3;
 
 export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
-  Math.abs(offsetOf(topic, side, boxAt)) <= LEVEL;
+  Math.abs(sideOffset(topic, side, boxAt)) <= LEVEL;

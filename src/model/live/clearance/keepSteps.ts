@@ -1,13 +1,13 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { Crowd } from '../measures/crowd.ts';
+import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
 import type { Space } from './space.ts';
 
 /** A topic stands as typed when it is no further than this from where the editor would place it. Stored places are rounded. */
-export const AS_TYPED = 3;
+export const TYPED_TOLERANCE = 3;
 
 /** Smaller distances are rounding errors. */
 export const NOISE = 0.001;
@@ -36,7 +36,7 @@ export type Others = readonly [Space, ...Space[]];
 
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
-  private readonly branches: Crowd<Space>;
+  private readonly branches: PlaceIndex<Space>;
   /** The one in the middle is the first one in both directions. */
   private first: Standing | undefined;
   private readonly last: Partial<Record<Direction, Standing>> = {};
@@ -45,7 +45,7 @@ class Column {
     private readonly parent: PTopic,
     others: Others,
   ) {
-    this.branches = new Crowd(others);
+    this.branches = new PlaceIndex(others);
   }
 
   add(standing: Standing, direction: Direction): void {
@@ -56,7 +56,7 @@ class Column {
 
   isUnder(branch: Space): boolean {
     const { top, bottom } = branch.around;
-    const beside = this.branches.where((area) => area.top <= bottom && area.bottom >= top);
+    const beside = this.branches.candidates((area) => area.top <= bottom && area.bottom >= top);
     return beside.some((other) => branch.isNear(other, 0));
   }
 
@@ -65,7 +65,7 @@ class Column {
     const last = this.last[direction] ?? this.first;
     if (!last) return Number.NEGATIVE_INFINITY;
     const [box, inner] = [branch.first, last.branch.first];
-    const down = heightOf(box) - heightOf(inner);
+    const down = middleY(box) - middleY(inner);
     // Two new neighbours were placed together by one command, so they only keep the smallest step.
     const apart = step || last.step ? stepBetween(this.parent, inner.height, box.height) : STEP.sub;
     return apart - (direction === 'down' ? down : -down);
@@ -75,12 +75,12 @@ class Column {
   wayBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.around;
     const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
-    const ahead = this.branches.where((area) => reach(area) + MARGIN.branch > start);
+    const ahead = this.branches.candidates((area) => reach(area) + MARGIN.branch > start);
     return branch.wayBeyond(ahead, direction, start);
   }
 }
 
-export const heightOf = (box: RectF) => box.getCenter().y;
+export const middleY = (box: RectF) => box.getCenter().y;
 
 /** From the middle branch outwards, each with its direction from there. */
 function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Direction])[] {
@@ -108,7 +108,7 @@ export function stepsOf(
     const { topic, branch } = each;
     const way = column.wayToTyped(each, direction);
     // It only matters whether it had room, not how much, so the search needs to start only just below zero.
-    const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * AS_TYPED : way);
+    const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * TYPED_TOLERANCE : way);
     const hadRoom = room <= NOISE;
     // Where it covered others, its place was chance, and counts as typed.
     const nearer = !hadRoom && column.isUnder(branch) ? 0 : Math.max(way, room);
@@ -122,7 +122,7 @@ export function stepsOf(
 function wayBack(now: Column, standing: Standing, direction: Direction): number {
   const { branch, step } = standing;
   // New branches were placed by a command, and those further out than as typed by a user.
-  const isPlaced = !step || step.nearer < -AS_TYPED;
+  const isPlaced = !step || step.nearer < -TYPED_TOLERANCE;
   if (isPlaced && now.wayBeyond(branch, direction) <= NOISE) return 0;
   const way = now.wayBeyond(branch, direction, now.wayToTyped(standing, direction));
   // Nothing is above or below it.

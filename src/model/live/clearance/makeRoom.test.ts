@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Draw } from '../../../history/testing/draw.ts';
+import { SeededRandom } from '../../../history/testing/draw.ts';
 import { differences, stateOf } from '../../../history/testing/mapState.ts';
 import { type MapWithHistory, openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { pictureLibraries } from '../../properties/library/libraries.ts';
@@ -37,13 +37,13 @@ const WORDS =
   'a trip to the old town where we eat grilled sardines at the river before ten in the morning'.split(' ');
 
 /** A short text, or now and then one of several lines. */
-function phrase(draw: Draw): string {
+function phrase(draw: SeededRandom): string {
   const most = draw.below(6) === 0 ? 20 : 4;
   return Array.from({ length: 1 + draw.below(most) }, () => draw.oneOf(WORDS)).join(' ');
 }
 
 /** Mostly goes on beside the last topic, as people do who write down what comes to their mind. */
-function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
+function nextTopic(map: PMapDocument, draw: SeededRandom): PTopic | null {
   const isShallow = ({ level }: PTopic) => level < 5;
   if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
   const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
@@ -62,7 +62,7 @@ function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
 /** Types a map, and calls `afterEach` after each topic. */
 function typeMap(
   { map, topic, comeToRest }: MapWithHistory,
-  draw: Draw,
+  draw: SeededRandom,
   afterEach: () => void = () => {},
 ): void {
   selectOnly(map, topic('C'));
@@ -80,7 +80,7 @@ function typeMap(
 const seeds = Array.from({ length: 40 }, (_, seed) => seed);
 
 test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
-  const draw = new Draw(seed);
+  const draw = new SeededRandom(seed);
   const opened = openWithHistory(mapOf('C'));
   const { map, stack, comeToRest } = opened;
   const before = stateOf(map);
@@ -105,24 +105,24 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   }
   // Topics that were only folded and unfolded are at their old places again.
   expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
-  while (stack.reach.canUndo) stack.undo();
+  while (stack.undoState.canUndo) stack.undo();
   comeToRest();
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
-  while (stack.reach.canRedo) stack.redo();
+  while (stack.undoState.canRedo) stack.redo();
   comeToRest();
   expect(differences(typed, stateOf(map), 0.001)).toEqual([]);
   for (let style = seed % 4; style < 28; style += 4) {
     changeMapStyle(map, style);
     expectTidy();
   }
-  while (stack.reach.canUndo) stack.undo();
+  while (stack.undoState.canUndo) stack.undo();
   comeToRest();
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
 });
 
 const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => GuidD.from(guid));
 
-type MapChange = (map: PMapDocument, draw: Draw) => unknown;
+type MapChange = (map: PMapDocument, draw: SeededRandom) => unknown;
 
 const SIZES: readonly MapChange[] = [
   (map, draw) => formats.fontCommands.changeFontSize(map, 8 + draw.below(30)),
@@ -147,7 +147,7 @@ const CHANGES: readonly MapChange[] = [
 ];
 
 test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: seed %i', async (seed) => {
-  const draw = new Draw(seed);
+  const draw = new SeededRandom(seed);
   const opened = openWithHistory(mapOf('C'));
   const { map, comeToRest } = opened;
   typeMap(opened, draw);
@@ -167,7 +167,7 @@ test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: 
 test.each(seeds.slice(0, 10))(
   'however much a topic grows, it keeps its place among its siblings: seed %i',
   (seed) => {
-    const draw = new Draw(seed);
+    const draw = new SeededRandom(seed);
     const opened = openWithHistory(mapOf('C'));
     const { map, stack } = opened;
     typeMap(opened, draw);
@@ -186,7 +186,7 @@ test.each(seeds.slice(0, 10))(
 test.each([5, 21, 25, 26, 32])(
   'texts that get long and short again leave no trace in a typed map: seed %i',
   (seed) => {
-    const draw = new Draw(seed);
+    const draw = new SeededRandom(seed);
     const { map } = openWithHistory(mapOf('C'));
     for (let count = 20; count > 0; count--) {
       selectOnly(map, draw.oneOf(map.topics.filter(({ level }) => level < 4)) ?? null);

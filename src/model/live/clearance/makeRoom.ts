@@ -9,16 +9,25 @@ import { RectF } from '../../../foundation/rect.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { Crowd } from '../measures/crowd.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
-import { branchesWithCallouts, joined, rightBelow, rootsOf, topicsAbove, walkDown } from '../walks.ts';
-import { Across } from './across.ts';
+import { PlaceIndex } from '../measures/placeIndex.ts';
+import { ancestorsOf, branchesWithCallouts, directlyBelow, joined, rootsOf, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { Branches, type Look, MARGIN, NOW } from './branches.ts';
-import { isRoot, isSideLevel, offsetOf, STEP } from './column.ts';
-import { AS_TYPED, heightOf, keepSteps, NOISE, type Others, type Step, stepsOf, TYPED } from './keepSteps.ts';
+import { Branches, MARGIN, NOW, type TreeState } from './branches.ts';
+import { isRoot, isSideLevel, STEP, sideOffset } from './column.ts';
+import {
+  keepSteps,
+  middleY,
+  NOISE,
+  type Others,
+  type Step,
+  stepsOf,
+  TYPED,
+  TYPED_TOLERANCE,
+} from './keepSteps.ts';
 import type { Past } from './past.ts';
 import { Change, isStillAt, Space } from './space.ts';
+import { SubtopicsAcross } from './subtopicsAcross.ts';
 
 /** How near callouts stand to the subtopics beside them. */
 const BESIDE_CALLOUT = 8;
@@ -36,7 +45,7 @@ const MOST_SEEKERS = 100;
 const PLACED = 12;
 
 /** Subtopics in columns that several users have changed at the same time, and that were level with their topic before. */
-export type Level = ReadonlySet<PTopic>;
+export type LevelTopics = ReadonlySet<PTopic>;
 
 /**
  * Returns how far branches have to move so that changed topics cover nothing. A branch also moves along with that of its parent;
@@ -45,21 +54,21 @@ export type Level = ReadonlySet<PTopic>;
 export function makeRoom(
   map: PMapDocument,
   past: Past,
-  { level = new Set(), stands = new Map() }: { level?: Level; stands?: Stands } = {},
+  { level = new Set(), spotsByTree = new Map() }: { level?: LevelTopics; spotsByTree?: SpotsByTree } = {},
 ): Map<PTopic, Point> {
   const takesRoom = ([topic, change]: readonly [PTopic, Change]) => change !== Change.none && isAlive(topic);
   if (![...past.changes].some(takesRoom)) return new Map();
-  return new Arrangement(map, past, level, stands).moves();
+  return new Arrangement(map, past, level, spotsByTree).moves();
 }
 
 /** Remembered places of trees, by the identifier of the root. */
-export type Stands = Map<GuidD, Stand>;
+export type SpotsByTree = Map<GuidD, TreeSpots>;
 
-interface Stand {
+interface TreeSpots {
   /** Top left corners of the root so far, its original place first. */
   readonly spots: readonly Point[];
   /** The original place was chosen by a user, not by the program. */
-  readonly isPut: boolean;
+  readonly isPlacedByUser: boolean;
 }
 
 class Arrangement {
@@ -73,16 +82,16 @@ class Arrangement {
   /** Callouts that stood as typed, with the small distance by which they were off. */
   private readonly typedCallouts = new Map<PTopic, number>();
   private readonly now: Branches;
-  private readonly across: Across;
+  private readonly across: SubtopicsAcross;
   /** The map before and after the change. */
-  private readonly former: Look;
-  private readonly present: Look;
+  private readonly former: TreeState;
+  private readonly present: TreeState;
 
   constructor(
     map: PMapDocument,
     private readonly past: Past,
-    private readonly level: Level,
-    private readonly stands: Stands,
+    private readonly level: LevelTopics,
+    private readonly spotsByTree: SpotsByTree,
   ) {
     const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
@@ -92,9 +101,9 @@ class Arrangement {
       for (const host of [topic.parent, past.parentOf(topic)])
         if (host && isTopic(host)) this.concerned.set(host, past.changeOf(host));
     // Reversed, so that the ancestors that were just added come first.
-    this.across = new Across([...this.concerned.keys()].reverse(), past.ungrown);
+    this.across = new SubtopicsAcross([...this.concerned.keys()].reverse(), past.boxBeforeGrowth);
     for (const topic of this.across.topics)
-      for (const host of topicsAbove(topic)) this.concerned.set(host, past.changeOf(host));
+      for (const host of ancestorsOf(topic)) this.concerned.set(host, past.changeOf(host));
     this.former = this.across.asCallouts(past);
     this.present = this.across.asCallouts({ ...NOW, boxOf: this.boxNow });
     this.now = new Branches(this.present, this.concerned);
@@ -110,19 +119,19 @@ class Arrangement {
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     // Most topics have nothing below them.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
-      const branch = before.of(topic);
+      const branch = before.spaceOf(topic);
       for (const [side, across] of sidesOf(former.childrenOf(topic), branch.first, before.boxOf)) {
         const isLevel = isSideLevel(topic, side, before.boxOf);
         // Where the user has arranged the side, topics that have left it are ignored, so that their gap stays.
         const column = isLevel ? side : side.filter(({ parent }) => parent === topic);
-        const others = before.besides(new Space(branch.first), across);
-        const steps = stepsOf(topic, others, column, before.of);
+        const others = before.othersAt(new Space(branch.first), across);
+        const steps = stepsOf(topic, others, column, before.spaceOf);
         for (const [child, step] of steps) this.stood.set(child, step);
         if (!isLevel) for (const child of column) this.leaning.add(child);
       }
       const parts = before.partsOf(topic, branch);
       this.noteCallouts(topic, [new Space(branch.first), ...parts]);
-      before.takeIn(topic, branch, parts);
+      before.assemble(topic, branch, parts);
     }
   }
 
@@ -133,9 +142,9 @@ class Arrangement {
   private noteCallouts(topic: PTopic, standing: Space[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
     for (const callout of this.former.calloutsOf(topic)) {
-      const space = this.before.of(callout);
+      const space = this.before.spaceOf(callout);
       const way = wayToTyped(space, standing);
-      if (Math.abs(way) <= AS_TYPED) this.typedCallouts.set(callout, way);
+      if (Math.abs(way) <= TYPED_TOLERANCE) this.typedCallouts.set(callout, way);
       standing.push(space);
     }
   }
@@ -144,12 +153,12 @@ class Arrangement {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
     // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
     for (const topic of concerned.toReversed())
-      if (rightBelow(topic).length > 0 || !topic.pTarent) this.arrange(topic);
-    this.partTrees();
+      if (directlyBelow(topic).length > 0 || !topic.pTarent) this.arrange(topic);
+    this.separateTrees();
 
     // Branches without changes move as one piece, so only their topmost topics are listed.
     const moves = new Map<PTopic, Point>();
-    for (const topic of [...this.roots, ...concerned.flatMap(rightBelow)]) {
+    for (const topic of [...this.roots, ...concerned.flatMap(directlyBelow)]) {
       if (!this.now.known(topic)) continue;
       const { pTarent: host } = topic;
       // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
@@ -173,40 +182,40 @@ class Arrangement {
   private readonly boxNow = (topic: PTopic): RectF => {
     const box = boxOf(topic);
     // A topic grows away from its parent.
-    if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.past.ungrown))
-      box.x += this.past.ungrown(topic).right - box.right;
+    if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.past.boxBeforeGrowth))
+      box.x += this.past.boxBeforeGrowth(topic).right - box.right;
     return box;
   };
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic): void {
-    const branch = this.now.of(topic);
+    const branch = this.now.spaceOf(topic);
     const own = new Space(branch.first, branch.change);
-    this.partSubtopics(topic, own);
+    this.separateSubtopics(topic, own);
     const parts = this.now.partsOf(topic);
-    this.partCallouts(this.present.calloutsOf(topic), [own, ...parts]);
-    this.now.takeIn(topic, branch, parts);
+    this.separateCallouts(this.present.calloutsOf(topic), [own, ...parts]);
+    this.now.assemble(topic, branch, parts);
   }
 
-  private partSubtopics(topic: PTopic, own: Space): void {
+  private separateSubtopics(topic: PTopic, own: Space): void {
     const { first: box } = own;
     const { width } = this.past.boxOf(topic);
-    const isLeft = growsLeft(topic, this.past.ungrown);
+    const isLeft = growsLeft(topic, this.past.boxBeforeGrowth);
     const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
     const subtopics = this.present.childrenOf(topic);
     const sides = sidesOf(subtopics, host, this.now.boxOf);
     // Branches that were beside the topic before it grew move along with its edge.
     const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
-    for (const branch of joined(subtopics, this.across.besides(topic)).map(this.now.of))
+    for (const branch of joined(subtopics, this.across.besideHost(topic)).map(this.now.spaceOf))
       if (isLeft ? branch.first.right <= host.left : branch.first.left >= host.right) branch.moveBy(way);
-    for (const [side, across] of sides) this.keepColumn(topic, this.now.besides(own, across), side);
+    for (const [side, across] of sides) this.keepColumn(topic, this.now.othersAt(own, across), side);
   }
 
   /** Earlier callouts are nearer to their host, and get their places first. `standing` begins with the host. */
-  private partCallouts(callouts: readonly PTopic[], standing: Space[]): void {
+  private separateCallouts(callouts: readonly PTopic[], standing: Space[]): void {
     const [host] = standing;
     for (const callout of callouts) {
-      const space = this.now.of(callout);
+      const space = this.now.spaceOf(callout);
       const typed = this.past.wasThere(callout) ? this.typedCallouts.get(callout) : undefined;
       if (host && typed !== undefined) {
         const way = wayToTyped(space, standing) - typed;
@@ -230,21 +239,22 @@ class Arrangement {
     // knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
     const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
     const column = side.map((child) => ({
-      branch: now.of(child),
+      branch: now.spaceOf(child),
       step: mustStep(child) ? TYPED : stoodOf(child),
     }));
     keepSteps(topic, others, column);
-    if (level !== undefined) this.bringLevel(own, side.map(now.of), level - offsetOf(topic, side, now.boxOf));
+    if (level !== undefined)
+      this.bringLevel(own, side.map(now.spaceOf), level - sideOffset(topic, side, now.boxOf));
   }
 
-  /** The offset that the side should have, as measured by `offsetOf`; undefined where a user has arranged the side. */
+  /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
   private levelOf(topic: PTopic, side: readonly PTopic[], isByMany: boolean): number | undefined {
     // Topics that were moved within the side count, too.
     const hungHere = side.filter((child) => this.past.parentOf(child) === topic);
     const known = hungHere.find((child) => this.stood.has(child));
     if (known) return !this.leaning.has(known) || (isByMany && !isRoot(topic)) ? 0 : undefined;
     // The command that made a new side has placed it, unless its topics came one by one and have left it off-centre.
-    const placed = offsetOf(topic, side, this.now.boxOf);
+    const placed = sideOffset(topic, side, this.now.boxOf);
     return isRoot(topic) || Math.abs(placed) <= PLACED ? placed : 0;
   }
 
@@ -263,16 +273,16 @@ class Arrangement {
   private weightOf(root: PTopic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
     if (this.past.isNew(root)) return 0;
-    const { around, change } = this.now.of(root);
+    const { around, change } = this.now.spaceOf(root);
     return around.width * around.height * (change ? HELD : 1);
   }
 
   /** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
-  private standOf(root: PTopic): Stand {
+  private spotsOf(root: PTopic): TreeSpots {
     const { position: LT } = root.box;
-    const known = this.stands.get(root.guID);
+    const known = this.spotsByTree.get(root.guID);
     if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
-    return { spots: [LT], isPut: !this.past.isPlaced(root) };
+    return { spots: [LT], isPlacedByUser: !this.past.isPlaced(root) };
   }
 
   /** Whether the root was in a boundary before anything has grown. */
@@ -297,31 +307,34 @@ class Arrangement {
   }
 
   /** Moves trees apart that meet. The heaviest is placed first, and the lighter ones give way. */
-  private partTrees(): void {
+  private separateTrees(): void {
     const shown = this.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
-    const trees = shown.map(this.now.of);
-    const standing = new Crowd<Space>();
+    const trees = shown.map(this.now.spaceOf);
+    const standing = new PlaceIndex<Space>();
     let seekers = 0;
     for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
-      const tree = this.now.of(root);
-      const { spots, isPut } = this.standOf(root);
-      tree.isPut = isPut;
+      const tree = this.now.spaceOf(root);
+      const { spots, isPlacedByUser } = this.spotsOf(root);
+      tree.isPlacedByUser = isPlacedByUser;
       tree.isInBoundary = this.isInBoundary(root);
       const isBack = this.goBack(tree, spots, trees);
       const area = tree.around.grownBy(MARGIN.branch);
-      const near = standing.where((run) => area.isIntersecting(run));
+      const near = standing.candidates((run) => area.isIntersecting(run));
       if (!isBack && near.some((other) => tree.isMetBy(other))) {
         seekers++;
         const others = trees.filter((other) => other !== tree);
         tree.moveBy(
           seekers > MOST_SEEKERS
             ? new Point(0, standing.bottom + MARGIN.branch - tree.around.top)
-            : tree.nearestWayOut(others, isPut ? ['down', 'up', 'right', 'left'] : ['down', 'up']),
+            : tree.nearestWayOut(others, isPlacedByUser ? ['down', 'up', 'right', 'left'] : ['down', 'up']),
         );
       }
       const { LT } = tree.first;
       const isKnown = spots.some((spot) => isStillAt(spot, LT));
-      this.stands.set(root.guID, { isPut, spots: isKnown ? spots : [...spots.slice(0, MOST_SPOTS), LT] });
+      this.spotsByTree.set(root.guID, {
+        isPlacedByUser,
+        spots: isKnown ? spots : [...spots.slice(0, MOST_SPOTS), LT],
+      });
       standing.add(tree);
     }
   }
@@ -337,9 +350,8 @@ function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic
 /** How much further out a callout would be as typed: clear of its host, which is the first in `standing`, and of the rest. */
 function wayToTyped(callout: Space, standing: readonly Space[]): number {
   const [host = callout] = standing;
-  const start = STEP.callout - Math.abs(heightOf(callout.first) - heightOf(host.first));
+  const start = STEP.callout - Math.abs(middleY(callout.first) - middleY(host.first));
   return callout.wayBeyond(standing, wayFrom(host, callout), start, BESIDE_CALLOUT);
 }
 
-const wayFrom = (middle: Space, { first }: Space) =>
-  heightOf(first) < heightOf(middle.first) ? 'up' : 'down';
+const wayFrom = (middle: Space, { first }: Space) => (middleY(first) < middleY(middle.first) ? 'up' : 'down');

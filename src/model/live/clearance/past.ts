@@ -6,18 +6,18 @@ import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { type Look, NOW } from './branches.ts';
+import { NOW, type TreeState } from './branches.ts';
 import { Change } from './space.ts';
 
 /** The map as it was before an edit, or before several that belong together. Only the first note of each box or list counts. */
-export class Past implements Look {
+export class Past implements TreeState {
   /** Topics that take more or less room now, or were moved. */
   readonly changes = new Map<PTopic, Change>();
   private readonly boxes = new Map<PTopic, RectF>();
   private readonly parents = new Map<PTopic, IBalloonable | null>();
   /** Former contents of lists of subtopics, callouts and boundaries. The key is the list itself, as it is now. */
   private readonly lists = new Map<unknown, readonly unknown[]>();
-  private readonly hidden = new Set<PTopic>();
+  private readonly wasHidden = new Set<PTopic>();
   private readonly newTopics = new Set<PTopic>();
   private readonly arrived = new Set<PTopic>();
 
@@ -37,12 +37,12 @@ export class Past implements Look {
   }
 
   /** For a new topic whose place was chosen by the user: it stays there, and moves nothing else. */
-  hold(topic: PTopic): void {
+  keepPlace(topic: PTopic): void {
     this.note(topic, Change.none);
   }
 
   noteHidden(topic: PTopic): void {
-    this.hidden.add(topic);
+    this.wasHidden.add(topic);
     this.note(topic, Change.shown);
   }
 
@@ -52,7 +52,7 @@ export class Past implements Look {
   }
 
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
-  noteTaken(topic: PTopic, before: ReadonlyMap<PTopic, MapPoint>): void {
+  noteMoved(topic: PTopic, before: ReadonlyMap<PTopic, MapPoint>): void {
     const { center } = topic.box;
     const way = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
@@ -67,7 +67,7 @@ export class Past implements Look {
   }
 
   /** For topics that were pasted together, with their boxes from where they were copied: texts may have another size here. */
-  noteArrived(formerBoxes: FormerBoxes): void {
+  notePasted(formerBoxes: FormerBoxes): void {
     for (const [topic, box] of formerBoxes) {
       const { pTarent: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
@@ -112,7 +112,7 @@ export class Past implements Look {
   readonly boxOf = (topic: PTopic): RectF => this.boxes.get(topic)?.getCopy() ?? boxOf(topic);
 
   /** The former box of a topic that has only changed its size, else the present one. Callers must not change it. */
-  readonly ungrown = (topic: PTopic): RectF => {
+  readonly boxBeforeGrowth = (topic: PTopic): RectF => {
     const before = this.boxes.get(topic);
     return before?.LT.equals(topic.box.position) ? before : boxOf(topic);
   };
@@ -131,7 +131,7 @@ export class Past implements Look {
 
   readonly isFolded = (topic: PTopic): boolean =>
     NOW.isFolded(topic) ||
-    (!this.hidden.has(topic) && topic.children.some((child) => this.hidden.has(child)));
+    (!this.wasHidden.has(topic) && topic.children.some((child) => this.wasHidden.has(child)));
 
   private listed(list: readonly PTopic[]): readonly PTopic[] {
     const before = (this.lists.get(list) ?? list) as readonly PTopic[];

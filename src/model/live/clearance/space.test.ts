@@ -9,7 +9,7 @@ test('a branch is opened only for what comes near, and then moves as a whole', (
     around: new RectF(0, 0, 50, 120),
     open(space) {
       opened++;
-      space.takeIn(new Space(part));
+      space.addPart(new Space(part));
     },
   });
   const at = (y: number) => new Space(new RectF(10, y, 50, 20), Change.changed, 12);

@@ -1,6 +1,6 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import { INSIDE } from '../measures/lineBetween.ts';
+import { INSIDE } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
@@ -35,13 +35,13 @@ export class Space {
   readonly boxes: RectF[];
   private readonly parts: Space[] = [];
   /** What has happened to its own boxes, without those of its parts. */
-  own: Change;
+  ownChange: Change;
   /** It holds no text, but a line or what a boundary encloses. */
   isOnlyRoom = false;
   /** It is the area that a boundary encloses. */
   isEnclosed = false;
   /** Placed by a user, perhaps among the lines of other trees: these are not in its way, and it moves as little as possible. */
-  isPut = false;
+  isPlacedByUser = false;
   /** It was placed inside a boundary, so the areas of boundaries are not in its way either. */
   isInBoundary = false;
   /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
@@ -57,7 +57,7 @@ export class Space {
     private unopened?: Unopened,
   ) {
     this.boxes = [first];
-    this.own = change;
+    this.ownChange = change;
     this.around = unopened?.around ?? first;
   }
 
@@ -77,7 +77,7 @@ export class Space {
     const filled = roomOf(area.grownBy(-INSIDE), this.change);
     filled.isEnclosed = true;
     filled.add(area);
-    this.takeIn(filled);
+    this.addPart(filled);
   }
 
   private growTo(box: RectF): void {
@@ -86,7 +86,7 @@ export class Space {
   }
 
   /** The other one is part of this one from now on, and moves along. */
-  takeIn(other: Space): void {
+  addPart(other: Space): void {
     this.parts.push(other);
     this.growTo(other.around);
     this.change = Math.max(this.change, other.change);
@@ -108,7 +108,7 @@ export class Space {
         box.x += x;
         box.y += y;
       }
-      space.own = Change.changed;
+      space.ownChange = Change.changed;
     }
     this.change = Change.changed;
   }
@@ -125,13 +125,14 @@ export class Space {
 
   /** As `isInTheWayOf`, but compares single parts: a change elsewhere in a tree is no reason to move. */
   isMetBy(other: Space): boolean {
-    const isOld = (mine: Space, their: Space) => mine.own === their.own && mine.own !== Change.changed;
+    const isOld = (mine: Space, their: Space) =>
+      mine.ownChange === their.ownChange && mine.ownChange !== Change.changed;
     const newBoxes = (mine: Space, their: Space) => (isOld(mine, their) ? [] : this.inTheWay(their));
     return this.isInTheWayOf(other) && this.isNear(other, NEAR, newBoxes);
   }
 
   private inTheWay({ isOnlyRoom, isEnclosed, first, boxes }: Space): readonly RectF[] {
-    if (!this.isPut || (isEnclosed && !this.isInBoundary)) return boxes;
+    if (!this.isPlacedByUser || (isEnclosed && !this.isInBoundary)) return boxes;
     return isOnlyRoom ? [] : [first];
   }
 
@@ -164,10 +165,10 @@ export class Space {
 
   /** The way to the next place in that direction that is clear of all the others. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
-    const { isBack, isLevel, start, end } = DIRECTIONS[direction];
+    const { isBack, isHorizontal, start, end } = DIRECTIONS[direction];
     // In the order in which they are met on the way, so that one pass is mostly enough.
     const near = others
-      .filter(({ around }) => areInLine(around, this.around, isLevel))
+      .filter(({ around }) => areInLine(around, this.around, isHorizontal))
       .sort((a, b) => (isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start]));
     const course = { direction, apart, isBeyond: false };
     let way = 0;
@@ -176,7 +177,7 @@ export class Space {
       for (const other of near) way = this.wayPast(other, way, course);
     }
     const to = isBack ? -way : way;
-    return isLevel ? new Point(to, 0) : new Point(0, to);
+    return isHorizontal ? new Point(to, 0) : new Point(0, to);
   }
 
   /** The shortest `wayOut` in any of the directions. */
@@ -201,7 +202,7 @@ export class Space {
 
   /** The same for one other space, when this one has moved by `gone` already. */
   private wayPast(other: Space, gone: number, course: Course): number {
-    const apart = course.apart ?? (this.isPut ? this.margin : Math.max(this.margin, other.margin));
+    const apart = course.apart ?? (this.isPlacedByUser ? this.margin : Math.max(this.margin, other.margin));
     const way = wayOfBox(this.around, other.around, gone, apart, course);
     // The outer areas are enough when the other space is not in the way, or when both are single boxes.
     const isExact = way <= gone || (this.around === this.first && other.around === other.first);
@@ -224,8 +225,8 @@ export class Space {
 
 /** The same for two single boxes. */
 function wayOfBox(mine: RectF, their: RectF, gone: number, apart: number, course: Course): number {
-  const { isBack, isLevel, start, end } = DIRECTIONS[course.direction];
-  if (!areInLine(mine, their, isLevel)) return gone;
+  const { isBack, isHorizontal, start, end } = DIRECTIONS[course.direction];
+  if (!areInLine(mine, their, isHorizontal)) return gone;
   const [first, second] = isBack ? [mine, their] : [their, mine];
   const ahead = first[end] - second[start] + apart;
   const behind = first[start] - second[end] - apart;
@@ -248,15 +249,16 @@ interface Course {
 
 export type Direction = keyof typeof DIRECTIONS;
 
-/** `isLevel`: to the side, not up or down. `isBack`: towards smaller coordinates. */
+/** `isHorizontal`: to the side, not up or down. `isBack`: towards smaller coordinates. */
 const DIRECTIONS = {
-  up: { isLevel: false, isBack: true, start: 'top', end: 'bottom' },
-  down: { isLevel: false, isBack: false, start: 'top', end: 'bottom' },
-  left: { isLevel: true, isBack: true, start: 'left', end: 'right' },
-  right: { isLevel: true, isBack: false, start: 'left', end: 'right' },
+  up: { isHorizontal: false, isBack: true, start: 'top', end: 'bottom' },
+  down: { isHorizontal: false, isBack: false, start: 'top', end: 'bottom' },
+  left: { isHorizontal: true, isBack: true, start: 'left', end: 'right' },
+  right: { isHorizontal: true, isBack: false, start: 'left', end: 'right' },
 } as const;
 
-const areInLine = (a: RectF, b: RectF, isLevel: boolean) => (isLevel ? areBeside(a, b) : areAbove(a, b));
+const areInLine = (a: RectF, b: RectF, isHorizontal: boolean) =>
+  isHorizontal ? areBeside(a, b) : areAbove(a, b);
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
 const areBeside = (a: RectF, b: RectF, near = NEAR) => a.top < b.bottom + near && a.bottom > b.top - near;
 const areNear = (a: RectF, b: RectF, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);

@@ -4,7 +4,7 @@
  */
 import { GuidD } from '../../../foundation/guid.ts';
 import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
-import { always, guid, listOf, startingAs } from '../../records/members.ts';
+import { guid, listOf, withDefault, withInitial } from '../../records/members.ts';
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
 import { parseXml, type XmlElement, type XmlParser } from '../../records/xml.ts';
 import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
@@ -34,16 +34,16 @@ const APP = GuidD.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
 const notStored: Member<string | undefined> = { initial: () => undefined };
 /** Exported for other programs, which read and write single groups. */
 export const dataItemsSchema = schemaOf<DataItems>('dataItems', {
-  guid: always(guid, GuidD.empty),
+  guid: withDefault(guid, GuidD.empty),
   text: notStored,
   items: mapItemList,
 });
 const groups = listOf(dataItemsSchema);
 
 const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
-  app: startingAs(always(guid, GuidD.empty), APP),
-  guid: always(guid, GuidD.empty),
-  boundaryForDeleteId: always(guid, GuidD.empty),
+  app: withInitial(withDefault(guid, GuidD.empty), APP),
+  guid: withDefault(guid, GuidD.empty),
+  boundaryForDeleteId: withDefault(guid, GuidD.empty),
   boundaryStartingData: groups,
   topicStartingData: groups,
   relationStartingData: groups,
@@ -58,7 +58,7 @@ interface Cut {
   /** The map from which it was cut. */
   readonly map: GuidD;
   /** The map was reopened since. If it has any of the cut items again, others have brought them back. */
-  readonly isEarlier?: boolean;
+  readonly isFromEarlierPage?: boolean;
 }
 
 interface Clipboard {

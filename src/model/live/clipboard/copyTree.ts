@@ -6,7 +6,7 @@ import { recordOf } from '../commands/itemRecords.ts';
 import { isBoundary, isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchWithCallouts, hangsOn, itemsBelow, leadingTo } from '../walks.ts';
+import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
 import { picturesOf } from './pastedPictures.ts';
 import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
@@ -56,7 +56,7 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
   for (let left = selected; left.length > 0; ) {
     const among = new Set(left);
     const hangsOnOthers = (item: MapItem) =>
-      [...leadingTo([item])].some((host) => host !== item && among.has(host));
+      [...withDependencies([item])].some((host) => host !== item && among.has(host));
     const tops = left.filter((item) => !hangsOnOthers(item));
     // Lines may hang on each other in a circle, and then none of them is a top.
     for (const item of tops.length > 0 ? tops : left) starts.add(item);
@@ -80,7 +80,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
     records: [],
   }));
   copied.forEach((item, row) => {
-    const hosts = hangsOn(item).map((host) => groupAt.get(host) ?? 0);
+    const hosts = dependenciesOf(item).map((host) => groupAt.get(host) ?? 0);
     const index = groupAt.get(item) ?? Math.max(...hosts);
     groupAt.set(item, index);
     const copy = records[row];

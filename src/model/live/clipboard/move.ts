@@ -23,7 +23,7 @@ export function moveOf(map: PMapDocument, data: ClipboardData, target: MapItem |
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const back = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
   // Items that others have not brought back are there because this user has undone the cut.
-  if (!cut.isEarlier && !back.every((item) => map.journal.isFromOthers(item))) return undefined;
+  if (!cut.isFromEarlierPage && !back.every((item) => map.journal.isFromOthers(item))) return undefined;
   if (target && itemsBelow(back).includes(target)) return undefined;
   const cutIds = idsIn(data);
   const asNow = (group: DataItems) => withPresent(map, group, cutIds);

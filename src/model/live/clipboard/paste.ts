@@ -12,11 +12,11 @@ import { isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { createItemFromData } from '../storage/itemsFromData.ts';
-import { settleVisibility } from '../visibility.ts';
-import { forDestruction, isMapItem } from '../walks.ts';
+import { initVisibility } from '../visibility.ts';
+import { inDeletionOrder, isMapItem } from '../walks.ts';
 import { type ClipboardData, clipboard } from './clipboard.ts';
 import { moveOf } from './move.ts';
-import { countPictures, pictureKeeper, picturesOf } from './pastedPictures.ts';
+import { countPictures, pictureImporter, picturesOf } from './pastedPictures.ts';
 import { prepareForPaste } from './pastePreparation.ts';
 
 const { method_Create_CutPaste, method_Create_CopyPaste } = TRMainNameEnum;
@@ -48,8 +48,8 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
   edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
     const replaced = [...(move?.back ?? []), paste.replaced].filter(isMapItem);
     for (const topic of replaced.filter(isTopic)) leaveSharedBoundaries(step, topic);
-    deleteItems(step, forDestruction(replaced), { isPlain: true });
-    const keepPictures = pictureKeeper(map, data);
+    deleteItems(step, inDeletionOrder(replaced), { isWithoutFade: true });
+    const keepPictures = pictureImporter(map, data);
     const make = (item: MapItemRecord): Made[] => {
       // Content from elsewhere may name an item twice.
       if (map.getMapItemByUID(item.record.guid ?? GuidD.empty)) return [];
@@ -68,12 +68,12 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       for (const [topic, box] of formerBoxes) topic.box.setCenter(box.getCenter());
       placePasted(map, made.map(({ item }) => item).filter(isTopic), group, formerBoxes);
       for (const { item, hasNewPictures } of made) {
-        settleVisibility(item);
+        initVisibility(item);
         // The colour has to be there when the item is recorded: undo would take a later change for that of another user.
         if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
-      map.clearance.past.noteArrived(formerBoxes);
+      map.clearance.past.notePasted(formerBoxes);
       return made.map(({ item }) => item);
     };
     const hasTarget = target !== null;

@@ -38,7 +38,7 @@ export function picturesOf({ mapIcons, mapImages }: PMapDocument, topics: readon
  * Returns a function that adds the pictures of a topic record to the map's libraries, as far as they are missing there. It
  * returns the record with the identifiers that the pictures have in the libraries.
  */
-export function pictureKeeper(map: PMapDocument, { icons, images }: Pictures): (topic: DTopic) => DTopic {
+export function pictureImporter(map: PMapDocument, { icons, images }: Pictures): (topic: DTopic) => DTopic {
   const { mapIcons, mapImages, ports } = map;
   const iconOf = new Map(icons.map((icon) => [icon.guid, icon]));
   const imageOf = new Map(images.map((image) => [image.guid, image]));

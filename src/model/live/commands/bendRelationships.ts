@@ -31,8 +31,8 @@ export function bendOf({ relationship, controlPoint }: RelationshipHandle): Bend
  * The control points that are fixed when the user drags this one. A line that is led around texts would change its course if its
  * other control point stayed automatic, so that one is fixed where it is.
  */
-export const takenWith = ({ relationship, controlPoint }: RelationshipHandle): RelationshipHandle[] =>
-  (relationship.way ? BOTH : [controlPoint]).map((each) => ({ relationship, controlPoint: each }));
+export const handlesFixedWith = ({ relationship, controlPoint }: RelationshipHandle): RelationshipHandle[] =>
+  (relationship.route ? BOTH : [controlPoint]).map((each) => ({ relationship, controlPoint: each }));
 
 /** Records in the step that a control point has moved. */
 export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
@@ -51,7 +51,7 @@ export function bendSelected(map: PMapDocument, way: MapPoint, which: readonly C
     // The line may be out of date, since several keys may be pressed between two frames.
     relationship.reCalc();
     // All places are read first, since moving one control point also moves the other.
-    const taken = relationship.way ? BOTH : which;
+    const taken = relationship.route ? BOTH : which;
     return taken.map((controlPoint) => {
       const place = relationship.bezier.getCP(controlPoint);
       return { relationship, controlPoint, place: which.includes(controlPoint) ? place.plus(way) : place };

@@ -5,7 +5,7 @@ import { isRelationship, type MapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import type { MRelationshipStyle } from '../styles/creationStyle.ts';
 import { chooseValue } from './chooseValue.ts';
-import { settleFollowers } from './followers.ts';
+import { updateDependentValues } from './dependentValues.ts';
 
 export interface Format<T, Item extends MapItem> {
   /** The kind of edit. */
@@ -47,5 +47,5 @@ function recordChange<T>({ item, cell, value: oldValue, isAutomatic }: Change<T>
   // An automatic value may have followed that of another selected item by now; undo must find the old one.
   cell.setValue(oldValue, isAutomatic, false);
   chooseValue(cell, value);
-  settleFollowers(item, cell.field.id);
+  updateDependentValues(item, cell.field.id);
 }

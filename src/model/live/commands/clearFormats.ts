@@ -2,7 +2,7 @@
 import { TRMainNameEnum, TRPropertyNameEnum } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
-import { settleFollowers } from './followers.ts';
+import { updateDependentValues } from './dependentValues.ts';
 
 const { property_Change_Topic_lineColor, property_Change_Topic_tieWidth } = TRPropertyNameEnum;
 
@@ -13,8 +13,8 @@ export function clearSelectedFormats(map: PMapDocument): void {
       item.clearFormats();
     }
     for (const topic of selectedTopics) {
-      settleFollowers(topic, property_Change_Topic_lineColor);
-      settleFollowers(topic, property_Change_Topic_tieWidth);
+      updateDependentValues(topic, property_Change_Topic_lineColor);
+      updateDependentValues(topic, property_Change_Topic_tieWidth);
     }
   });
 }

@@ -6,7 +6,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { foldHere, setIsCollapsed } from '../visibility.ts';
-import { branchOf, headsOf } from '../walks.ts';
+import { branchOf, withoutDescendants } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
 export function changeCollapseTopic(topic: PTopic): void {
@@ -16,7 +16,7 @@ export function changeCollapseTopic(topic: PTopic): void {
 
 /** Folds the selected branches, or unfolds them: all do what the last one does. */
 export function changeCollapseSelected(map: PMapDocument): void {
-  const topics = headsOf(map.selectedTopics).filter(({ children }) => children.length > 0);
+  const topics = withoutDescendants(map.selectedTopics).filter(({ children }) => children.length > 0);
   const isFolded = topics.at(-1)?.isFolded;
   const changed = topics.filter((topic) => topic.isFolded === isFolded);
   group(map, () => changed.forEach(changeCollapseTopic), TRMainNameEnum.property_Change_Topic_IsCollapsed);

@@ -9,7 +9,7 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { selectOnly } from '../selection.ts';
 import { MRelationshipStyle } from '../styles/creationStyle.ts';
-import { settleVisibility } from '../visibility.ts';
+import { initVisibility } from '../visibility.ts';
 
 /** The new relationship looks like the one that was formatted last. Null unless both ends exist. */
 export function createRelation(
@@ -22,7 +22,7 @@ export function createRelation(
     const relationship = new PRelationship(map, ref1, ref2);
     map.mementoRelationshipStyle.setValuesIn(relationship);
     relationship.refreshAutomaticControlPoints();
-    settleVisibility(relationship);
+    initVisibility(relationship);
     step.addMethod(relationship, MRelationshipStyle.asValues(relationship));
     return relationship;
   });
@@ -33,7 +33,7 @@ export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PB
   if (!topics.every(isAlive) || !canCreateBoundary(topics)) return null;
   return edit(map, TRMainNameEnum.method_Create_Boundary, (step) => {
     const boundary = new PBoundary(map, topics);
-    settleVisibility(boundary);
+    initVisibility(boundary);
     step.addMethod(boundary, [idsOf(topics)]);
     return boundary;
   });

@@ -4,16 +4,16 @@ import type { MapPoint } from '../../../foundation/point.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
-import { wayOffTopics } from '../clearance/wayOffOthers.ts';
+import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
 import { edit } from '../edit.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../item.ts';
 import { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
-import { settleVisibility } from '../visibility.ts';
+import { initVisibility } from '../visibility.ts';
 import { isMapItem } from '../walks.ts';
 import { changeCollapsed } from './collapse.ts';
-import { hasNext, placeBelow } from './placeBelow.ts';
+import { hasNextSibling, placeBelow } from './placeBelow.ts';
 import {
   afterTopicCreated,
   placeForNow,
@@ -51,7 +51,8 @@ export function createTopicByUser(
   if (!lastSelected) return null;
   if (kind === sibling && lastSelected.isFloat) return createFloatingU(map);
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
-  const above = kind === sibling && isTopic(lastSelected) && hasNext(lastSelected) ? lastSelected : null;
+  const above =
+    kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
   return create(map, kind, hostOf(place, lastSelected), (topic) => {
     if (above) placeBelow(topic, above);
     else afterTopicCreated(topic);
@@ -75,7 +76,7 @@ export function createFloatingInMiddle(map: PMapDocument, guid?: GuidD): PTopic 
 export function createFloatingNear(map: PMapDocument, point: MapPoint): PTopic {
   return create(map, floating, { type: floatingElement, parent: null }, (topic) => {
     positionByUser(topic, point);
-    topic.box.setCenter(point.plus(wayOffTopics(topic)));
+    topic.box.setCenter(point.plus(offsetClearOfTopics(topic)));
   });
 }
 
@@ -113,7 +114,7 @@ function create(
   return edit(map, TRMainNameEnum.method_Create_Topic, (step) => {
     const topic = new PTopic(map, { guid, topicType: type }, parent);
     place(topic);
-    settleVisibility(topic);
+    initVisibility(topic);
     recordCreation(step, topic, kind);
     maybeExpandParent(step, topic, kind);
     mayBeChangeLineColorByRainbow(topic);
@@ -131,7 +132,7 @@ function createMultiTopics(
     const topics = hosts.map((host) => {
       const topic = new PTopic(map, { topicType }, host);
       afterTopicCreated(topic);
-      settleVisibility(topic);
+      initVisibility(topic);
       return topic;
     });
     for (const topic of topics) maybeExpandParent(step, topic, kind);

@@ -2,7 +2,7 @@ import { TRMainNameEnum } from '../../properties/edits.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectionClear } from '../selection.ts';
-import { forDestruction } from '../walks.ts';
+import { inDeletionOrder } from '../walks.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import { deleteItems } from './itemRecords.ts';
 
@@ -17,6 +17,6 @@ export function deleteSelected(map: PMapDocument, isCut = false): void {
   selectionClear(map);
   edit(map, isCut ? method_Delete_Cut : method_Delete_Selected, (step) => {
     for (const topic of selectedTopics) leaveSharedBoundaries(step, topic);
-    deleteItems(step, forDestruction(selected));
+    deleteItems(step, inDeletionOrder(selected));
   });
 }

@@ -4,7 +4,7 @@
  */
 import { Point } from '../../../foundation/point.ts';
 import { Branches } from '../clearance/branches.ts';
-import { offsetOf } from '../clearance/column.ts';
+import { sideOffset } from '../clearance/column.ts';
 import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -16,20 +16,20 @@ export function exchangeInColumn(
   upper: number,
 ): Map<PTopic, number> {
   const branches = new Branches();
-  const boxAt = (topic: PTopic) => branches.of(topic).first;
+  const boxAt = (topic: PTopic) => branches.spaceOf(topic).first;
   const others = [new Space(boxAt(parent))] as const;
-  const steps = stepsOf(parent, others, column, branches.of);
+  const steps = stepsOf(parent, others, column, branches.spaceOf);
   const stood = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));
-  const offset = offsetOf(parent, column, boxAt);
+  const offset = sideOffset(parent, column, boxAt);
   const order = [...column];
   order.splice(upper, 2, ...column.slice(upper, upper + 2).reverse());
   const side = order.map((topic, place) => {
-    const branch = branches.of(topic);
+    const branch = branches.spaceOf(topic);
     const { top, step } = stood[place] ?? { top: branch.first.top, step: undefined };
     branch.moveBy(new Point(0, top - branch.first.top));
     return { branch, step };
   });
   keepSteps(parent, others, side);
-  const back = offset - offsetOf(parent, order, boxAt);
+  const back = offset - sideOffset(parent, order, boxAt);
   return new Map(order.map((topic) => [topic, boxAt(topic).y - topic.box.position.y + back]));
 }

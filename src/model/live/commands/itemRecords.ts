@@ -36,18 +36,18 @@ export function recordArrival(step: OpenStep, item: MapItem, pictures?: Pictures
 
 interface Deletion {
   /** Undo and redo show it without any fade, whatever the rest of the step does. */
-  isPlain?: boolean;
+  isWithoutFade?: boolean;
 }
 
 /** Deletes items as a part of the open step. Each has to come before what it hangs on. */
 export function deleteItems(
   step: OpenStep,
   items: readonly MapItem[],
-  { isPlain = false }: Deletion = {},
+  { isWithoutFade = false }: Deletion = {},
 ): void {
   for (const item of items) {
     const json = jsonOf(recordOf(item));
-    step.addMethod(item, isPlain ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
+    step.addMethod(item, isWithoutFade ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
     if (item.isSelected) selectionRemove(item.map, item);
     item.delete();
   }

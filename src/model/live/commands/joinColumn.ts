@@ -1,13 +1,13 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { Branches, type Look, NOW } from '../clearance/branches.ts';
+import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
 import { Past } from '../clearance/past.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
-import { rightBelow } from '../walks.ts';
-import { byHeight, followHeights, sideOf } from './followHeights.ts';
+import { directlyBelow } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
 import { shift } from './moveBranch.ts';
+import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
 const { onlyMe } = PMoveTypeEnum;
 
@@ -15,10 +15,10 @@ const { onlyMe } = PMoveTypeEnum;
  * Topics can be dropped on texts, but not on lines, which may lead far across the map. Lines to callouts never take room, so here
  * all subtopics count as callouts.
  */
-const TEXTS: Look = {
+const TEXTS: TreeState = {
   ...NOW,
   childrenOf: () => [],
-  calloutsOf: (topic) => (NOW.isFolded(topic) ? topic.callouts : rightBelow(topic)),
+  calloutsOf: (topic) => (NOW.isFolded(topic) ? topic.callouts : directlyBelow(topic)),
 };
 
 /**
@@ -35,24 +35,24 @@ export function joinColumn(
     const side = sideOf(held);
     const arrived = side.filter((topic) => waiting.delete(topic));
     const branches = new Branches(TEXTS);
-    const others = side.filter((topic) => !arrived.includes(topic)).map(branches.of);
+    const others = side.filter((topic) => !arrived.includes(topic)).map(branches.spaceOf);
     // Compares the branches topic by topic, since their rows may just fit between each other.
-    const isInTheWay = (topic: PTopic) => others.some((other) => branches.of(topic).isNear(other));
+    const isInTheWay = (topic: PTopic) => others.some((other) => branches.spaceOf(topic).isNear(other));
     if (!held.pTarent || !arrived.some(isInTheWay)) continue;
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();
-    for (const topic of arrived) past.noteTaken(topic, before);
+    for (const topic of arrived) past.noteMoved(topic, before);
     moveAside(step, held.map, past);
   }
 }
 
 /** Puts the topics just one unit below each other. Making room then moves them apart. */
 function gather(step: OpenStep, held: PTopic, arrived: readonly PTopic[]): void {
-  const order = byHeight(arrived);
+  const order = sortedByHeight(arrived);
   const { y } = held.box.center;
   for (const [place, topic] of order.entries()) {
     const height = y + place - order.indexOf(held);
     if (topic !== held) shift(step, topic, new Point(0, height - topic.box.center.y), onlyMe);
   }
-  followHeights(arrived);
+  updateSiblingOrder(arrived);
 }

@@ -4,7 +4,7 @@ import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { chooseValue } from './chooseValue.ts';
-import { settleFollowers } from './followers.ts';
+import { updateDependentValues } from './dependentValues.ts';
 import { changeLineColorByRainbow } from './rainbow.ts';
 
 const changeCell =
@@ -29,6 +29,6 @@ export function changeHasRainbowStyle(map: PMapDocument, hasRainbow = false): vo
   edit(map, id, () => {
     chooseValue(map.hasRainbowStyle, hasRainbow);
     if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
-    settleFollowers(map, id);
+    updateDependentValues(map, id);
   });
 }

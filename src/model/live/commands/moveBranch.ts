@@ -5,7 +5,7 @@ import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
-import { type FormerBoxes, moveBy, placeBranch, turnAway } from './placement.ts';
+import { type FormerBoxes, mirrorAwayFromParent, moveBy, placeBranch } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
 type Deltas = ReadonlyMap<PTopic, Point>;
@@ -104,7 +104,7 @@ export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): voi
 }
 
 /** Mirrors a branch that the user has moved to the other side of its parent, so that it doesn't grow into the parent. */
-export function turnWithHand(
+export function mirrorAfterMove(
   step: OpenStep,
   { lastSelected: topic, oldPoint, moveType }: Omit<DragTopicValues, 'deltas'>,
 ): void {
@@ -113,19 +113,19 @@ export function turnWithHand(
   if (!pTarent || !isNormalTopic || !topic.children.every((child) => moving.includes(child))) return;
   const { x } = pTarent.box.center;
   if (oldPoint.x <= x === box.center.x <= x) return;
-  turnRound(step, topic, moving);
+  mirrorSubtopics(step, topic, moving);
 }
 
-/** Moves subtopics off the side that faces the topic's parent (see `turnAway`), and records that. */
-export function turnRound(step: OpenStep, topic: PTopic, moving = branchWithCallouts(topic)): void {
+/** Moves subtopics off the side that faces the topic's parent (see `mirrorAwayFromParent`), and records that. */
+export function mirrorSubtopics(step: OpenStep, topic: PTopic, moving = branchWithCallouts(topic)): void {
   const centers = moving.map((each) => [each, each.box.center] as const);
-  turnAway(topic);
+  mirrorAwayFromParent(topic);
   for (const [each, center] of centers) recordShift(step, each, center);
 }
 
 /** As `shift`, for moves by keyboard, which also mirror the branch when it changes sides. */
-export function shiftByHand(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
+export function shiftByKeyboard(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
   const oldPoint = topic.box.center;
   shift(step, topic, way, moveType);
-  turnWithHand(step, { lastSelected: topic, oldPoint, moveType });
+  mirrorAfterMove(step, { lastSelected: topic, oldPoint, moveType });
 }

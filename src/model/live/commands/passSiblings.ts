@@ -7,13 +7,13 @@ import type { MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
-import { branchWithCallouts, headsOf } from '../walks.ts';
-import { bringCallouts } from './bringCallouts.ts';
+import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
-import { byHeight, putInOrder, sideOf } from './followHeights.ts';
 import { moveAside } from './moveAside.ts';
 import { shift } from './moveBranch.ts';
-import { centersOf } from './wayWithLine.ts';
+import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
+import { centersOf } from './offsetWithLine.ts';
+import { putInOrder, sideOf, sortedByHeight } from './siblingOrder.ts';
 
 /**
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
@@ -22,11 +22,11 @@ import { centersOf } from './wayWithLine.ts';
 export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
   const nextTo = (topic: PTopic) => {
-    const side = byHeight(sideOf(topic));
+    const side = sortedByHeight(sideOf(topic));
     const next = side[side.indexOf(topic) + (to === 'up' ? -1 : 1)];
     return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
   };
-  const moving = byHeight(headsOf(map.selectedTopics));
+  const moving = sortedByHeight(withoutDescendants(map.selectedTopics));
   // The foremost ones move first, to make way for those behind them.
   if (to === 'down') moving.reverse();
   if (!moving.some(nextTo)) return false;
@@ -38,10 +38,10 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
       const next = nextTo(topic);
       if (next) exchange(step, topic, next);
     }
-    bringCallouts(step, map, before);
+    moveCalloutsAlong(step, map, before);
     // The column is in order now, but may need more or less room than before.
     const past = new Past();
-    for (const topic of new Set(moving.flatMap(sideOf))) past.noteTaken(topic, before);
+    for (const topic of new Set(moving.flatMap(sideOf))) past.noteMoved(topic, before);
     moveAside(step, map, past);
   });
   return true;
@@ -58,7 +58,7 @@ const isBeside = (a: RectF, b: RectF) =>
 function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
   const { pTarent: parent } = topic;
   if (!parent) return;
-  const side = byHeight(sideOf(topic));
+  const side = sortedByHeight(sideOf(topic));
   const ways = exchangeInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));
   for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way));
   putInOrder(parent, [...ways.keys()]);

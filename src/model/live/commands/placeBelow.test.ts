@@ -8,7 +8,7 @@ import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { changeText } from './changeText.ts';
 import { createTopicByUser } from './createTopics.ts';
-import { byHeight, sideOf } from './followHeights.ts';
+import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
 const { sibling, child } = PUserWantedTopicType;
 
@@ -38,7 +38,7 @@ test.each([
   expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(getDB(map)).map)]).toEqual(
     Array(3).fill('abnewcd'),
   );
-  expect(byHeight(column)).toEqual(column);
+  expect(sortedByHeight(column)).toEqual(column);
   expect(column).toContain(topic(host).children[1]);
   const heights = column.map(({ box }) => box.center.y);
   expect(Math.min(...heights.slice(1).map((y, i) => y - (heights[i] ?? 0)))).toBeGreaterThanOrEqual(step - 1);
@@ -62,5 +62,5 @@ test('above a long text, too, Enter makes the next one right below', () => {
   const made = createTopicByUser(map, sibling);
   const column = made ? sideOf(made) : [];
   expect(column.indexOf(made ?? topic('C'))).toBe(1);
-  expect(byHeight(column)).toEqual(column);
+  expect(sortedByHeight(column)).toEqual(column);
 });

@@ -1,11 +1,11 @@
 import { Point } from '../../../foundation/point.ts';
-import { heightBelow } from '../clearance/column.ts';
+import { middleYBelow } from '../clearance/column.ts';
 import type { PTopic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
-import { putInOrder, sideOf } from './followHeights.ts';
+import { putInOrder, sideOf } from './siblingOrder.ts';
 
 /** Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. */
-export const hasNext = (topic: PTopic): boolean =>
+export const hasNextSibling = (topic: PTopic): boolean =>
   topic.isNormalTopic && topic.pTarent?.children.at(-1) !== topic;
 
 /** Places a new topic right below the one from which it was created. All others make room. */
@@ -26,5 +26,5 @@ export function placeBelow(topic: PTopic, above: PTopic): void {
   // Halfway between its neighbours, it pushes them apart to both sides. Upper edges are compared, since the middle of a long text
   // is far below.
   const between = (rect.top + Math.min(...lower) + height) / 2;
-  box.setCenter(new Point(x, Math.min(heightBelow(parent, rect, height), between)));
+  box.setCenter(new Point(x, Math.min(middleYBelow(parent, rect, height), between)));
 }

@@ -3,18 +3,18 @@ import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { FROM_PARENT, heightBelow, isRoot, offsetOf, STEP } from '../clearance/column.ts';
-import { isOnOthers } from '../clearance/wayOffOthers.ts';
+import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
+import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { edgeOf } from '../measures/edgeOf.ts';
+import { boundaryBox } from '../measures/boundaryBox.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { getLastPlace } from '../overlays.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
-import { centersOf, wayWithLine } from './wayWithLine.ts';
+import { centersOf, offsetWithLine } from './offsetWithLine.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
 const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: STEP.main, rows: 3 };
@@ -49,7 +49,7 @@ export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
   }
   const below = branchWithCallouts(root).slice(1);
   moveBy(below, box.position.minus(position));
-  turnAway(root);
+  mirrorAwayFromParent(root);
   keepEdges(root, formerBoxes);
   if (isNormalTopic) clearSiblings(root);
 }
@@ -74,7 +74,7 @@ export function moveBy(topics: readonly PTopic[], way: Point): void {
 }
 
 /** Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. */
-export function turnAway(root: PTopic): void {
+export function mirrorAwayFromParent(root: PTopic): void {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
   const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
@@ -127,7 +127,7 @@ function placeBelowSiblings(topic: PTopic): void {
   const before = siblings.at(-1)?.rect;
   if (!pTarent) return;
   if (!before) {
-    const down = isRoot(pTarent) ? 0 : -offsetOf(pTarent, [topic], (each) => each.box.rect);
+    const down = isRoot(pTarent) ? 0 : -sideOffset(pTarent, [topic], (each) => each.box.rect);
     moveBy([topic], new Point(0, down));
     return;
   }
@@ -137,7 +137,7 @@ function placeBelowSiblings(topic: PTopic): void {
 
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
-  const places = inColumn.map(({ rect }) => heightBelow(pTarent, rect, height));
+  const places = inColumn.map(({ rect }) => middleYBelow(pTarent, rect, height));
   // Main topics are never above their row beside the parent.
   if (isRoot(pTarent)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
@@ -146,10 +146,10 @@ function placeBelowSiblings(topic: PTopic): void {
 /** Moves the topic further down if the branch of a sibling is in the way. */
 function clearSiblings(topic: PTopic): void {
   const branches = new Branches();
-  const space = branches.of(topic);
+  const space = branches.spaceOf(topic);
   const others = siblingsBeside(topic)
     .filter(({ isVisible }) => isVisible)
-    .map(branches.of);
+    .map(branches.spaceOf);
   const way = space.wayOut(others, 'down');
   if (way.y > 0) moveBy(branchWithCallouts(topic), way);
 }
@@ -169,7 +169,7 @@ function placeCallout(topic: PTopic, host: IBalloonable): void {
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - STEP.callout : y + STEP.callout));
   if (isRelationship(host)) standBeside(box, host);
-  if (isBoundary(host) && isOnOthers(topic)) standOutside(topic, host);
+  if (isBoundary(host) && coversOthers(topic)) standOutside(topic, host);
   if (!isTopic(host)) return;
   // The callout must not reach further in than its host, where the lines to the host's siblings run.
   const { left, right } = host.box.rect;
@@ -189,17 +189,17 @@ function standBeside(box: PTopic['box'], line: PRelationship): void {
 function standOutside(callout: PTopic, boundary: PBoundary): void {
   const { box } = callout;
   const before = box.position;
-  const edge = edgeOf(boundary, (topic) => topic.box.rect);
+  const edge = boundaryBox(boundary, (topic) => topic.box.rect);
   const aside = CALLOUT.besideLine + box.size.width / 2;
   const x = growsLeft(callout) ? edge.left - aside : edge.right + aside;
   box.setCenter(new Point(x, edge.getCenter().y));
-  if (isOnOthers(callout)) box.setPosition(before);
+  if (coversOthers(callout)) box.setPosition(before);
 }
 
 /** Places a topic where the user has pointed. */
 export function positionByUser(topic: PTopic, point: MapPoint): void {
   topic.box.setCenter(point);
-  topic.map.clearance.past.hold(topic);
+  topic.map.clearance.past.keepPlace(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
@@ -208,7 +208,7 @@ export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
   if (point) positionByUser(topic, point);
   for (let attempt = 0; !point && attempt < TRIES; attempt++) {
     box.setCenter(map.screen.randomPointOnScreenInWorld());
-    if (!isOnOthers(topic)) return;
+    if (!coversOthers(topic)) return;
   }
 }
 
@@ -255,6 +255,6 @@ function placePastedBranch(root: PTopic, topics: readonly PTopic[], formerBoxes:
   for (const topic of topics) {
     const { parent } = topic;
     if (topic === root || isTopic(parent)) continue;
-    moveBy(branchWithCallouts(topic), isMapItem(parent) ? wayWithLine(parent, topic, before) : way);
+    moveBy(branchWithCallouts(topic), isMapItem(parent) ? offsetWithLine(parent, topic, before) : way);
   }
 }

@@ -9,8 +9,7 @@ import { setParent } from '../items/topicTree.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
-import { branchWithCallouts, leadingTo } from '../walks.ts';
-import { bringCallouts } from './bringCallouts.ts';
+import { branchWithCallouts, withDependencies } from '../walks.ts';
 import { changeCollapsed } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import {
@@ -20,6 +19,7 @@ import {
   positionUnderNewParent,
   recordShift,
 } from './moveBranch.ts';
+import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
 
 /** The parent as change records name it: the empty identifier for none. */
@@ -48,7 +48,7 @@ export function detach(step: OpenStep, topic: PTopic): void {
 
 /** Whether a topic can hang there: not on itself, nor on anything that hangs on it at any distance. */
 export const canHangOn = (topic: PTopic, parent: MapItem): boolean =>
-  isAlive(topic) && isAlive(parent) && !leadingTo([parent]).has(topic);
+  isAlive(topic) && isAlive(parent) && !withDependencies([parent]).has(topic);
 
 /** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
 export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): void {
@@ -57,7 +57,7 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
     const startedBefore = startsSpectrum(topic);
-    topic.map.clearance.past.noteTaken(topic, centersBefore(values));
+    topic.map.clearance.past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
     positionUnderNewParent(topic, deltas, formerBoxes);
@@ -65,7 +65,7 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     step.addMethod(topic, [...before, oldPoint, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
-    bringCallouts(step, topic.map, centersBefore(values));
+    moveCalloutsAlong(step, topic.map, centersBefore(values));
     // The user wants to see the dropped topic.
     if (parent.isFolded) changeCollapsed(step, parent, false);
     mayBeChangeLineColorByRainbow(topic, startedBefore);

@@ -4,10 +4,10 @@ import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { bringCallouts } from './bringCallouts.ts';
-import { followHeights } from './followHeights.ts';
-import { shiftByHand } from './moveBranch.ts';
-import { centersOf } from './wayWithLine.ts';
+import { shiftByKeyboard } from './moveBranch.ts';
+import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
+import { centersOf } from './offsetWithLine.ts';
+import { updateSiblingOrder } from './siblingOrder.ts';
 
 /** Moves the selected topics by keyboard. As in a drag, a single one takes its branch along. */
 export function shiftSelected(map: PMapDocument, way: Point): void {
@@ -18,8 +18,8 @@ export function shiftSelected(map: PMapDocument, way: Point): void {
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
     for (const topic of topics)
-      shiftByHand(step, topic, way, isOne ? PMoveTypeEnum.withCallouts : PMoveTypeEnum.onlyMe);
-    bringCallouts(step, map, before);
-    followHeights(topics);
+      shiftByKeyboard(step, topic, way, isOne ? PMoveTypeEnum.withCallouts : PMoveTypeEnum.onlyMe);
+    moveCalloutsAlong(step, map, before);
+    updateSiblingOrder(topics);
   });
 }

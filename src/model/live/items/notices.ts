@@ -8,7 +8,7 @@ export const NOTICE_MS = 5000;
 export class Notices {
   #latest: PTopic[] = [];
 
-  cameTo(topic: PTopic): void {
+  add(topic: PTopic): void {
     if (this.#latest.length === 0) queueMicrotask(() => this.#goTogether());
     this.#latest.push(topic);
   }

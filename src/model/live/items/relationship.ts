@@ -88,7 +88,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   override propertyChanged(_name: string, id: number): void {
     this.map.moved.add(this);
     const isText = id === TRPropertyNameEnum.property_Change_Relation_Text;
-    if (isText || CHANGES_LABEL.has(id)) this.label.forget();
+    if (isText || CHANGES_LABEL.has(id)) this.label.invalidateMeasures();
     if (isText) this.map.ports.page.onSelectionChanged();
   }
 
@@ -104,14 +104,14 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   findLabelSpot(
     textsNear: (area: RectF) => readonly RectF[],
     before: readonly PRelationship[],
-    hasNews: (area: RectF) => boolean,
+    hasChangesIn: (area: RectF) => boolean,
   ): void {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this.bezier;
     const line = [startPoint, controlPoint1, controlPoint2, endPoint];
     const around = this.hasText ? aroundLabel(this, line) : undefined;
     const seen = around && [this.relationshipShape.getValue(), this.label.measure(), ...line.map(String)];
     const isSame = this.labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
-    if (isSame && !(around && hasNews(around))) return;
+    if (isSame && !(around && hasChangesIn(around))) return;
     this.labelSeen = seen;
     const spot = around ? findSpot(this, textsNear(around), before) : null;
     if (!isSameSpot(spot, this.labelSpot)) {

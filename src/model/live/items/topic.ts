@@ -22,8 +22,8 @@ import type { ShownFont } from '../measures/webFont.ts';
 import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
 import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
 import type { Picture } from '../ports.ts';
+import { chosenBackgroundOf } from './backgroundColor.ts';
 import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
-import { chosenGroundOf } from './ground.ts';
 import { removeFrom, unregister } from './lists.ts';
 import { NOTICE_MS } from './notices.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, PFont, PNote } from './textParts.ts';
@@ -152,7 +152,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     super.lastUserAction = word;
     this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
     this.changeNotes?.box(this);
-    this.map.notices.cameTo(this);
+    this.map.notices.add(this);
   }
 
   /** Its subtopics are hidden on this page. */
@@ -168,12 +168,12 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   /** Also called for changes of the topic's font and note. */
   override propertyChanged(name: string, id: number): void {
-    if (CHANGES_SIZE.has(id)) this.box.forget();
-    // `forgetTies` also reports the topic as moved: hidden topics block no relationships, images take up room while they load.
-    if (name === 'visible' || name === 'imageId') this.box.forgetTies();
+    if (CHANGES_SIZE.has(id)) this.box.invalidateMeasures();
+    // This also counts as a move: hidden topics block no relationships, images take up room while they load.
+    if (name === 'visible' || name === 'imageId') this.box.markMoved();
     if (id === TRPropertyNameEnum.property_Change_Topic_link)
       this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
-    if (id === TRPropertyNameEnum.property_Change_Topic_tieShape) this.box.forgetTies();
+    if (id === TRPropertyNameEnum.property_Change_Topic_tieShape) this.box.markMoved();
     // A boundary follows the colours of the first topic in it.
     if (id === TRPropertyNameEnum.property_Change_Topic_fillColor)
       for (const boundary of this.boundaries) boundary.fillColor.polish();
@@ -210,7 +210,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   }
 
   fireChangedCustomProperties(): void {
-    this.box.forget();
+    this.box.invalidateMeasures();
     const properties = this.customizeProperties.simpleCustomProperties();
     this.map.ports.page.onBackendEvent('onChangedCustomProperties', properties);
   }
@@ -219,7 +219,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   polish(): void {
     this.ownFont?.polish();
     for (const cell of cellsOf(this)) cell.polish();
-    this.box.forget();
+    this.box.invalidateMeasures();
   }
 
   clearTextFormating(): void {
@@ -242,7 +242,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   get shownFontColor(): string {
     const color = this.fontColor.getValue();
     if (!this.fontColor.isAutomatic()) return color;
-    const ground = chosenGroundOf(this);
+    const ground = chosenBackgroundOf(this);
     return ground ? readableOn(color, ground) : color;
   }
 
@@ -259,19 +259,19 @@ export class PTopic extends TopicNode implements IBalloonable {
   addIcon(icon: PIcon): void {
     this.changeNotes?.list(this.icons);
     this.icons.push(icon);
-    this.box.forget();
+    this.box.invalidateMeasures();
   }
 
   removeIcon(icon: PIcon): void {
     this.changeNotes?.list(this.icons);
     removeFrom(this.icons, icon);
-    this.box.forget();
+    this.box.invalidateMeasures();
   }
 
   removeAllIcons(): void {
     this.changeNotes?.list(this.icons);
     this.icons.length = 0;
-    this.box.forget();
+    this.box.invalidateMeasures();
   }
 
   /** Icons with the same address share a picture. */
@@ -285,7 +285,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.noteFields();
     this.myIImage = image;
     this.box.blockMeasureAndArrange = false;
-    this.box.forget();
+    this.box.invalidateMeasures();
   }
 
   /** The pointer is over the topic. */

@@ -41,7 +41,7 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
     parent.callouts.push(topic);
   }
   refreshDescendantsGrandpaTypeAndLevel(topic);
-  topic.box.forget();
+  topic.box.invalidateMeasures();
 }
 
 function siblingsOf({ map, parent, isCallout }: PTopic): PTopic[] {
@@ -62,7 +62,7 @@ function noteNode(topic: PTopic): void {
 export function leaveParent(topic: PTopic): void {
   const { map, parent } = topic;
   noteNode(topic);
-  topic.box.forget();
+  topic.box.invalidateMeasures();
   const siblings = siblingsOf(topic);
   topic.changeNotes?.list(siblings);
   removeFrom(siblings, topic);

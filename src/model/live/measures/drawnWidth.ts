@@ -12,7 +12,7 @@ export function drawnWidth(topic: PTopic): number | undefined {
 }
 
 /** A short hash of everything that the width depends on, except the fonts of this computer. */
-export function signOfContent(topic: PTopic): string {
+export function contentHash(topic: PTopic): string {
   const { text, shape, lineWidth, imageId, imageSize, imagePosition, iconPosition, shownFont, icons, box } =
     topic;
   const cells = [text, shape, lineWidth, imageId, imageSize, imagePosition, iconPosition];

@@ -17,16 +17,16 @@ export interface LabelSpot {
   /** Set when the text stands level beside the line: from the middle of the line to the middle of the text's lower edge. */
   readonly beside?: Point;
   /** The text lies on the other side of the line than usual. */
-  readonly isTurned?: boolean;
+  readonly isOnOtherSide?: boolean;
   /** How far the text is moved along a curve: -1 is the start, 0 the middle and 1 the end. */
   readonly along?: number;
   /** The label covers something here, so the map's background colour is drawn behind it. */
-  readonly hasGround?: boolean;
+  readonly hasBackground?: boolean;
 }
 
 export const isSameSpot = (a: LabelSpot | null, b: LabelSpot | null): boolean =>
-  [a?.isTurned, a?.along, a?.hasGround, String(a?.beside)].join() ===
-  [b?.isTurned, b?.along, b?.hasGround, String(b?.beside)].join();
+  [a?.isOnOtherSide, a?.along, a?.hasBackground, String(a?.beside)].join() ===
+  [b?.isOnOtherSide, b?.along, b?.hasBackground, String(b?.beside)].join();
 
 /** Places to try along a line, from its middle outwards: for a text on a curve, and for one that stands beside the line. */
 const ALONG = [0, -0.4, 0.4, -0.8, 0.8];
@@ -97,7 +97,9 @@ export function findSpot(
   const lines = before
     .filter(({ bezier }) => area(bezier.get4Points())?.isIntersecting(around))
     .map((other) => other.getPolyLine());
-  let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
+  let best: LabelSpot = label.hasRoomOnLine
+    ? { hasBackground: true }
+    : { beside: new Point(), hasBackground: true };
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
@@ -110,7 +112,7 @@ export function findSpot(
     const isBehind = texts.some((text) => isThrough([from, box.getCenter()], text));
     const cost = gap + crossed + (isBehind ? BEHIND_TEXT : 0);
     if (cost >= least) continue;
-    best = crossed > 0 ? { beside, hasGround: true } : { beside };
+    best = crossed > 0 ? { beside, hasBackground: true } : { beside };
     least = cost;
   }
   return best;
@@ -146,7 +148,7 @@ const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
   );
 
 /** Whether both boxes lie on the same side of the area, so that no line between them crosses it. */
-const isApart = (a: RectF, b: RectF, area: RectF) =>
+const areOnSameSide = (a: RectF, b: RectF, area: RectF) =>
   (a.right < area.left && b.right < area.left) ||
   (a.left > area.right && b.left > area.right) ||
   (a.bottom < area.top && b.bottom < area.top) ||
@@ -158,7 +160,7 @@ function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
   // The cheap tests come first: hundreds of labels may look at the ties of thousands of topics.
   for (const topic of topics) {
     const { pTarent, box } = topic;
-    if (!pTarent || isApart(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
+    if (!pTarent || areOnSameSide(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
     const parts = stretchesOf(topic, pTarent).filter((part) => part.isIntersecting(area));
     if (parts.length > 0) ties.push(parts);
   }

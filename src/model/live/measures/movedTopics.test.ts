@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { Draw } from '../../../history/testing/draw.ts';
+import { SeededRandom } from '../../../history/testing/draw.ts';
 import { styledMap } from '../../../history/testing/maps.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from '../../../history/testing/randomGame.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { leadRelationships } from './leadRelationships.ts';
+import { routeRelationships } from './routeRelationships.ts';
 
 test.each([0, 1, 2])(
   'what is only measured again where something has moved is as if all were: seed %i',
@@ -17,18 +17,19 @@ test.each([0, 1, 2])(
         const opened = openWithHistory(styledMap(seed));
         const { map } = opened;
         for (const turn of turns) {
-          takeTurn(opened, turn, new Draw(turn.seed));
+          takeTurn(opened, turn, new SeededRandom(turn.seed));
           await letTimePass(opened, 100);
           for (const topic of map.topics) {
             const around = boxOf(topic);
             for (const below of branchWithCallouts(topic)) around.union(boxOf(below));
             expect(topic.box.branchArea(boxOf)).toEqual(around);
           }
-          leadRelationships(map);
-          const lines = () => map.relationships.map(({ way, bezier }) => [way, String(bezier.get4Points())]);
+          routeRelationships(map);
+          const lines = () =>
+            map.relationships.map(({ route, bezier }) => [route, String(bezier.get4Points())]);
           const before = lines();
           for (const item of map.allMapItems) map.moved.add(item);
-          leadRelationships(map);
+          routeRelationships(map);
           expect(lines()).toEqual(before);
         }
       },

@@ -13,16 +13,16 @@ import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import type { LabelSpot } from './labelSpot.ts';
-import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
 import {
-  calmElbow,
   cornersOf,
   type Ends,
+  flattenElbow,
   lineAngle,
   type Offsets,
   placeAtOutlines,
 } from './relationshipLine.ts';
-import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
+import { isSameRoute, offsetsOn, type Route } from './relationshipRoute.ts';
+import { areSameInputs, type RouteInputs, routeAround, routeInputsOf } from './routeAround.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -51,13 +51,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Whether a control point is placed automatically: the user has not moved it, and is not dragging it. */
   private readonly follows = { 1: true, 2: true };
   /** How the line is led around texts; null if it isn't. Not updated during a drag, so that the line does not jump. */
-  way: Way | null = null;
+  route: Route | null = null;
   /** Where the label has room. Not updated during a drag either. */
   labelSpot: LabelSpot | null = null;
   /** Offset from halfway between the ends to the middle of the line, when it was last led around texts. */
   private bulge: Point | undefined;
-  /** The ends and the shape for which `way` was found, and the area in which a changed text can affect it. */
-  private place: Place | undefined;
+  /** The ends and the shape for which `route` was found, and the area in which a changed text can affect it. */
+  private place: RouteInputs | undefined;
   private within: RectF | undefined;
 
   /** 0 without a label. */
@@ -88,7 +88,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
       this.placeForced();
     }
     this.bezier.reCalc(angle);
-    if (shape === elbowLineShape && this.isBentByItself) calmElbow(this.bezier);
+    if (shape === elbowLineShape && this.isBentByItself) flattenElbow(this.bezier);
   }
 
   /** The user has not placed its control points, and it is no loop. */
@@ -105,12 +105,12 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** Whether a change in one of these areas can affect how the line is led. */
-  isLedNear(areas: readonly RectF[]): boolean {
+  isRouteNear(areas: readonly RectF[]): boolean {
     return areas.some((area) => this.within?.isIntersecting(area));
   }
 
-  /** Leads the line around texts. Searches for a way only if an end of the line has changed, or a text near it. */
-  findWay(
+  /** Leads the line around texts. Searches for a route only if an end of the line has changed, or a text near it. */
+  findRoute(
     textsNear: (area: RectF) => readonly RectF[],
     labelsNear: (area: RectF) => readonly RectF[],
     changed: readonly RectF[],
@@ -121,22 +121,22 @@ export abstract class RelationshipGeometry extends CalloutHost {
       this.take(null);
       return;
     }
-    const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
-    const isSame = this.place !== undefined && isSamePlace(place, this.place);
-    if (isSame && !this.isLedNear(changed)) return;
-    const { way, within } = wayAround(place, textsNear(place.near), labelsNear(place.near));
+    const place = routeInputsOf(this, this.relationshipShape.getValue(), this.labelWidth);
+    const isSame = this.place !== undefined && areSameInputs(place, this.place);
+    if (isSame && !this.isRouteNear(changed)) return;
+    const { route, within } = routeAround(place, textsNear(place.near), labelsNear(place.near));
     this.place = place;
     this.within = within;
-    this.take(way);
+    this.take(route);
   }
 
-  private take(way: Way | null): void {
-    if (isSameWay(way, this.way)) return;
+  private take(route: Route | null): void {
+    if (isSameRoute(route, this.route)) return;
     this.noteLead();
-    this.way = way;
+    this.route = route;
   }
 
-  /** To be called after `findWay` and `reCalc`. */
+  /** To be called after `findRoute` and `reCalc`. */
   noteMiddle(): void {
     this.bulge = this.getPoint50().minus(this.betweenEnds);
   }
@@ -151,8 +151,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   protected noteLead(): void {
-    const { way, labelSpot } = this;
-    this.changeNotes?.fields<RelationshipGeometry>(this, { way, labelSpot });
+    const { route, labelSpot } = this;
+    this.changeNotes?.fields<RelationshipGeometry>(this, { route, labelSpot });
   }
 
   /** Like `reCalc`, but updates the lines and boundaries at its ends first, instead of waiting for the next frame to do so. */
@@ -317,7 +317,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   private automaticOffsets(ends: Ends = this): Offsets {
-    return offsetsOn(this.way, ends, this.relationshipShape.getValue());
+    return offsetsOn(this.route, ends, this.relationshipShape.getValue());
   }
 
   private placeAtCenters({ ref1, ref2 }: Ends = this): void {

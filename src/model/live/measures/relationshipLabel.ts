@@ -50,7 +50,7 @@ export class RelationshipLabel {
   }
 
   /** To be called when the text, its font or the shape of the line has changed. */
-  forget(): void {
+  invalidateMeasures(): void {
     this.noteMeasures();
     this.measures = undefined;
   }
@@ -100,7 +100,7 @@ export class RelationshipLabel {
       return { anchor, angle: 0, align: 'center', baseline: 'bottom' };
     }
     const line = this.onLine();
-    const isBelow = (line.baseline === 'top') !== Boolean(spot?.isTurned);
+    const isBelow = (line.baseline === 'top') !== Boolean(spot?.isOnOtherSide);
     const lift = TextRect.vectorPlusAngle(0, isBelow ? this.lift : -this.lift, line.angle);
     return { ...line, anchor: line.anchor.plus(lift), baseline: isBelow ? 'top' : 'bottom' };
   }
@@ -115,7 +115,7 @@ export class RelationshipLabel {
         : above(...piece);
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
     const isBelow = this.isCurved
-      ? this.runsBack !== this.isInsideBend
+      ? this.runsBack !== this.isUsualSideInsideBend
       : // On the outer side of the bend, where the curve does not run through a straight text.
         2 * middlePoint50.y > middlePoint25.y + middlePoint75.y;
     return {
@@ -154,7 +154,7 @@ export class RelationshipLabel {
    * Whether the usual side of the label is the inner side of an upright bend. There its letters would be squeezed between the
    * line and the texts that it runs around. Lines that the user has bent keep their label's side.
    */
-  private get isInsideBend(): boolean {
+  private get isUsualSideInsideBend(): boolean {
     const { bezier, control1polar, control2polar } = this.relationship;
     if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) return false;
     const { middlePoint25: a, middlePoint50: middle, middlePoint75: b } = bezier;

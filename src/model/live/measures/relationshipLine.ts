@@ -32,7 +32,7 @@ const KINK = 0.04;
  * The corners of elbow lines lie on the curve. With control points that are far out, such a line would look like a star, so
  * the corners are moved close to the straight pieces. Not for lines whose control points the user has placed.
  */
-export function calmElbow(bezier: Bezier): void {
+export function flattenElbow(bezier: Bezier): void {
   const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
   bezier.middlePoint25 = kinkOf(startPoint, controlPoint1, bezier.middlePoint25);
   bezier.middlePoint50 = kinkOf(controlPoint1, controlPoint2, bezier.middlePoint50);

@@ -1,4 +1,4 @@
-import { runningAs } from '../../../foundation/textDirection.ts';
+import { directionMarker } from '../../../foundation/textDirection.ts';
 
 export interface TextLine {
   readonly text: string;
@@ -39,7 +39,7 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
       }
       start += 1;
     }
-    const running = runningAs(piece);
+    const running = directionMarker(piece);
     for (const { start: from, end, width } of parts)
       lines.push({ text: running(piece.slice(from, end)), width });
   }

@@ -42,17 +42,17 @@ export class TopicArea {
     this.area = area.getCopy();
     this.measured = measured;
     this.isStale = isStale;
-    this.forgetTies();
+    this.markMoved();
   }
 
   /** To be called when something has changed that the size depends on. */
-  forget(): void {
-    this.forgetTies();
+  invalidateMeasures(): void {
+    this.markMoved();
     this.isStale = true;
   }
 
-  /** To be called for changes that affect ties, but not the size. */
-  forgetTies(): void {
+  /** Also to be called for other changes that affect ties, but not the size. */
+  markMoved(): void {
     this.topic.changeNotes?.box(this.topic);
     TopicArea.moves += 1;
     this.movedAt = TopicArea.moves;
@@ -102,14 +102,14 @@ export class TopicArea {
 
   set blockMeasureAndArrange(block: boolean) {
     if (block) this.upToDate();
-    else this.forgetTies();
+    else this.markMoved();
     this.isBlocked = block;
   }
 
   /** Takes the size that the topic will have with an image of that natural size, until something changes. */
   measureAndArrangeForced(imageSize: Size): RectF {
     if (!this.isBlocked) {
-      this.forgetTies();
+      this.markMoved();
       this.measure(imageSize);
     }
     return this.area.getCopy();
@@ -137,14 +137,14 @@ export class TopicArea {
   setPosition(position: MapPoint): void {
     this.topic.changeNotes?.box(this.topic);
     this.area.setPosition(position);
-    this.forgetTies();
+    this.markMoved();
   }
 
   setCenter(center: MapPoint): void {
     const { rect } = this;
     this.topic.changeNotes?.box(this.topic);
     rect.setCenter(center);
-    this.forgetTies();
+    this.markMoved();
   }
 
   get outline(): TopicOutline {

@@ -11,7 +11,7 @@ export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void
   topic.imageLoadedAndReady(image);
   for (const listener of map.eventTopicGrew) listener(topic);
   // Lines end elsewhere now, and their labels may lie on a text.
-  map.journal.settle();
+  map.journal.updateDependents();
 }
 
 /** The topic may have been deleted since the image was asked for, or have got another one. */

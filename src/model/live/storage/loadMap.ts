@@ -17,11 +17,11 @@ import { balance, balanceNoPos } from '../commands/oneSidedLayout.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { PMapDocument } from '../map.ts';
-import { leadRelationships } from '../measures/leadRelationships.ts';
+import { routeRelationships } from '../measures/routeRelationships.ts';
 import type { MapPorts } from '../ports.ts';
-import { settleVisibility } from '../visibility.ts';
+import { initVisibility } from '../visibility.ts';
+import { adjustToFontWidths } from './adjustToFontWidths.ts';
 import { createItemFromData } from './itemsFromData.ts';
-import { fitToLetters } from './otherLetters.ts';
 
 /** Topics that hang on nothing float; lines whose ends are missing, and boundaries without topics, are left out. */
 export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
@@ -34,18 +34,18 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   for (const item of items) {
     const made = createItemFromData(map, item);
     if (!made) continue;
-    settleVisibility(made);
+    initVisibility(made);
     if (item.kind === 'topic' && isTopic(made) && !made.parent && needsBalanceLayout(item.record, layout))
       unplaced.push(made);
   }
-  fitToLetters(map);
+  adjustToFontWidths(map);
   // If this editor has placed all topics, they stay where they were stored, whatever layout the map names for other programs.
   if (items.some((item) => item.kind === 'topic' && !isPlacedFreely(item.record))) {
     if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
     else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
     else if (layout !== ELayoutType.freeLayoutType) balance(map);
   }
-  leadRelationships(map);
+  routeRelationships(map);
   void loadMapPicture(map.backgroundImage);
   void loadMapPicture(map.foregroundImage);
   return map;

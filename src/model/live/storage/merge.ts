@@ -3,14 +3,14 @@ import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
 import type { DMapDocument } from '../../records/mapDocument.ts';
-import { noteOfOthers } from '../../records/storedWidth.ts';
+import { messageOfOthers } from '../../records/storedWidth.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
-import { pictureKeeper, picturesOf } from '../clipboard/pastedPictures.ts';
+import { pictureImporter, picturesOf } from '../clipboard/pastedPictures.ts';
 import { recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
 import { isTopic, type MapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import { settleVisibility } from '../visibility.ts';
+import { initVisibility } from '../visibility.ts';
 import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
 
 /**
@@ -24,7 +24,7 @@ export function theirAdds(map: PMapDocument, other: DMapDocument): void {
   // `loadOrder` lets topics float whose parent is missing in their own map. It may be in this one.
   const hosts = new Map(other.topics.map(({ guid, refId }) => [guid, refId]));
   const pictures = { icons: other.mapIcons?.icons ?? [], images: other.mapImages?.images ?? [] };
-  const keepPictures = pictureKeeper(map, pictures);
+  const keepPictures = pictureImporter(map, pictures);
   edit(map, TRMainNameEnum.method_Create_CopyPaste, (step) => {
     const added: MapItem[] = [];
     for (const item of missing) {
@@ -37,11 +37,11 @@ export function theirAdds(map: PMapDocument, other: DMapDocument): void {
               ...keepPictures(item.record),
               refId,
               topicType: typeHere(map, item.record),
-              message: noteOfOthers(item.record.message),
+              message: messageOfOthers(item.record.message),
             })
           : createItemFromData(map, item);
       if (!made) continue;
-      settleVisibility(made);
+      initVisibility(made);
       added.push(made);
     }
     for (const item of added) recordArrival(step, item, isTopic(item) ? picturesOf(map, [item]) : undefined);

@@ -9,7 +9,7 @@ import { fullMap } from '../../records/testing/fullMap.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
-import { putInOrder } from '../commands/followHeights.ts';
+import { putInOrder } from '../commands/siblingOrder.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { PTopic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';

@@ -6,9 +6,9 @@ import { newRecord } from '../../records/schema.ts';
 import { withStoredWidth } from '../../records/storedWidth.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { drawnWidth, signOfContent } from '../measures/drawnWidth.ts';
+import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
 import type { DataOf } from '../pictures/resources.ts';
-import { foldedForAll } from '../visibility.ts';
+import { asOthersSeeIt } from '../visibility.ts';
 
 interface SavedAlong {
   /** Pictures travel inside the record, for maps that leave the hosting service. */
@@ -19,7 +19,7 @@ interface SavedAlong {
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
 export const getDB = (map: PMapDocument, along: SavedAlong = {}): DMapDocument =>
-  foldedForAll(map, () => recordOf(map, along));
+  asOthersSeeIt(map, () => recordOf(map, along));
 
 function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapDocument {
   return addHiddenCentral(
@@ -39,7 +39,7 @@ function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapD
       boundaries: map.boundaries.map((boundary) => boundary.getDB()),
       relationships: map.relationships.map((relationship) => relationship.getDB()),
       topics: withSiblingsInOrder(map.topics.toSorted(byDepth)).map((topic) =>
-        withStoredWidth(topic.getDB(), drawnWidth(topic), signOfContent(topic)),
+        withStoredWidth(topic.getDB(), drawnWidth(topic), contentHash(topic)),
       ),
     }),
   );

@@ -117,7 +117,7 @@ export class RecordingStack implements EditStack {
   /** How many steps each group joined. */
   readonly groups: number[] = [];
   channel = notShared;
-  readonly reach = { canUndo: false, canRedo: false };
+  readonly undoState = { canUndo: false, canRedo: false };
   #groupStart: number | undefined;
 
   get last(): RecordedStep | undefined {

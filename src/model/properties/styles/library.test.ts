@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { OVColor } from '../../../foundation/colors.ts';
-import { contrast, over, READABLE, rgbOf } from '../../../foundation/contrast.ts';
+import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
 import { ETopicType } from '../enums.ts';
@@ -19,7 +19,7 @@ function* textsOf(style: StoredMapStyle) {
   ];
   for (const topic of style.topicStyles) {
     for (const boundary of boundaries) {
-      const behind = over(topic.fillColor ?? CLEAR, over(boundary, ground));
+      const behind = blendOver(topic.fillColor ?? CLEAR, blendOver(boundary, ground));
       yield {
         where: `${style.name}: ${topic.text}, type ${topic.topicType} level ${topic.level}, in ${boundary}`,
         ratio: contrast(rgbOf(topic.fontColor ?? ''), behind),

@@ -1,7 +1,7 @@
 /** Arrows and Tab in tables, and the way out of a code block. Scrolls to where they lead. */
 import { isComposing } from '../../../foundation/composing.ts';
 import { make } from '../../dom.ts';
-import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
+import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
 
 const CELL = 'td, th';
 

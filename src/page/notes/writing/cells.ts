@@ -1,6 +1,6 @@
 /** Cells of tables that are marked, copied and pasted as in spreadsheets. */
 import { make } from '../../dom.ts';
-import type { Editor } from './borrowedEditor.ts';
+import type { Editor } from './joditEditor.ts';
 
 /** Cells that were marked one by one, or by drawing over them. */
 export const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();

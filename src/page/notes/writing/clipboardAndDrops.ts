@@ -1,9 +1,9 @@
 /** Copying, cutting, pasting and dropping in a note. */
 import { make } from '../../dom.ts';
-import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 import { selectedCells } from './cells.ts';
 import { copied } from './copied.ts';
 import { insert } from './insert.ts';
+import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
 import { mendNesting } from './nesting.ts';
 import { OWN, readPasted } from './pasted/pasted.ts';
 import { linesOf } from './pasted/plainText.ts';

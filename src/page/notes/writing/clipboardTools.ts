@@ -1,5 +1,5 @@
 /** Clipboard tools, for people without a keyboard. */
-import type { Editor } from './borrowedEditor.ts';
+import type { Editor } from './joditEditor.ts';
 
 const NOT_READ = 'Paste by keys or by the menu of the text: the browser lets no tool do it.';
 

@@ -1,5 +1,5 @@
 import { isComposing } from '../../../foundation/composing.ts';
-import type { Editor } from './borrowedEditor.ts';
+import type { Editor } from './joditEditor.ts';
 
 /**
  * Phone keyboards keep the last word open, to complete or replace it. The next letter would replace the word wherever it is by

@@ -1,4 +1,4 @@
-import type { Editor } from './borrowedEditor.ts';
+import type { Editor } from './joditEditor.ts';
 
 /** The box of the cursor, or of the empty line that it is in. Undefined when the cursor is elsewhere. */
 function lineOfCursor(text: HTMLElement): DOMRect | undefined {

@@ -1,5 +1,5 @@
 import { make } from '../../dom.ts';
-import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
+import { type Editor, LOOKS, withoutMarks } from './joditEditor.ts';
 import { type CursorPlace, rangeAt } from './rangeAt.ts';
 
 /** Where the selection began, and where it has got to. */
@@ -71,7 +71,7 @@ export function selectedIn(text: Node): Selected | undefined {
 }
 
 /** Shift and arrows may select only Jodit's invisible marks. A key would then delete nothing else, so this unselects them. */
-export function leaveMarks(text: Node): void {
+export function unselectMarks(text: Node): void {
   const selection = getSelection();
   if (!selection?.focusNode || selection.isCollapsed || !text.contains(selection.focusNode)) return;
   const range = selection.getRangeAt(0);
@@ -104,7 +104,7 @@ export function select(text: Node, [from, to]: Selected): void {
 export const END = 'selection_end';
 
 /** Changes elements around the selection, and then selects the same text again. */
-export function aroundSelection({ editor: text, s }: Editor, change: () => void): void {
+export function keepSelectionWhile({ editor: text, s }: Editor, change: () => void): void {
   const { range } = s;
   if (!text.contains(range.commonAncestorContainer)) {
     change();

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { make } from '../../dom.ts';
 import '../../styles/notes.css';
 import { RichText } from '../richText.ts';
-import { withoutMarks } from './borrowedEditor.ts';
+import { withoutMarks } from './joditEditor.ts';
 
 let editor: RichText;
 let text: HTMLElement;

@@ -1,8 +1,8 @@
 import { isComposing } from '../../../foundation/composing.ts';
 import { make } from '../../dom.ts';
 import { type PanelIconName, panelIcon } from '../../pictures/panelIcons.ts';
-import type { Editor } from './borrowedEditor.ts';
 import { findWords } from './foundWords.ts';
+import type { Editor } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
 const ALL = 'note-found';

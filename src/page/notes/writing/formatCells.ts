@@ -1,6 +1,7 @@
 /** Lets the tools that format text work on all marked cells. */
-import { type Editor, LOOKS } from './borrowedEditor.ts';
+
 import { markCells, markedCells } from './cells.ts';
+import { type Editor, LOOKS } from './joditEditor.ts';
 
 const FORMATS =
   /^(background|bold|forecolor|formatblock|indent|insert(un)?orderedlist|italic|justify\w+|outdent|removeformat|strikethrough|underline)$/;

@@ -2,10 +2,10 @@
 
 import { RectF } from '../../../foundation/rect.ts';
 import { completeAddress } from '../noteText.ts';
-import type { Editor } from './borrowedEditor.ts';
 import { markedCells } from './cells.ts';
-import { keepInSight, type Popup } from './formPlace.ts';
+import type { Editor } from './joditEditor.ts';
 import { enterByKeys } from './keysInForms.ts';
+import { keepPopupInSight, type Popup } from './popupPlace.ts';
 
 const DIALOG = '.jodit-dialog_active_true';
 const LIST = '.jodit-popup';
@@ -63,7 +63,7 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   visualViewport?.addEventListener('resize', () => e.fire('resize'), { signal });
   e.on('afterOpenPopup', (popup: Popup) => {
     const { container } = popup;
-    keepInSight(popup, () => {
+    keepPopupInSight(popup, () => {
       const table = markedCells(editor)[0]?.closest('table')?.getBoundingClientRect();
       return table && new RectF(table.x, table.y, table.width, table.height);
     });

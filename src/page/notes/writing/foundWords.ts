@@ -1,4 +1,4 @@
-import { MARK } from './borrowedEditor.ts';
+import { MARK } from './joditEditor.ts';
 
 /** A piece of a text node, and where it begins in the whole text. */
 interface Piece {

@@ -3,9 +3,9 @@
  * away. Jodit would split the outer item instead.
  */
 import { make } from '../../dom.ts';
-import { type Editor, elementAt } from './borrowedEditor.ts';
-import { aroundSelection, END } from './cursorPlace.ts';
+import { END, keepSelectionWhile } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
+import { type Editor, elementAt } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
 const LISTS: Readonly<Record<string, 'ol' | 'ul'>> = { insertorderedlist: 'ol', insertunorderedlist: 'ul' };
@@ -60,7 +60,7 @@ export function keepInnerItems(editor: Editor): void {
     const item = tag && elementAt(editor, 'li');
     if (!item) return undefined;
     let isDone = false;
-    aroundSelection(editor, () => {
+    keepSelectionWhile(editor, () => {
       isDone = makeInnerItem(item, tag);
     });
     return isDone ? false : undefined;

@@ -1,8 +1,8 @@
 /** Inserts as text processors do: the first lines join the text before the cursor, the last ones the text behind it. */
 import { make } from '../../dom.ts';
 import { dropLastBreaks } from '../noteText.ts';
-import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 import { fillCells } from './cells.ts';
+import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
 import { splitLines } from './lines.ts';
 
 const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;

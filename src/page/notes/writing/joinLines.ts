@@ -1,9 +1,17 @@
 /** Joins lines when people delete between them, or type over a selection. What joins a line gets the format of that line. */
 import { make } from '../../dom.ts';
-import { type Editor, withoutMarks } from './borrowedEditor.ts';
+import {
+  cellAround,
+  deleteRange,
+  holdOpen,
+  isInLine,
+  lineAround,
+  removeEmpty,
+  wordsBeside,
+} from './deleteRange.ts';
 import { isEmpty, LINES } from './insert.ts';
+import { type Editor, withoutMarks } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
-import { cellAround, drop, holdOpen, isInLine, lineAround, takeAway, wordsBeside } from './takeAway.ts';
 
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
 
@@ -28,7 +36,7 @@ function takeSign({ s }: Editor, item: Element): void {
   const line = make('p', '', ...[...item.childNodes].filter((node) => !blocks.includes(node as Element)));
   holdOpen(line);
   item.parentElement?.before(line, ...blocks);
-  drop(item);
+  removeEmpty(item);
   s.setCursorIn(line, true);
 }
 
@@ -73,7 +81,7 @@ function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean
   const isBelow = place.comparePoint(cell, 0) > 0;
   // Removes only one break: each further one is an empty line, too.
   line.querySelector('br')?.remove();
-  drop(line);
+  removeEmpty(line);
   if (!line.isConnected) s.setCursorIn(cell, isBelow);
 }
 
@@ -102,17 +110,17 @@ function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefin
     if (!isBack) range.setEndBefore(part);
     else if (part.nodeName === 'BR') range.setStartBefore(part);
     else range.setStartAfter(part);
-    takeAway(editor, range);
+    deleteRange(editor, range);
   }
   return true;
 }
 
-export function joinLines(editor: Editor): void {
+export function bindLineJoining(editor: Editor): void {
   const { e, editor: text } = editor;
   e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) => meetEdge(editor, isBack, cursor));
   e.on('beforeCommand', (command: string) => {
     if (command !== 'delete') return undefined;
-    if (!editor.s.range.collapsed) takeAway(editor, editor.s.range);
+    if (!editor.s.range.collapsed) deleteRange(editor, editor.s.range);
     return false;
   });
   text.addEventListener('compositionstart', () => clearLines(editor), true);

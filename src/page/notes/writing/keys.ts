@@ -1,6 +1,7 @@
 /** Keys that Jodit leaves to the browser or the page, where they would lead out of the note. */
-import { type Editor, elementAt } from './borrowedEditor.ts';
-import { leaveMarks } from './cursorPlace.ts';
+
+import { unselectMarks } from './cursorPlace.ts';
+import { type Editor, elementAt } from './joditEditor.ts';
 
 /** Tab leaves empty text nodes beside the cursor in a list, where an input method would write its first letter twice. */
 const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
@@ -50,7 +51,7 @@ export function bindKeys(editor: Editor): void {
   keepKeysInCells(editor);
   // Jodit would delete only a part of such a character, and the browser deletes all of it.
   const leaveToBrowser = (event: KeyboardEvent) => {
-    leaveMarks(editor.editor);
+    unselectMarks(editor.editor);
     if (!event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key)) {
       event.stopImmediatePropagation();
     }

@@ -1,5 +1,5 @@
-import { type Editor, elementAt } from './borrowedEditor.ts';
 import { isNothing } from './cursorPlace.ts';
+import { type Editor, elementAt } from './joditEditor.ts';
 
 /**
  * When the last words of a line are deleted, a plain blank is left before them. Browsers neither show it nor keep it when

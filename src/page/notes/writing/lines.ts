@@ -1,6 +1,6 @@
 import { make } from '../../dom.ts';
-import type { Editor } from './borrowedEditor.ts';
-import { aroundSelection } from './cursorPlace.ts';
+import { keepSelectionWhile } from './cursorPlace.ts';
+import type { Editor } from './joditEditor.ts';
 
 /** Makes an element of each line of a paragraph, since lists have an item for each. The nodes are moved, not copied. */
 export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement[] {
@@ -25,7 +25,7 @@ export function mendLists(editor: Editor): void {
     const paragraphs = [...text.querySelectorAll<HTMLElement>(':scope > p:has(br)')];
     const selected = paragraphs.filter((paragraph) => range.intersectsNode(paragraph));
     if (selected.length === 0) return;
-    aroundSelection(editor, () => {
+    keepSelectionWhile(editor, () => {
       for (const paragraph of selected) paragraph.replaceWith(...splitLines(paragraph, 'p'));
     });
   });

@@ -1,8 +1,8 @@
 /** Tools, keys and browsers put blocks where HTML has no place for them: read again, such a note would look different. */
 import { make } from '../../dom.ts';
-import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
-import { aroundSelection, END, isNothing } from './cursorPlace.ts';
+import { END, isNothing, keepSelectionWhile } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
+import { type Editor, LOOKS, withoutMarks } from './joditEditor.ts';
 
 export const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
 const WORDS_ONLY = `a, ${LOOKS}, h1, h2, h3, h4, h5, h6, p, pre`;
@@ -120,7 +120,7 @@ export function mendNesting(editor: Editor): void {
   const links = [...text.querySelectorAll('a a')];
   const codes = [...text.querySelectorAll('pre')].filter(losesLine);
   if (!findParted() && [...mixed, ...lines, ...links, ...codes].length === 0) return;
-  aroundSelection(editor, () => {
+  keepSelectionWhile(editor, () => {
     for (const link of links) link.replaceWith(...link.childNodes);
     codes.forEach(keepLine);
     mixed.forEach(fillItems);

@@ -1,5 +1,5 @@
-import { type Editor, LOOKS, SOURCE } from './borrowedEditor.ts';
 import { type Selected, select, selectedIn } from './cursorPlace.ts';
+import { type Editor, LOOKS, SOURCE } from './joditEditor.ts';
 import { mendNesting } from './nesting.ts';
 
 interface Moment {
@@ -89,15 +89,15 @@ export class NoteHistory {
   }
 
   endWord(): void {
-    if (performance.now() - this.first > LONG) this.leave();
+    if (performance.now() - this.first > LONG) this.endIfOpen();
   }
 
   endAfterRest(): void {
-    if (performance.now() - this.last > LONG) this.leave();
+    if (performance.now() - this.last > LONG) this.endIfOpen();
   }
 
   /** Ends the current step, if there is one. */
-  leave(): void {
+  endIfOpen(): void {
     if (this.isOpen) this.end();
   }
 

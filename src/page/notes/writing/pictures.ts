@@ -1,6 +1,6 @@
 import { make } from '../../dom.ts';
 import { embeddedPicture } from '../notePictures.ts';
-import type { Editor } from './borrowedEditor.ts';
+import type { Editor } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
 /** Stores a picture, given as a data URL, and returns its address. Undefined when it is refused, or is no picture. */

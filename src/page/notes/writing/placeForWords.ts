@@ -1,10 +1,10 @@
 /** Makes room for words where the cursor can go but none can be: beside a table, between its cells, and in empty lines. */
 import { make } from '../../dom.ts';
-import { type Editor, elementAt } from './borrowedEditor.ts';
 import { isNothing } from './cursorPlace.ts';
+import { holdOpen } from './deleteRange.ts';
 import { LINES } from './insert.ts';
+import { type Editor, elementAt } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
-import { holdOpen } from './takeAway.ts';
 
 /** Moves the cursor from between the cells of a table into the cell before it. */
 function enterCell(editor: Editor): void {

@@ -1,6 +1,6 @@
 import { isComposing } from '../../../foundation/composing.ts';
 import { isInWord } from '../../keys/words.ts';
-import { type Editor, withoutMarks } from './borrowedEditor.ts';
+import { type Editor, withoutMarks } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';
 
 /** Keys that take away one letter or word belong to typing. */
@@ -60,11 +60,11 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
     'keydown',
     (event) => {
       keys[event.key]?.();
-      if (GOING.test(event.key) && !isComposing(event)) history.leave();
+      if (GOING.test(event.key) && !isComposing(event)) history.endIfOpen();
     },
     true,
   );
-  text.addEventListener('pointerdown', () => history.leave(), true);
+  text.addEventListener('pointerdown', () => history.endIfOpen(), true);
   // Something may be chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup beforePopupClose', () => begin(false));
   e.on('beforeCommand', (command: string) => {

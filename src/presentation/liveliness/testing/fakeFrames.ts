@@ -14,7 +14,7 @@ export class FakeFrames implements FrameScheduler {
     return this.#handles;
   }
 
-  withdraw(handle: number): void {
+  cancel(handle: number): void {
     if (this.#next?.handle === handle) this.#next = undefined;
   }
 

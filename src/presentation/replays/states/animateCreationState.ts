@@ -27,7 +27,7 @@ export class AnimateCreationState extends PresentingState {
 
   /** Ends the replay, and tells the page, since its button may have begun it. */
   kb_esc_down(): void {
-    this.replays.giveWay(this.map);
+    this.replays.interrupt(this.map);
   }
 
   pinchin({ gesture }: GestureArgs): void {

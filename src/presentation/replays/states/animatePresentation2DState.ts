@@ -18,7 +18,7 @@ export class AnimatePresentation2DState extends AState {
 
   override onExit(): void {
     this.played.overlays.isPresented = false;
-    this.replays.giveWay(this.played);
+    this.replays.interrupt(this.played);
   }
 
   override onPressLost(): void {}

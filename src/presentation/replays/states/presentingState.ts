@@ -29,7 +29,7 @@ export abstract class PresentingState extends AState {
     if (this.#isPanning) return;
     this.mapVC.flags[this.flag] = false;
     this.map.overlays.isPresented = false;
-    this.replays.giveWay(this.map);
+    this.replays.interrupt(this.map);
   }
 
   override onPressLost(): void {

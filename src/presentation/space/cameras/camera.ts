@@ -29,7 +29,7 @@ export interface CameraState {
 export type Place = Pick<CameraState, 'position' | 'quaternion'>;
 
 /** Moves a camera on by some milliseconds. */
-export type Camera = (state: CameraState, steering: Steering, milliseconds: number) => CameraState;
+export type CameraControl = (state: CameraState, steering: Steering, milliseconds: number) => CameraState;
 
 /** In front of the map's middle, looking straight at it. */
 export const START: CameraState = {

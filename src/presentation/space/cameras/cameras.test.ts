@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { describe, expect, it } from 'vitest';
-import { type Camera, type CameraState, isResting, START, type Steering } from './camera.ts';
+import { type CameraControl, type CameraState, isResting, START, type Steering } from './camera.ts';
 import { flyCamera } from './flyCamera.ts';
 import { freeCamera } from './freeCamera.ts';
 import { lookOf } from './motionCamera.ts';
@@ -15,7 +15,7 @@ const steering = (more: Partial<Steering> = {}): Steering => ({
 });
 
 /** Steers for so long, then lets go until the camera has come to rest. */
-function steer(camera: Camera, asked: Steering, milliseconds: number, frame = 20): CameraState {
+function steer(camera: CameraControl, asked: Steering, milliseconds: number, frame = 20): CameraState {
   let state = START;
   for (let time = 0; time < milliseconds; time += frame) state = camera(state, asked, frame);
   while (!isResting(state)) state = camera(state, steering(), frame);

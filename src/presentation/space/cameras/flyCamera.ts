@@ -1,5 +1,5 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three';
-import type { Camera } from './camera.ts';
+import type { CameraControl } from './camera.ts';
 
 /** How often in a second a held key pushes the camera, like a key that repeats. */
 const PUSHES = 20;
@@ -19,7 +19,7 @@ const STEEPEST = MathUtils.degToRad(89);
 const leftAfter = (milliseconds: number, left: number) => left ** ((milliseconds * 60) / 1000);
 
 /** Flies like an aircraft: it glides on for a moment after every push, and is level again after leaning to a side. */
-export const flyCamera: Camera = (
+export const flyCamera: CameraControl = (
   { position, quaternion, drift, spin },
   { move, turn, drag },
   milliseconds,

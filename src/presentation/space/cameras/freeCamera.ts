@@ -1,5 +1,5 @@
 import { MathUtils, Quaternion, Vector3 } from 'three';
-import type { Camera } from './camera.ts';
+import type { CameraControl } from './camera.ts';
 
 /** Units a second. */
 const SPEED = 500;
@@ -9,7 +9,7 @@ const TURN = 0.131;
 const DRAG = MathUtils.degToRad(1) / 2;
 
 /** Moves and turns along its own axes, also upside down, and stops at once. */
-export const freeCamera: Camera = (state, { move, turn, drag }, milliseconds) => {
+export const freeCamera: CameraControl = (state, { move, turn, drag }, milliseconds) => {
   const seconds = milliseconds / 1000;
   const way = new Vector3(move.x, move.y, move.z).multiplyScalar(SPEED * seconds);
   const turned = new Quaternion(

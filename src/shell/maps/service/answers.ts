@@ -49,7 +49,7 @@ export class Answers {
     if (reply.kind === 'done') return true;
     const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
     if (place) this.navigator.goTo(place);
-    else this.refuse(call, progress, reply);
+    else this.reportFailure(call, progress, reply);
     return false;
   }
 
@@ -64,7 +64,7 @@ export class Answers {
     return undefined;
   }
 
-  refuse(call: CallName, progress: ProgressKind, reply: Exclude<Reply, Done>): void {
+  reportFailure(call: CallName, progress: ProgressKind, reply: Exclude<Reply, Done>): void {
     this.warn(progress, warningFor(call, reply));
   }
 

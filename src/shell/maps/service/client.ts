@@ -1,6 +1,6 @@
 /** The editor's calls to the hosting service. */
-import { parseRecord, parseWrapped } from '../../../foundation/json.ts';
-import { NETWORK_LIMIT, TOO_LONG } from '../../../foundation/networkLimit.ts';
+import { parseJsonp, parseRecord } from '../../../foundation/json.ts';
+import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../../foundation/networkLimit.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
@@ -54,7 +54,7 @@ export type Reply =
   | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
 
 /** The same call may go well a while later: when there is a connection again, or room on the service's disk. */
-export const mayPass = (reply: Reply): boolean => reply.kind === 'failed' && !reply.isFinal;
+export const canRetry = (reply: Reply): boolean => reply.kind === 'failed' && !reply.isFinal;
 
 export type Done = Extract<Reply, { kind: 'done' }>;
 
@@ -70,7 +70,7 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 }
 
 /** Tells the service that this window has closed a map. Also works while the page is being closed. */
-export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
+export function tellClosed({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
   navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft, middle }));
 }
 
@@ -103,9 +103,9 @@ export class ServiceClient {
 }
 
 function readReply({ ok, status, headers }: Response, text: string): Reply {
-  const record = parseWrapped(text);
+  const record = parseJsonp(text);
   if (!ok) {
-    const reason = record?.message ?? (status === TOO_LONG ? NETWORK_LIMIT : undefined);
+    const reason = record?.message ?? (status === TOO_LONG ? NETWORK_LIMIT_MESSAGE : undefined);
     const isFinal = status < 500;
     return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
   }

@@ -18,7 +18,7 @@ function uploadsIn(map: PMapDocument): Map<string, string> {
 }
 
 /** Uploads these pictures again, as far as this browser still has them in its cache. */
-export async function bringPicturesBack(map: PMapDocument, service: ServiceClient): Promise<void> {
+export async function reuploadLostPictures(map: PMapDocument, service: ServiceClient): Promise<void> {
   const uploads = uploadsIn(map);
   if (uploads.size === 0) return;
   const reply = await service.call('lackingPictures', {}, [...uploads.keys()].join(' '));

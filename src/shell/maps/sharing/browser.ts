@@ -15,10 +15,10 @@ export interface Browser {
 }
 
 /** How the names begin under which pages keep their unsent changes of a map. Several pages may have it open. */
-export const startOfUnsent = (mapKey: string) => `unsent ${mapKey} `;
+export const unsentPrefix = (mapKey: string) => `unsent ${mapKey} `;
 
 /** The name under which a page keeps a new map that the service has not got yet. The page of maps looks for it, too. */
-export const nameOfNew = (key: string) => `new ${key}`;
+export const newMapStorageName = (key: string) => `new ${key}`;
 
 export function thisBrowser(): Browser {
   const parts = { address: location.href, WebSocket, events: window };

@@ -1,6 +1,6 @@
 /** Passes on the messages that arrive through a line, in their order. Long ones arrive in pieces, and are mostly compressed. */
 import { type Message, readMessage } from '../../../history/sharing/messages.ts';
-import { unpacked } from './packing.ts';
+import { unpackMessage } from './packing.ts';
 
 interface InboxParts {
   /** Also called with each piece, as a sign that the line still works. */
@@ -21,7 +21,7 @@ export class Inbox {
     if (message?.kind === 'piece') {
       onMessage(message);
       this.#pieces.push(message.bytes);
-      if (message.isLast) this.#tellLater(unpacked(this.#pieces.splice(0)).then(readMessage));
+      if (message.isLast) this.#tellLater(unpackMessage(this.#pieces.splice(0)).then(readMessage));
     } else if (this.#last) this.#tellLater(message);
     else onMessage(message);
   }

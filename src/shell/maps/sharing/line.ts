@@ -3,11 +3,11 @@ import { type Message, readMessage, ready } from '../../../history/sharing/messa
 import { Outbox } from '../../../history/sharing/outbox.ts';
 import type { Browser } from './browser.ts';
 import { Inbox } from './inbox.ts';
-import type { Happening, Life } from './life.ts';
-import { packed } from './packing.ts';
+import { packMessage } from './packing.ts';
+import type { SharingEvent, SharingState } from './sharingState.ts';
 
 /** What has happened, by the code with which a socket closes. 1009 is the standard code for a message that is too long. */
-const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
+const ENDS: { readonly [code: number]: SharingEvent } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
 
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
@@ -19,7 +19,7 @@ interface LineParts {
   readonly address: string;
   readonly browser: Browser;
   /** Gets the events of the line. */
-  readonly life: Life;
+  readonly sharingState: SharingState;
   /** Also called with each piece of a long message, as a sign that the line still works. */
   onMessage(message: Message | undefined): void;
 }
@@ -31,7 +31,7 @@ export class Line {
   #pause = FIRST_PAUSE;
   #outbox: Outbox | undefined;
   readonly #tryNow = () => {
-    if (!this.#socket) this.#lay();
+    if (!this.#socket) this.#connect();
   };
 
   constructor(private readonly parts: LineParts) {}
@@ -44,16 +44,16 @@ export class Line {
     this.#tryNow();
   }
 
-  #lay(): void {
+  #connect(): void {
     this.#in(PATIENCE, this.giveUp);
-    const { address, browser, life } = this.parts;
+    const { address, browser, sharingState } = this.parts;
     const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
     this.#socket = socket;
     socket.onopen = () => {
       clearTimeout(this.#timer);
       this.#pause = FIRST_PAUSE;
-      life.meet('open');
+      sharingState.handle('open');
     };
     this.#exchangeBy(socket);
     socket.onclose = ({ code }) => {
@@ -65,7 +65,7 @@ export class Line {
     this.#socket = undefined;
     this.#in(this.#pause, this.#tryNow);
     this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
-    this.parts.life.meet(ENDS[code] ?? 'break');
+    this.parts.sharingState.handle(ENDS[code] ?? 'break');
   }
 
   #in(milliseconds: number, act: () => void): void {
@@ -76,7 +76,7 @@ export class Line {
   #exchangeBy(socket: WebSocket): void {
     const send = (bytes: Uint8Array) => socket.send(bytes as Uint8Array<ArrayBuffer>);
     // Sends no pieces until the service has said that it takes them, which is its first message.
-    const outbox = new Outbox({ send, pack: packed, room: undefined });
+    const outbox = new Outbox({ send, pack: packMessage, room: undefined });
     const inbox = new Inbox({
       onMessage: (message) => {
         if (this.#socket === socket) this.parts.onMessage(message);
@@ -94,7 +94,7 @@ export class Line {
 
   /** Drops the message while the line is broken. The room asks for what it lacks when the line is back. */
   send(message: Uint8Array): void {
-    if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.say(message);
+    if (this.#socket?.readyState === this.parts.browser.WebSocket.OPEN) this.#outbox?.send(message);
   }
 
   /** Counts the line as broken: it gets no answer or doesn't open in time, or the browser reports that there is no network. */

@@ -24,7 +24,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   };
   remove('A');
   remove('B');
-  news.onTakenAway([a, b]);
+  news.onSelectionDeleted([a, b]);
   news.onDeletedUnread(new Map([[a.guID, ['unread']]]), true);
   stack.undo();
   expect(shown.size).toBe(2);
@@ -42,7 +42,7 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   // The message stays as long as the note contains both versions of the line.
   const versions = ['0 <p>mine</p>', '0 <p>theirs</p>'];
   writeNote(map, '<p>mine</p><p>theirs</p><p>more</p>', topic('A'));
-  news.onTwice([{ topic: a.guID, versions }]);
+  news.onLineConflicts([{ topic: a.guID, versions }]);
   writeNote(map, '<p><b>mine</b> and on</p><p>theirs</p>', topic('A'));
   expect([...shown]).toEqual([expect.stringMatching(/Both versions stand there now: “A”$/)]);
   writeNote(map, '<p>theirs</p>', topic('A'));
@@ -52,10 +52,10 @@ test('a message goes by itself as soon as nothing of it is true any more', () =>
   news.onReturned([topic('A')]);
   news.close();
   const next = new MapNews({ onBackendEvent }, map);
-  next.takeBackUntrue();
+  next.removeOutdated();
   expect(shown.size).toBe(1);
   next.close();
   remove('A');
-  new MapNews({ onBackendEvent }, map).takeBackUntrue();
+  new MapNews({ onBackendEvent }, map).removeOutdated();
   expect([...shown]).toEqual([]);
 });

@@ -3,10 +3,10 @@ import type { GuidD } from '../../../foundation/guid.ts';
 import { linesOf } from '../../../foundation/noteLines.ts';
 import { recall, remember } from '../../../foundation/windowMemory.ts';
 import type { TwoVersions } from '../../../history/sharing/notes.ts';
-import type { News } from '../../../history/sharing/thisPage.ts';
+import type { NewsListener } from '../../../history/sharing/thisPage.ts';
 import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
-import { hangsOn } from '../../../model/live/walks.ts';
+import { dependenciesOf } from '../../../model/live/walks.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 
@@ -41,7 +41,7 @@ const quoted = (news: string, texts: readonly string[]): string =>
 /** Leaves out items that others in the list imply, such as the children of a topic or the relationships at it. */
 function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
   const all = new Set(items);
-  return items.filter((item) => !hangsOn(item).some((host) => all.has(host)));
+  return items.filter((item) => !dependenciesOf(item).some((host) => all.has(host)));
 }
 
 /** A message that is true as long as one of its items is still there, or still gone if `areThere` is false. */
@@ -53,7 +53,7 @@ interface Told {
   readonly lines?: readonly TwoVersions[] | undefined;
 }
 
-export class MapNews implements News {
+export class MapNews implements NewsListener {
   /** The last words on who is there. */
   #spoken = ALL_LEFT;
   /** Under which name the messages are remembered: they stay on the page when the map is reopened. */
@@ -68,11 +68,11 @@ export class MapNews implements News {
   ) {
     this.#place = `told of ${map.guID}`;
     this.#told = recall(this.#place) ?? [];
-    this.close = map.journal.follow(() => this.takeBackUntrue());
+    this.close = map.journal.onChangeLast(() => this.removeOutdated());
   }
 
   /** Tells screen readers who is there. Not to be called when the line breaks, since nobody has left then. */
-  speakOf(names: readonly string[] | null): void {
+  announcePeople(names: readonly string[] | null): void {
     const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
     if (words !== this.#spoken) this.frontEnd.onBackendEvent('onSpoken', words);
     this.#spoken = words;
@@ -87,15 +87,15 @@ export class MapNews implements News {
     this.tell(BROUGHT_BACK);
   }
 
-  onGivenWay(texts: readonly string[]): void {
+  onOwnTextsReplaced(texts: readonly string[]): void {
     this.tell(quoted(GIVEN_WAY, texts));
   }
 
-  onReplaced(text: string): void {
+  onOthersTextReplaced(text: string): void {
     this.tell(quoted(REPLACED, [text]));
   }
 
-  onTwice(lines: readonly TwoVersions[]): void {
+  onLineConflicts(lines: readonly TwoVersions[]): void {
     const topics = this.map.getTopicsByUID(lines.map(({ topic }) => topic));
     if (topics.length > 0) this.#tellThere(TWICE, topics, lines);
   }
@@ -129,7 +129,7 @@ export class MapNews implements News {
   }
 
   /** This message disappears by itself, since the items may be back in a moment. */
-  onTakenAway(items: readonly MapItem[]): void {
+  onSelectionDeleted(items: readonly MapItem[]): void {
     this.#tellForNow(TAKEN_AWAY, items, false);
   }
 
@@ -155,7 +155,7 @@ export class MapNews implements News {
   }
 
   /** Removes messages that are not true any more. Also to call when the map is reopened, since others may have changed it. */
-  takeBackUntrue(): void {
+  removeOutdated(): void {
     this.#keepTrue(({ items, areThere, lines }) =>
       lines
         ? lines.some((line) => this.#hasBoth(line))

@@ -1,10 +1,10 @@
-/** Two people edit a map while a real service loses files, stops or restarts. `life.test` has the states of a single page. */
+/** Two people edit a map while a real service loses files, stops or restarts. `sharingState.test` has the states of a single page. */
 import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readFile, rename, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { Gate } from '../../../../server/sharing/gate.ts';
+import { UpdateChecker } from '../../../../server/sharing/updateChecker.ts';
 import { type RunningService, runService } from '../../../../server/testing/service.ts';
 import { pasteText } from '../../../exchange/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
@@ -35,7 +35,7 @@ const textsOn = ({ controller: { activeMap: map } }: Page) =>
 const sessionOn = ({ controller, sharing }: Page) =>
   sharing.sessionOf(controller.activeMap) as SharingSession;
 
-const asksOf = (page: Page) => sessionOn(page)?.life.asks;
+const policyOf = (page: Page) => sessionOn(page)?.sharingState.policy;
 
 /** A service that can be stopped and started again, and the pages of people who have its map open. */
 class Scene {
@@ -96,7 +96,7 @@ class Scene {
     this.#browsers.set(name, browser);
     this.pages.set(name, page);
     await page.web.beginFromQuery();
-    await vi.waitFor(() => expect(asksOf(page)?.typing).toBe('byLine'), PATIENCE);
+    await vi.waitFor(() => expect(policyOf(page)?.sending).toBe('byLine'), PATIENCE);
     return page;
   }
 
@@ -288,7 +288,7 @@ test.concurrent('whoever saves while others paste a thousand topics saves them, 
   selectOnly(map, map.central);
   pasteText(map, pasted.join('\n'));
   scene.written.push(...pasted);
-  await vi.waitFor(() => expect(sessionOn(ada).isInRoom).toBe(true), PATIENCE);
+  await vi.waitFor(() => expect(sessionOn(ada).areChangesInRoom).toBe(true), PATIENCE);
   await scene.save('ben');
   await scene.settle();
   const file = await readFile(join(scene.mapFolder, 'map.jsonl'), 'utf8');
@@ -349,7 +349,7 @@ test.concurrent('whoever takes up what an earlier page has written soon knows th
   // Closes the page before it has heard that its text has arrived.
   scene.close('before');
   for (const state of ['broken', 'open'] as const) browser.setLine('after', state);
-  await vi.waitFor(async () => expect(await sharing.isWorkLeft(scene.key)).toBe(false), 10_000);
+  await vi.waitFor(async () => expect(await sharing.hasUnsentChanges(scene.key)).toBe(false), 10_000);
   await scene.end();
 });
 
@@ -403,10 +403,10 @@ test('the service has no use for what was written: the work goes on in a new map
   const scene = await Scene.begin();
   await scene.settle();
   scene.close('ben');
-  const judge = vi.spyOn(Gate.prototype, 'judge').mockReturnValue('refused');
+  const judge = vi.spyOn(UpdateChecker.prototype, 'judge').mockReturnValue('refused');
   scene.write();
   const ada = scene.pages.get('ada') as Page;
-  await vi.waitFor(() => expect(asksOf(ada)?.saving).toBe('offer'), PATIENCE);
+  await vi.waitFor(() => expect(policyOf(ada)?.saving).toBe('offer'), PATIENCE);
   judge.mockRestore();
   await scene.save('ada');
   const { identity } = ada;
@@ -429,12 +429,12 @@ test.concurrent('what a room cannot keep stays in the browser until it can, and 
   await rm(file);
   await mkdir(file);
   scene.write();
-  await vi.waitFor(() => expect(session?.life.asks.told).toBe('unkept'), PATIENCE);
+  await vi.waitFor(() => expect(session?.sharingState.policy.problem).toBe('unkept'), PATIENCE);
   await scene.settle();
   expect(session?.unsent.size).toBeGreaterThan(0);
   await rm(file, { recursive: true });
   await vi.waitFor(() => expect(session?.unsent.size).toBe(0), PATIENCE);
-  expect(asksOf(ada)).toMatchObject({ typing: 'byLine', told: false });
+  expect(policyOf(ada)).toMatchObject({ sending: 'byLine', problem: false });
   await scene.end();
 });
 
@@ -483,15 +483,18 @@ test.concurrent('whoever saves with something in the hand also saves what others
   const browser = new BrowserOfPages(scene);
   const cara = browser.open('cara', scene.key, { ...NO_USER, hand });
   await cara.web.beginFromQuery();
-  await vi.waitFor(() => expect(asksOf(cara)?.typing).toBe('byLine'), PATIENCE);
+  await vi.waitFor(() => expect(policyOf(cara)?.sending).toBe('byLine'), PATIENCE);
   isBusy = true;
   scene.writeBy('ben');
-  await vi.waitFor(() => expect(sessionOn(scene.pages.get('ben') as Page).isInRoom).toBe(true), PATIENCE);
+  await vi.waitFor(
+    () => expect(sessionOn(scene.pages.get('ben') as Page).areChangesInRoom).toBe(true),
+    PATIENCE,
+  );
   const saving = cara.saved.webSaveMap(false);
   // A save that did not wait for the user would be finished after this time.
-  await sessionOn(cara).life.until(() => false, 500);
+  await sessionOn(cara).sharingState.until(() => false, 500);
   isBusy = false;
-  cara.handNotice.tell();
+  cara.handNotice.notify();
   await saving;
   expect(await readFile(join(scene.mapFolder, 'map.jsonl'), 'utf8')).toContain(`"${scene.written.at(-1)}"`);
   browser.close('cara');

@@ -7,12 +7,12 @@ const TO_UNPACK = 100_000;
 
 export const canPack = (): boolean => typeof CompressionStream === 'function';
 
-export async function packed(message: Uint8Array): Promise<Uint8Array> {
+export async function packMessage(message: Uint8Array): Promise<Uint8Array> {
   return canPack() ? through(new CompressionStream('deflate'), [message], TO_PACK) : message;
 }
 
 /** Joins the pieces of a message, and decompresses them if they are compressed. */
-export async function unpacked(pieces: readonly Uint8Array[]): Promise<Uint8Array> {
+export async function unpackMessage(pieces: readonly Uint8Array[]): Promise<Uint8Array> {
   if (pieces[0]?.[0] === PACKED) return through(new DecompressionStream('deflate'), pieces, TO_UNPACK);
   return new Uint8Array(await fileOf(pieces).arrayBuffer());
 }

@@ -15,10 +15,10 @@ function said(state: Record<string, unknown>): Uint8Array {
 
 test('who says what cannot be read hides nobody', () => {
   const people = new People(new Doc(), { page: 'me', name: 'Me' }, { onMe() {}, onOthers() {} });
-  people.hear(said({ page: 'ada', name: 'Ada', saved: 'AA==' }));
-  people.hear(said({ page: 'ben', name: 'Ben', saved: '%' }));
-  people.hear(said({ page: 5, name: {} }));
-  people.hear(Uint8Array.of(9, 9, 9));
+  people.receive(said({ page: 'ada', name: 'Ada', saved: 'AA==' }));
+  people.receive(said({ page: 'ben', name: 'Ben', saved: '%' }));
+  people.receive(said({ page: 5, name: {} }));
+  people.receive(Uint8Array.of(9, 9, 9));
   expect(people.others).toEqual([
     { page: 'ada', name: 'Ada', saved: 'AA==' },
     { page: 'ben', name: 'Ben' },

@@ -55,12 +55,12 @@ export class People {
   }
 
   /** Sends this page's state, with the change. Also needed after a broken line, since the others have forgotten it. */
-  introduce(change: Partial<Person> = {}): void {
+  announce(change: Partial<Person> = {}): void {
     this.me = { ...this.me, ...change };
     this.#states.setLocalState(this.me);
   }
 
-  hear(states: Uint8Array): void {
+  receive(states: Uint8Array): void {
     try {
       applyAwarenessUpdate(this.#states, states, 'others');
     } catch {

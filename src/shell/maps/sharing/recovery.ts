@@ -4,7 +4,7 @@
  */
 import type { EarlierWork } from '../../../history/sharing/earlierWork.ts';
 import {
-  NOTHING,
+  EMPTY_STATE,
   readRooms,
   readState,
   type SavedRoom,
@@ -15,21 +15,21 @@ import { heardBefore, type KnownRoom } from '../../../history/sharing/unsent.ts'
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { Reply } from '../service/client.ts';
-import type { LeftBehind } from './leftBehind.ts';
 import type { MapNews } from './mapNews.ts';
 import type { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
+import type { UnsentChanges } from './unsentChanges.ts';
 
 interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'identity' | 'service'> {
   readonly room: KnownRoom;
   /** The stored map with which this page entered the room, and which changes of earlier rooms that contained. */
   readonly beginning: { readonly record: Blob; readonly opened: unknown };
-  readonly leftBehind: LeftBehind;
+  readonly unsentChanges: UnsentChanges;
   readonly earlierWork: EarlierWork;
   readonly exchange: RoomExchange;
   readonly news: MapNews;
   /** What the map holds now, as a save names it to the service. */
-  held(): SavedRoom;
+  roomState(): SavedRoom;
   /** Called with how much of the shared values the stored map contains. */
   onSaved(state: State): void;
 }
@@ -37,9 +37,9 @@ interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'iden
 /** Pages that are only for reading have none. */
 export class Recovery {
   /** How much of the values the service still had when the room was gone, and whether its map came from an older backup. */
-  #remains = { kept: NOTHING, isOlder: false };
-  /** Resolves when the browser no longer keeps what was repeated from an earlier room: `takeUpWork` would repeat it once more. */
-  #hasForgotten: Promise<void> | undefined;
+  #remains = { kept: EMPTY_STATE, isOlder: false };
+  /** Resolves when the browser no longer keeps what was repeated from an earlier room: `recoverUnsent` would repeat it once more. */
+  #forgetting: Promise<void> | undefined;
 
   constructor(private readonly parts: RecoveryParts) {}
 
@@ -47,10 +47,10 @@ export class Recovery {
    * The room is gone: asks the service to restore it with what this page knows. Returns undefined when the page has to open the
    * map that is there, since others have gone on with it.
    */
-  async beginAgain(): Promise<Reply | undefined> {
-    const { beginning, held, identity, onSaved, service } = this.parts;
+  async restoreRoom(): Promise<Reply | undefined> {
+    const { beginning, roomState, identity, onSaved, service } = this.parts;
     const { record, opened } = beginning;
-    const said = `${JSON.stringify({ ...held(), opened })}\n${await record.text()}`;
+    const said = `${JSON.stringify({ ...roomState(), opened })}\n${await record.text()}`;
     const reply = await service.call('beginAgain', { mapKey: identity.mapKey, version }, said);
     if (reply.kind !== 'done') return reply;
     const { again, saved, kept, isOlder } = reply.record;
@@ -63,12 +63,12 @@ export class Recovery {
 
   /** Counts values as unsent that the service had confirmed and has lost, unless they are there again. */
   #noteLost(there: ReadonlyMap<string, unknown>): void {
-    const { leftBehind, news, room } = this.parts;
+    const { unsentChanges, news, room } = this.parts;
     const { kept, isOlder } = this.#remains;
     const lost = [...valuesSince(room.document.doc, kept)].filter(
-      ([key, text]) => !leftBehind.unsent.has(key) && timeOf(there.get(key)) < timeOf(text),
+      ([key, text]) => !unsentChanges.all.has(key) && timeOf(there.get(key)) < timeOf(text),
     );
-    leftBehind.note(new Map(lost));
+    unsentChanges.note(new Map(lost));
     if (isOlder || lost.length > 0) news.onBroughtBack();
   }
 
@@ -78,22 +78,22 @@ export class Recovery {
   }
 
   /** Sends the changes that earlier pages of this browser could not send. */
-  async takeUpWork(): Promise<void> {
-    const { earlierWork, exchange, hand, handNotice, leftBehind, news } = this.parts;
-    await handNotice.until(() => !hand.isBusy());
-    await this.#hasForgotten;
-    await leftBehind.takeUp((left) => earlierWork.takeUp(left, this.#wasHeard));
-    news.takeBackUntrue();
+  async recoverUnsent(): Promise<void> {
+    const { earlierWork, exchange, hand, handNotice, unsentChanges, news } = this.parts;
+    await handNotice.waitUntil(() => !hand.isBusy());
+    await this.#forgetting;
+    await unsentChanges.takeFromClosedPages((left) => earlierWork.resendFromClosedPage(left, this.#wasHeard));
+    news.removeOutdated();
     // Changes that the room has already are not sent again, so nothing else would soon get them confirmed.
-    if (leftBehind.unsent.size > 0) void exchange.catchUp();
+    if (unsentChanges.all.size > 0) void exchange.catchUp();
   }
 
   /** Repeats the changes of an earlier room that the stored map lacks. */
   repeatFrom(earlier: Recovery): void {
-    const { earlierWork, leftBehind } = earlier.parts;
+    const { earlierWork, unsentChanges } = earlier.parts;
     earlier.#noteLost(new Map(this.parts.room.document.values));
     const { isOlder } = earlier.#remains;
-    this.parts.earlierWork.repeatFrom(earlierWork, leftBehind.unsent, isOlder, this.#wasHeard);
-    this.#hasForgotten = leftBehind.forget();
+    this.parts.earlierWork.resendFromCopy(earlierWork, unsentChanges.all, isOlder, this.#wasHeard);
+    this.#forgetting = unsentChanges.forget();
   }
 }

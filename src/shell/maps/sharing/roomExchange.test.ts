@@ -5,13 +5,13 @@ import { answer, PACKED, piece, question, readMessage, update } from '../../../h
 import { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import { LeftBehind } from './leftBehind.ts';
-import { Life } from './life.ts';
 import { RoomExchange } from './roomExchange.ts';
+import { SharingState } from './sharingState.ts';
+import { UnsentChanges } from './unsentChanges.ts';
 
-let life: Life;
+let sharingState: SharingState;
 afterEach(() => {
-  life.meet('leave');
+  sharingState.handle('leave');
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
@@ -38,31 +38,31 @@ function openExchange(fetch: typeof globalThis.fetch = () => Promise.reject(new 
   const browser = { address: 'http://maps.test/', WebSocket: Line, events } as unknown as Browser;
   const room = new SharedDocument();
   const document = new SharedDocument();
-  const leftBehind = new LeftBehind(browser, 'map', 'page');
-  life = new Life(() => exchange.turn());
+  const unsentChanges = new UnsentChanges(browser, 'map', 'page');
+  sharingState = new SharingState(() => exchange.applyPolicy());
   const exchange = new RoomExchange({
-    life,
+    sharingState,
     browser,
     service: new ServiceClient(fetch),
     room: { mapKey: 'map', room: 'room', page: 'page' },
     document,
-    leftBehind,
+    unsentChanges,
     onAsk: () => () => {},
     onPeople: () => {},
     onClock: () => {},
     onNews: () => {},
   });
-  life.meet('enter');
+  sharingState.handle('enter');
   const open = () => lines.at(-1)?.onopen?.(new Event('open'));
   open();
-  leftBehind.note(new Map([['key', 'text']]));
+  unsentChanges.note(new Map([['key', 'text']]));
   const hear = (bytes: Uint8Array) => lines.at(-1)?.onmessage?.({ data: bytes } as MessageEvent);
   return {
     document,
     exchange,
     events,
     lines,
-    leftBehind,
+    leftBehind: unsentChanges,
     open,
     said,
     ask: () => hear(question(room.doc)),
@@ -78,10 +78,10 @@ test('what the room has asked for while it was asked itself has arrived only aft
   room.ask();
   room.answer();
   await expect.poll(() => said).toEqual(['question', 'answer', 'question']);
-  expect([caughtUp.mock.calls, leftBehind.unsent.size]).toEqual([[], 1]);
+  expect([caughtUp.mock.calls, leftBehind.all.size]).toEqual([[], 1]);
   room.answer();
   await expect.poll(() => caughtUp).toHaveBeenCalledWith(true);
-  expect(leftBehind.unsent.size).toBe(0);
+  expect(leftBehind.all.size).toBe(0);
 });
 
 test('the browser keeps what has arrived in the room until the disk there takes it', async () => {
@@ -90,10 +90,10 @@ test('the browser keeps what has arrived in the room until the disk there takes 
     ['lack', 1],
     ['keep', 0],
   ] as const) {
-    life.meet(disk);
+    sharingState.handle(disk);
     const isCaughtUp = exchange.catchUp();
     room.answer();
-    expect([await isCaughtUp, leftBehind.unsent.size]).toEqual([true, kept]);
+    expect([await isCaughtUp, leftBehind.all.size]).toEqual([true, kept]);
   }
 });
 
@@ -128,17 +128,17 @@ test('a line is given up when nobody answers, however much is typed here or by o
   const { answer, exchange, hear, open } = openExchange();
   const whenGivenUp = async (heard?: Uint8Array) => {
     let seconds = 0;
-    for (; life.asks.typing === 'byLine'; seconds++) {
+    for (; sharingState.policy.sending === 'byLine'; seconds++) {
       void exchange.catchUp();
       if (heard && seconds < 60) hear(heard);
       await vi.advanceTimersByTimeAsync(1000);
     }
-    const { told } = life.asks;
+    const { problem } = sharingState.policy;
     // The page has opened a new line by then.
     await vi.advanceTimersByTimeAsync(1000);
     open();
     answer();
-    return { seconds, told };
+    return { seconds, told: problem };
   };
   expect(await whenGivenUp()).toEqual({ seconds: 8, told: true });
   // If only answers are late, the page doesn't show a missing connection.
@@ -146,24 +146,24 @@ test('a line is given up when nobody answers, however much is typed here or by o
   expect(await whenGivenUp(piece(Uint8Array.of(1), false))).toEqual({ seconds: 67, told: true });
   // A question that the last line left open is no reason to give up the next one.
   void exchange.catchUp();
-  for (const happening of ['break', 'open'] as const) life.meet(happening);
+  for (const happening of ['break', 'open'] as const) sharingState.handle(happening);
   await vi.advanceTimersByTimeAsync(7500);
-  expect(life.asks.typing).toBe('byLine');
+  expect(sharingState.policy.sending).toBe('byLine');
 });
 
 test('a line that neither opens nor breaks is given up, and people know that they are alone', async () => {
   vi.useFakeTimers();
   const { lines } = openExchange();
-  for (const happening of ['leave', 'stay'] as const) life.meet(happening);
-  expect([life.asks.told, lines.length]).toEqual([false, 2]);
+  for (const happening of ['leave', 'stay'] as const) sharingState.handle(happening);
+  expect([sharingState.policy.problem, lines.length]).toEqual([false, 2]);
   await vi.advanceTimersByTimeAsync(16_000);
-  expect([life.asks.told, lines.length]).toEqual([true, 3]);
+  expect([sharingState.policy.problem, lines.length]).toEqual([true, 3]);
 });
 
 test('calls that stand in for the line go one at a time', async () => {
   const calls: ((reply: Response) => void)[] = [];
   const { exchange } = openExchange(() => new Promise((resolve) => calls.push(resolve)));
-  life.meet('break');
+  sharingState.handle('break');
   const caughtUp = [1, 2, 3].map(() => exchange.catchUp());
   const reply = async (count: number) => {
     await expect.poll(() => calls).toHaveLength(count);

@@ -1,6 +1,6 @@
 /** Exchanges the shared values of a map with its room, and finds out which changes of this page have arrived there. */
 import { fromBase64, toBase64 } from 'lib0/buffer';
-import { NETWORK_LIMIT } from '../../../foundation/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE } from '../../../foundation/networkLimit.ts';
 import {
   answer,
   type Message,
@@ -13,10 +13,10 @@ import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts'
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import type { LeftBehind } from './leftBehind.ts';
-import type { Life } from './life.ts';
 import { Line } from './line.ts';
 import { canPack } from './packing.ts';
+import type { SharingState } from './sharingState.ts';
+import type { UnsentChanges } from './unsentChanges.ts';
 
 /** Milliseconds between questions when nobody writes, and the timeout of an answer. Long messages on their way extend it. */
 const PULSE = 15_000;
@@ -30,13 +30,13 @@ const PAUSE = 300;
 const REFUSED = 2;
 
 interface ExchangeParts {
-  readonly life: Life;
+  readonly sharingState: SharingState;
   readonly browser: Browser;
   readonly service: ServiceClient;
   readonly room: { readonly mapKey: string; readonly room: string; readonly page: string };
   readonly document: SharedDocument;
   /** Undefined when this page is only for reading. */
-  readonly leftBehind: LeftBehind | undefined;
+  readonly unsentChanges: UnsentChanges | undefined;
   /** Called before a question to the room. Returns a function to call when everything has been exchanged. */
   onAsk(): () => void;
   onPeople(states: Uint8Array): void;
@@ -64,13 +64,13 @@ export class RoomExchange {
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
-    const { browser, document, leftBehind, life, room } = parts;
+    const { browser, document, unsentChanges, sharingState, room } = parts;
     const query = new URLSearchParams({
       page: room.page,
       version,
       // How the service may send long messages.
       pieces: canPack() ? 'packed' : 'plain',
-      ...(!leftBehind && { read: 'true' }),
+      ...(!unsentChanges && { read: 'true' }),
     });
     const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
@@ -78,12 +78,12 @@ export class RoomExchange {
     this.#line = new Line({
       browser,
       address: address.href,
-      life,
+      sharingState,
       onMessage: (message) => {
-        this.#hear(message, say);
+        this.#receive(message, say);
         if (message?.kind === 'answer') {
           this.#questions.shift()?.close(true);
-          life.meet('answer');
+          sharingState.handle('answer');
         }
         this.#heard = performance.now();
         if (message?.kind === 'piece' || message?.kind === 'ready') this.#moved = this.#heard;
@@ -95,35 +95,36 @@ export class RoomExchange {
     });
   }
 
-  /** Does what the state asks for. */
-  turn(): void {
-    const { life } = this.parts;
-    if (life.asks.typing !== 'byLine') for (const { close } of this.#questions.splice(0)) close(false);
-    if (life.asks.typing === 'later') {
+  /** Applies the policy of the new state. */
+  applyPolicy(): void {
+    const { sharingState } = this.parts;
+    if (sharingState.policy.sending !== 'byLine')
+      for (const { close } of this.#questions.splice(0)) close(false);
+    if (sharingState.policy.sending === 'later') {
       this.#line.close();
       clearTimeout(this.#next);
       return;
     }
     // A line that has just broken reconnects by itself, after a pause.
-    if (life.asks.laying === 'now') this.#line.open();
+    if (sharingState.policy.connecting === 'now') this.#line.open();
     // If no line opens, this makes a call, which shows whether the service can be reached and sends what was written meanwhile.
     this.#askIn(PAUSE);
   }
 
-  tellOfMe(states: Uint8Array): void {
+  sendOwnState(states: Uint8Array): void {
     this.#line.send(people(states));
   }
 
   /** Takes what the room says, and answers its questions. */
-  #hear(message: Message | undefined, say: Say): void {
-    const { document, leftBehind, life, onClock, onNews, onPeople } = this.parts;
+  #receive(message: Message | undefined, say: Say): void {
+    const { document, unsentChanges, sharingState, onClock, onNews, onPeople } = this.parts;
     // Ignored in the answer to a call, since no call would tell who leaves.
-    if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
+    if (message?.kind === 'people' && sharingState.policy.sending === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'news') onNews(message.text);
-    else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
-    else if (message?.kind === 'keeping') life.meet(message.isKept ? 'keep' : 'lack');
-    else if (message?.kind === 'question' && leftBehind) {
+    else if (message?.kind === 'answer' || message?.kind === 'update') document.apply(message.update);
+    else if (message?.kind === 'keeping') sharingState.handle(message.isKept ? 'keep' : 'lack');
+    else if (message?.kind === 'question' && unsentChanges) {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
@@ -141,26 +142,26 @@ export class RoomExchange {
     const isLate = isOver(Math.max(first.asked, this.#moved));
     if (isLate && wasLate) {
       // While anything still arrives, the page must not show that there is no connection.
-      if (!isOver(this.#heard)) this.parts.life.meet('late');
+      if (!isOver(this.#heard)) this.parts.sharingState.handle('late');
       this.#line.giveUp();
     } else this.#patience = setTimeout(() => this.#watch(isLate), GRACE);
   }
 
   /** Gets what this page lacks. Resolves to true when everything written before has arrived in the room as well. */
   async catchUp(): Promise<boolean> {
-    const { leftBehind, life, onAsk } = this.parts;
-    if (life.asks.typing === 'later') return false;
+    const { unsentChanges, sharingState, onAsk } = this.parts;
+    if (sharingState.policy.sending === 'later') return false;
     this.#askIn(PULSE);
-    const written = new Map(leftBehind?.unsent);
+    const written = new Map(unsentChanges?.all);
     const onAnswer = onAsk();
-    if (!(await this.#ask()) && !(await this.#askByCalls())) return false;
+    if (!(await this.#askByLine()) && !(await this.#askByCalls())) return false;
     onAnswer();
-    if (life.isKept) leftBehind?.confirm(written);
+    if (sharingState.isRoomOnDisk) unsentChanges?.confirm(written);
     return true;
   }
 
-  async #ask(): Promise<boolean> {
-    if (this.parts.life.asks.typing !== 'byLine') return false;
+  async #askByLine(): Promise<boolean> {
+    if (this.parts.sharingState.policy.sending !== 'byLine') return false;
     const answers = this.#answers;
     const answered = new Promise<boolean>((close) => {
       // Only the first open question starts the timeout: the user may go on typing, and each change asks again.
@@ -168,7 +169,7 @@ export class RoomExchange {
     });
     this.#line.send(question(this.parts.document.doc));
     // If the room has asked for changes meanwhile, only the answer to one more question confirms that it has got them.
-    return (await answered) && (answers === this.#answers || this.#ask());
+    return (await answered) && (answers === this.#answers || this.#askByLine());
   }
 
   /**
@@ -187,29 +188,29 @@ export class RoomExchange {
   }
 
   async #exchangeByCalls(): Promise<boolean> {
-    const { document, life } = this.parts;
+    const { document, sharingState } = this.parts;
     const replies: Uint8Array[] = [];
     // The first call asks the room, which answers with its own question. The second call answers that.
     for (const messages of [[question(document.doc)], replies]) {
       if (messages.length === 0) break;
       // The line is back, so the page asks there.
-      if (life.asks.typing === 'byLine') return this.#ask();
+      if (sharingState.policy.sending === 'byLine') return this.#askByLine();
       const heard = await this.#call(messages);
       if (!heard) return false;
-      for (const bytes of heard) this.#hear(readMessage(bytes), (reply) => replies.push(reply));
+      for (const bytes of heard) this.#receive(readMessage(bytes), (reply) => replies.push(reply));
     }
-    life.meet('reach');
+    sharingState.handle('reach');
     return true;
   }
 
   /** Returns the room's messages, or undefined when it cannot be reached or the page has left it meanwhile. */
   async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
-    const { life, room, service } = this.parts;
+    const { sharingState, room, service } = this.parts;
     const reply = await service.call('exchange', { ...room, version }, messages.map(toBase64).join(' '));
-    if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
-    else if (reply.kind === 'failed' && reply.reason === NETWORK_LIMIT) life.meet('limit');
-    else if (reply.kind !== 'done') life.meet('miss');
-    if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
+    if (reply.kind === 'error') sharingState.handle(reply.error === REFUSED ? 'refuse' : 'gone');
+    else if (reply.kind === 'failed' && reply.reason === NETWORK_LIMIT_MESSAGE) sharingState.handle('limit');
+    else if (reply.kind !== 'done') sharingState.handle('miss');
+    if (reply.kind !== 'done' || sharingState.policy.sending === 'later') return undefined;
     const { messages: heard } = reply.record;
     return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
   }

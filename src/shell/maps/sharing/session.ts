@@ -6,7 +6,13 @@ import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
-import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/knowledge.ts';
+import {
+  EMPTY_STATE,
+  knows,
+  readState,
+  type SavedRoom,
+  type State,
+} from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { SharedMap } from '../../../history/sharing/sharedMap.ts';
@@ -17,29 +23,29 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Handover } from '../handover.ts';
-import { bringPicturesBack } from '../service/lostPictures.ts';
-import type { Work } from './keptWork.ts';
-import { LeftBehind } from './leftBehind.ts';
-import { Life } from './life.ts';
+import { reuploadLostPictures } from '../service/lostPictures.ts';
 import { MapNews } from './mapNews.ts';
 import { namesOf } from './names.ts';
 import { People } from './people.ts';
 import { Recovery } from './recovery.ts';
 import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
+import { SharingState } from './sharingState.ts';
+import { UnsentChanges } from './unsentChanges.ts';
+import type { UnsentValues } from './unsentStore.ts';
 
 /** More values of others than this are shown in a later turn, since reading them takes as long as several frames. */
 const MANY = 1000;
 
 interface SessionParts extends SharingParts {
   /** The room is no more. */
-  onGone(): void;
+  onRoomGone(): void;
   /** Something was written, and there is no room yet that could take it. */
-  onUnknown(): void;
+  onChangeWithoutRoom(): void;
 }
 
 /** What the service tells of a room when it opens a map. */
-interface RoomNews {
+interface RoomInfo {
   readonly id: string;
   /** All values, and what of them the stored map holds; both in Base64. */
   readonly values: string;
@@ -63,13 +69,13 @@ export class SharingSession implements Session {
   #exchange: RoomExchange | undefined;
   /** Others have just changed much, and the map shows it in the next turn. */
   #hasMuchToShow = false;
-  #leftBehind: LeftBehind | undefined;
+  #unsentChanges: UnsentChanges | undefined;
   /** Changes made while a new map was being stored at the service. */
   readonly #early = new Unsent();
   /** Undefined as long as there is no room, and on pages that are only for reading. */
   recovery: Recovery | undefined;
   readonly news: MapNews;
-  readonly life = new Life((now, before) => this.#turn(now, before));
+  readonly sharingState = new SharingState((now, before) => this.#applyPolicy(now, before));
   #roomName = '';
   /** The service's time when the page was loaded, in milliseconds; 0 until there is a room. */
   #began = 0;
@@ -77,7 +83,7 @@ export class SharingSession implements Session {
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
-  #saved = NOTHING;
+  #saved = EMPTY_STATE;
 
   constructor(
     readonly map: PMapDocument,
@@ -89,13 +95,13 @@ export class SharingSession implements Session {
       this.#document.doc,
       { page: this.page, name: '' },
       {
-        onMe: (states) => this.#exchange?.tellOfMe(states),
+        onMe: (states) => this.#exchange?.sendOwnState(states),
         onOthers: () => {
           for (const { saved } of this.#people.others) if (saved) this.#hearSaved(readState(saved));
           // When other users have left, this page may have to restore items that their pages would have restored.
           this.#shared.showArrived();
           this.#tell();
-          this.news.speakOf(this.names);
+          this.news.announcePeople(this.names);
         },
       },
     );
@@ -105,7 +111,7 @@ export class SharingSession implements Session {
     this.news = new MapNews(parts.frontEnd, map);
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a drag, and deletions for that of typing.
-    this.#forgetHand = parts.handNotice.follow(() => {
+    this.#forgetHand = parts.handNotice.subscribe(() => {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
@@ -117,11 +123,11 @@ export class SharingSession implements Session {
     });
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
-      this.#leftBehind?.giveWay(values);
+      this.#unsentChanges?.dropOverwritten(values);
       // While the map is being opened there is no exchange yet, and all values are shown at once.
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
       this.#shared.receive(values, outdone);
-      if (this.#hasMuchToShow) parts.handNotice.tellSoon();
+      if (this.#hasMuchToShow) parts.handNotice.notifySoon();
       this.#tell();
     });
   }
@@ -149,7 +155,7 @@ export class SharingSession implements Session {
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
   #tell(): void {
     // Another map may be open by now.
-    if (this.life.hasLeft) return;
+    if (this.sharingState.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
     flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
     identity.user = { ...identity.user, ...this.#seenAs(this.page) };
@@ -172,44 +178,44 @@ export class SharingSession implements Session {
    */
   enter(news: unknown, record: string): void {
     if (!news) return;
-    const { id, values, saved, now, rooms: opened, told } = news as RoomNews;
+    const { id, values, saved, now, rooms: opened, told } = news as RoomInfo;
     if (told) this.news.tell(told);
     const { mapKey } = this.parts.identity;
     this.#roomName = id;
     this.#hearClock(now);
     // Needed before the room's values are taken over, which may make this page restore something at once.
     if (!this.readOnly)
-      this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page, (isKept) => {
-        if (!this.life.hasLeft) this.life.meet(isKept ? 'fit' : 'overflow');
+      this.#unsentChanges = new UnsentChanges(this.parts.browser, mapKey, this.page, (isKept) => {
+        if (!this.sharingState.hasLeft) this.sharingState.handle(isKept ? 'fit' : 'overflow');
       });
     this.#noteEarly();
-    this.#document.take(fromBase64(values));
-    this.#shared.hasOpened();
+    this.#document.apply(fromBase64(values));
+    this.#shared.markOpened();
     this.#knowSaved(readState(saved));
     this.#exchange = new RoomExchange({
       ...this.parts,
       room: { mapKey, room: id, page: this.page },
-      life: this.life,
+      sharingState: this.sharingState,
       document: this.#document,
-      leftBehind: this.#leftBehind,
-      onAsk: () => this.#shared.ask(),
-      onPeople: (states) => this.#people.hear(states),
+      unsentChanges: this.#unsentChanges,
+      onAsk: () => this.#shared.beginExchange(),
+      onPeople: (states) => this.#people.receive(states),
       onClock: (now) => this.#hearClock(now),
       onNews: (text) => this.news.tell(text),
     });
-    if (this.#leftBehind)
+    if (this.#unsentChanges)
       this.recovery = new Recovery({
         ...this.parts,
         room: this.#room,
         beginning: { record: new Blob([record]), opened },
-        leftBehind: this.#leftBehind,
+        unsentChanges: this.#unsentChanges,
         earlierWork: this.#shared.earlierWork,
         exchange: this.#exchange,
         news: this.news,
-        held: () => this.held,
+        roomState: () => this.roomState,
         onSaved: (state) => this.#knowSaved(state),
       });
-    this.life.meet('enter');
+    this.sharingState.handle('enter');
   }
 
   /** Counts the changes made before there was a room as unsent. */
@@ -218,7 +224,7 @@ export class SharingSession implements Session {
     for (const [key, written] of this.#early.all)
       if (written.replaced !== undefined) replaced.set(key, written.replaced);
     const texts = Array.from(this.#early.all, ([key, { text }]) => [key, text] as const);
-    this.#leftBehind?.note(new Map(texts), replaced, this.#room);
+    this.#unsentChanges?.note(new Map(texts), replaced, this.#room);
     this.#early.clear();
   }
 
@@ -226,22 +232,24 @@ export class SharingSession implements Session {
     this.#began = showed - performance.now();
   }
 
-  /** Does what the state asks for. */
-  #turn(now: Life['asks'], before: Life['asks']): void {
-    const { browser, frontEnd, onGone } = this.parts;
-    this.#exchange?.turn();
-    if (now.typing !== 'byLine') this.#people.forgetOthers();
-    else if (before.typing !== 'byLine') {
-      this.#people.introduce({ name: this.parts.identity.name });
-      if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
+  /** Applies the policy of the new state. */
+  #applyPolicy(now: SharingState['policy'], before: SharingState['policy']): void {
+    const { browser, frontEnd, onRoomGone } = this.parts;
+    this.#exchange?.applyPolicy();
+    if (now.sending !== 'byLine') this.#people.forgetOthers();
+    else if (before.sending !== 'byLine') {
+      this.#people.announce({ name: this.parts.identity.name });
+      if (!this.readOnly) void reuploadLostPictures(this.map, this.parts.service);
       // Another window of this browser may have been closed meanwhile, with unsent changes on topics that this page does not know
       // yet. Only locks tell which windows are still open.
       if (browser.locks)
-        void this.#exchange?.catchUp().then((isDone) => (isDone ? this.recovery?.takeUpWork() : undefined));
+        void this.#exchange
+          ?.catchUp()
+          .then((isDone) => (isDone ? this.recovery?.recoverUnsent() : undefined));
     }
-    if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
+    if (now.problem !== before.problem) frontEnd.onBackendEvent('onWorkingAlone', now.problem);
     this.#tell();
-    if (now.saving === 'wait' && before.saving !== 'wait') onGone();
+    if (now.saving === 'wait' && before.saving !== 'wait') onRoomGone();
   }
 
   get #room(): KnownRoom {
@@ -250,29 +258,29 @@ export class SharingSession implements Session {
 
   /** Takes over the map that was just stored for the first time, from which others start. */
   takeOver(stored: string): void {
-    this.#shared.takeOver(fromJsonText(mapSchema, stored));
+    this.#shared.adoptStored(fromJsonText(mapSchema, stored));
   }
 
   /** Forgets the unsent changes: they were saved in another map, or discarded. */
-  async giveUp(): Promise<void> {
-    await this.#leftBehind?.forget();
+  async forgetUnsent(): Promise<void> {
+    await this.#unsentChanges?.forget();
   }
 
   /** Sends changes made on this page. */
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    if (this.#leftBehind) {
-      this.#leftBehind.note(values, replaced, this.#room);
+    if (this.#unsentChanges) {
+      this.#unsentChanges.note(values, replaced, this.#room);
       return;
     }
     this.#early.note(values, replaced);
-    this.parts.onUnknown();
+    this.parts.onChangeWithoutRoom();
   }
 
   /** Keeps text that is still being typed, since the browser may be closed before the text is on the map. */
   keepTyped(typed: Handover['typed']): void {
-    this.#leftBehind?.keepTyped(typed ? this.#shared.readTyped(typed.item, typed.text) : new Map());
+    this.#unsentChanges?.keepTyped(typed ? this.#shared.readTyped(typed.item, typed.text) : new Map());
   }
 
   /** Takes note of how much of the values the stored map contains. */
@@ -305,36 +313,36 @@ export class SharingSession implements Session {
   async prepareSave(): Promise<boolean> {
     const isReached = (await this.#exchange?.catchUp()) ?? true;
     // The save tells the service that the map contains everything received so far, so nothing of that may still be waiting.
-    await this.parts.handNotice.until(() => !this.#shared.isHeldUp);
-    if (isReached) this.#shared.settle();
+    await this.parts.handNotice.waitUntil(() => !this.#shared.hasBlockedChanges);
+    if (isReached) this.#shared.prepareToStore();
     return isReached;
   }
 
   /** What the map holds now, as a save names it to the service. */
-  get held(): SavedRoom {
+  get roomState(): SavedRoom {
     return { room: this.#roomName, state: toBase64(this.#document.state) };
   }
 
   /** To call when the map has been stored with this state of the values. */
   noteSaved(state: string): void {
-    this.#people.introduce({ saved: state });
+    this.#people.announce({ saved: state });
     this.#knowSaved(readState(state));
     this.#tell();
   }
 
   /** Keeps unsent changes in the browser. Resolves to false when some would be lost with the page. */
   async keepUnsent(): Promise<boolean> {
-    return (await this.#leftBehind?.write()) ?? this.readOnly;
+    return (await this.#unsentChanges?.write()) ?? this.readOnly;
   }
 
   /** The room has confirmed all changes of this page, and keeps them when everybody leaves. */
-  get isInRoom(): boolean {
-    return this.life.asks.typing !== 'later' && this.#leftBehind?.unsent.size === 0;
+  get areChangesInRoom(): boolean {
+    return this.sharingState.policy.sending !== 'later' && this.#unsentChanges?.all.size === 0;
   }
 
   /** Changes made here that may not have arrived in the room. */
-  get unsent(): Work {
-    return this.#leftBehind?.unsent ?? new Map();
+  get unsent(): UnsentValues {
+    return this.#unsentChanges?.all ?? new Map();
   }
 
   /** Another map takes the place of this one, or the page goes. */
@@ -343,8 +351,8 @@ export class SharingSession implements Session {
     this.#forgetHand();
     this.#shared.close();
     this.news.close();
-    this.life.meet('leave');
-    void this.#leftBehind?.close();
+    this.sharingState.handle('leave');
+    void this.#unsentChanges?.close();
     this.map.stack.channel = notShared;
     flags.global_CollaborationOngoing = false;
     frontEnd.onCollaborators(null);

@@ -1,12 +1,12 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
-import type { Notice } from '../../../foundation/notice.ts';
+import type { ChangeSignal } from '../../../foundation/changeSignal.ts';
 import type { Hand } from '../../../history/sharing/thisPage.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
-import type { Returning } from '../returning.ts';
+import type { Reopener } from '../reopener.ts';
 import type { ServiceClient } from '../service/client.ts';
-import { type Browser, startOfUnsent } from './browser.ts';
+import { type Browser, unsentPrefix } from './browser.ts';
 import type { SharingSession } from './session.ts';
 
 export interface SharingParts {
@@ -15,7 +15,7 @@ export interface SharingParts {
   readonly service: ServiceClient;
   readonly hand: Hand;
   /** Told when the user may have finished something, for which changes of others may have waited. */
-  readonly handNotice: Notice;
+  readonly handNotice: ChangeSignal;
   readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
   readonly person: string;
@@ -34,7 +34,7 @@ export class Sharing {
   #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
   /** Goes on with the open map when it can't be shared any more as it was. */
-  returning: Returning | undefined;
+  reopener: Reopener | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -42,7 +42,7 @@ export class Sharing {
    * Loads the code for sharing, which is large and not needed by many pages. Once it has loaded, no event can come between this
    * call and its result, as it could with a new `import()`.
    */
-  ready(): Promise<typeof import('./session.ts')> {
+  loadCode(): Promise<typeof import('./session.ts')> {
     this.#engine ??= import('./session.ts').catch((error: unknown) => {
       this.#engine = undefined;
       throw error;
@@ -51,9 +51,9 @@ export class Sharing {
   }
 
   /** Whether closed pages of this browser may have left unsent changes of a map. */
-  async isWorkLeft(mapKey: string): Promise<boolean> {
+  async hasUnsentChanges(mapKey: string): Promise<boolean> {
     const { disk, storage = {} } = this.parts.browser;
-    const start = startOfUnsent(mapKey);
+    const start = unsentPrefix(mapKey);
     const onDisk = (await disk?.read(start)) ?? new Map();
     return onDisk.size > 0 || Object.keys(storage).some((name) => name.startsWith(start));
   }
@@ -64,16 +64,16 @@ export class Sharing {
   }
 
   /**
-   * Starts to record all changes of the map for others, who may open it later. `onUnknown` is called for each change as long as
+   * Starts to record all changes of the map for others, who may open it later. `onChangeWithoutRoom` is called for each change as long as
    * there is no room.
    */
-  async begin(map: PMapDocument, onUnknown = () => {}): Promise<SharingSession> {
-    const { SharingSession } = await this.ready();
+  async begin(map: PMapDocument, onChangeWithoutRoom = () => {}): Promise<SharingSession> {
+    const { SharingSession } = await this.loadCode();
     this.leave();
     const session: SharingSession = new SharingSession(map, {
       ...this.parts,
-      onUnknown,
-      onGone: () => void this.returning?.onGone(session),
+      onChangeWithoutRoom,
+      onRoomGone: () => void this.reopener?.onRoomGone(session),
     });
     this.#session = session;
     return session;

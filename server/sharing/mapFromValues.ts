@@ -1,0 +1,37 @@
+// When both records of a map are lost, the room's values still hold what people have written. This makes a record with the topics
+// to which those values belong.
+import { randomUUID } from 'node:crypto';
+import { applyUpdate, Doc } from 'yjs';
+import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
+import { ASPECT, MAP_ID, readKey, readValue } from '../../src/history/sharing/values.ts';
+import { ETopicType } from '../../src/model/properties/enums.ts';
+import { type MapText, readMapText } from '../store/mapText.ts';
+import { salvage } from './salvage.ts';
+
+const TEXT = '1001';
+
+/** Returns undefined when nobody has written anything. */
+export function mapFromValues(updates: readonly Uint8Array[], mapName = ''): MapText | undefined {
+  const doc = new Doc();
+  applyUpdate(doc, salvage(updates, []));
+  /** Things that the values themselves create. */
+  const made = new Set<string>([MAP_ID]);
+  /** How often the values name each topic. */
+  const named = new Map<string, number>();
+  const name = (id: string) => named.set(id, (named.get(id) ?? 0) + 1);
+  for (const [key, written] of doc.getMap(VALUES_NAME)) {
+    const { id = MAP_ID, aspect } = readKey(key) ?? {};
+    if (aspect === ASPECT.is) made.add(id);
+    if (aspect === TEXT) name(id);
+    if (aspect === ASPECT.parent) name(readValue(written)?.text?.split(';')[0] || MAP_ID);
+  }
+  if (named.size === 0) return undefined;
+  const lost = [...named].filter(([id]) => !made.has(id)).sort(([, a], [, b]) => b - a);
+  if (lost.length === 0) lost.push([randomUUID(), 0]);
+  // The topic that is named most often is taken for the central one, since it has the most children.
+  const topics = lost.map(([guid], at) => ({
+    guid,
+    topicType: at === 0 ? ETopicType.centralElement : ETopicType.floatingElement,
+  }));
+  return { ...readMapText(JSON.stringify({ name: mapName, topics })), isCut: true };
+}

@@ -1,0 +1,84 @@
+// Keeps what a room holds on the disk. When that is full or locked, it tries again until everything is there.
+import type { RoomFile } from './roomFile.ts';
+import type { StoredRoom } from './updates.ts';
+
+/** Milliseconds between attempts when nobody writes or asks. */
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 60_000;
+/** The file is written anew when it has grown by so many bytes, and by several times what it would need. */
+const MUCH = 1024 * 1024;
+
+interface RoomSaverParts {
+  readonly file: RoomFile;
+  /** Everything that the room holds now. */
+  all(): StoredRoom;
+  /** Called when the disk begins to lack something, and when it has everything again. */
+  onChange(isKept: boolean): void;
+  /** Called when another map, or an old copy, lay in the place of the stored one. */
+  onOverruled(): void;
+  /** It is time for another attempt. */
+  onRetry(): void;
+}
+
+export class RoomSaver {
+  /** Whether the disk has everything, as the room was told last. */
+  isKept = true;
+  #added = 0;
+  #pause = FIRST_PAUSE;
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly parts: RoomSaverParts) {}
+
+  /** Writes an update that the room is about to apply. If that fails, `ensureWritten` writes it later. */
+  async add(update: Uint8Array): Promise<void> {
+    await this.parts.file.add(update).catch(() => {});
+    this.#added += update.length;
+  }
+
+  /** Writes everything anew if anything is missing. Throws the disk's fault. */
+  async ensureWritten(): Promise<void> {
+    const { file, all, onOverruled } = this.parts;
+    try {
+      if (await file.checkStoredMap()) onOverruled();
+      if (!(await file.isWhole())) await file.replace(all());
+    } catch (error) {
+      if (this.isKept) console.error('Shared values could not be written:', error);
+      this.#tell(false);
+      this.#retryLater();
+      throw error;
+    }
+    this.#tell(true);
+    this.stop();
+  }
+
+  /** Writes everything anew if many changes have made the file far longer than it needs to be. */
+  async compact(): Promise<void> {
+    if (this.#added < MUCH) return;
+    const all = this.parts.all();
+    const size = all.updates.reduce((sum, { length }) => sum + length, 0);
+    if (this.#added < 4 * size) return;
+    this.#added = 0;
+    // If this fails, the long file still has everything.
+    await this.parts.file.replace(all).catch(() => {});
+  }
+
+  #tell(isKept: boolean): void {
+    if (this.isKept === isKept) return;
+    this.isKept = isKept;
+    this.parts.onChange(isKept);
+  }
+
+  #retryLater(): void {
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined;
+      this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
+      this.parts.onRetry();
+    }, this.#pause).unref();
+  }
+
+  stop(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    this.#pause = FIRST_PAUSE;
+  }
+}

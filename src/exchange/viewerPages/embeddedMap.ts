@@ -1,0 +1,66 @@
+/** The open map in the form in which exported pages contain it. */
+import { base64 } from '../../foundation/codecs.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { rewriteSources, urlToGuid } from '../../model/live/pictures/notePictures.ts';
+import { getDB } from '../../model/live/storage/saveMap.ts';
+import { type DMapDocument, mapSchema, publicCopy } from '../../model/records/mapDocument.ts';
+import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { newRecord, toXmlText } from '../../model/records/schema.ts';
+import type { EmbeddedPictures } from './embeddedPictures.ts';
+
+interface EmbeddedMap {
+  /** Base64 of the map in XML. */
+  readonly payload: string;
+  /** Base64 of a small PNG picture; empty when it cannot be drawn. */
+  readonly thumbnail: string;
+}
+
+/** Draws a map as a small PNG and returns it as Base64. */
+export type DrawThumbnail = (map: PMapDocument) => string;
+
+/** Adds the pictures in notes: to the map's library if a note refers to them by id, otherwise into the note itself. */
+function withNotePictures(map: PMapDocument, record: DMapDocument, pictures: EmbeddedPictures): DMapDocument {
+  const images = new Map(record.mapImages?.images.map((image) => [image.guid, image]));
+  const inText = new Map<string, string>();
+  for (const [source, data] of pictures.inNotes) {
+    const id = urlToGuid(map, source);
+    if (id === source) inText.set(source, data);
+    else {
+      const guid = GuidD.from(id);
+      images.set(guid, {
+        ...(images.get(guid) ?? newRecord(imageSchema, { guid, name: guid })),
+        base64: data,
+      });
+    }
+  }
+  return {
+    ...record,
+    mapImages: record.mapImages && { ...record.mapImages, images: [...images.values()] },
+    topics: record.topics.map((topic) => {
+      const html = topic.note?.html;
+      if (!topic.note || !html) return topic;
+      return {
+        ...topic,
+        note: { ...topic.note, html: rewriteSources(html, (source) => inText.get(source)) },
+      };
+    }),
+  };
+}
+
+/** `pictures` may be left out only if the map contains its pictures already, as in an exported page. */
+export function writeXmlF64(
+  map: PMapDocument,
+  draw: DrawThumbnail,
+  pictures?: EmbeddedPictures,
+): EmbeddedMap {
+  const record = getDB(map, {
+    thumbnail: () => draw(map),
+    ...(pictures && { pictures: pictures.dataOf }),
+  });
+  const whole = pictures ? withNotePictures(map, record, pictures) : record;
+  return {
+    payload: base64.encode(toXmlText(mapSchema, publicCopy(whole), map.ports.settings.mapModelHost)),
+    thumbnail: record._metaobj_?.thumb64 ?? '',
+  };
+}

@@ -1,0 +1,67 @@
+/**
+ * Users may drag a subtopic to the opposite side of the topic on which its branch hangs, among the branches there. It is then
+ * treated like a callout: it stays when its own branch makes room, and moves aside by itself.
+ */
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import { joined, walkDown } from '../walks.ts';
+import { boxOf } from './boxOf.ts';
+import type { TreeState } from './branches.ts';
+
+const NONE: readonly PTopic[] = [];
+
+export class SubtopicsAcross {
+  private readonly byHost = new Map<PTopic, readonly PTopic[]>();
+  private readonly all = new Set<PTopic>();
+
+  /** Looks for such subtopics in the branches of the hosts. `boxAt` has to give the boxes from before any has grown. */
+  constructor(hosts: Iterable<PTopic>, boxAt: (topic: PTopic) => RectF) {
+    for (const host of hosts) {
+      const found = beyond(host, boxAt).filter((topic) => !this.all.has(topic));
+      if (found.length > 0) this.byHost.set(host, found);
+      for (const topic of found) this.all.add(topic);
+    }
+  }
+
+  get topics(): Iterable<PTopic> {
+    return this.all;
+  }
+
+  /** Such subtopics beside a host, if visible. Those that a collapsed topic hides take no room. */
+  readonly besideHost = (host: PTopic): readonly PTopic[] =>
+    this.byHost.get(host)?.filter(({ isVisible }) => isVisible) ?? NONE;
+
+  /** The map as if such subtopics were callouts of the topics beside which they stand. */
+  asCallouts(at: TreeState): TreeState {
+    const { all, besideHost } = this;
+    if (all.size === 0) return at;
+    const withoutThem = (topics: readonly PTopic[]) => topics.filter((topic) => !all.has(topic));
+    return {
+      boxOf: at.boxOf,
+      isFolded: at.isFolded,
+      isBounded: at.isBounded,
+      childrenOf: (topic) => withoutThem(at.childrenOf(topic)),
+      calloutsOf: (topic) => joined(at.calloutsOf(topic), besideHost(topic)),
+    };
+  }
+}
+
+/** Topics that are wholly on one side of the host, while the subtopic at the start of their branch is on the other. */
+function beyond(host: PTopic, boxAt: (topic: PTopic) => RectF): PTopic[] {
+  const { left, right } = boxAt(host);
+  const found: PTopic[] = [];
+  for (const child of host.children) {
+    const area = child.box.branchArea(boxOf);
+    // Hardly any branch reaches beyond both edges of the host.
+    if (area.left >= left || area.right <= right) continue;
+    const isOnLeft = boxAt(child).right <= left;
+    const goesOn = (topic: PTopic) => {
+      const [box, before] = [boxAt(topic), boxAt(topic.pTarent ?? host)];
+      if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
+      // Goes on only while each topic is further out than its parent: a branch that turns back to the host stays in one piece.
+      return isOnLeft ? box.right <= before.left : box.left >= before.right;
+    };
+    walkDown([child], ({ children }) => children, goesOn);
+  }
+  return found;
+}

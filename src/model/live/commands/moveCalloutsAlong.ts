@@ -1,0 +1,166 @@
+/**
+ * Moves the callouts of boundaries and relationships along with their lines. When something else comes to lie on such a callout,
+ * it moves aside until its place is free again.
+ */
+import { Point } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
+import { Branches } from '../clearance/branches.ts';
+import { MOST_SPOTS } from '../clearance/makeRoom.ts';
+import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
+import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';
+import { isBoundary, isRelationship, type MapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { boundaryBox } from '../measures/boundaryBox.ts';
+import { routeRelationships } from '../measures/routeRelationships.ts';
+import type { OpenStep } from '../ports.ts';
+import { branchWithCallouts, dependenciesOf, rootsOf } from '../walks.ts';
+import { shift } from './moveBranch.ts';
+import { type FormerCenters, offsetWithLine } from './offsetWithLine.ts';
+
+/** Where a callout was placed by this file. */
+interface Stand {
+  /** Its box then. If it is anywhere else now, a user or another command has moved it. */
+  readonly at: RectF;
+  /** All places so far, as offsets from its original place, which comes first. */
+  readonly spots: readonly Point[];
+  readonly spot: Point;
+  /** The middle of its relationship. */
+  readonly middle: Point | undefined;
+  /** A user has put it inside its boundary. */
+  readonly isInside: boolean;
+}
+
+const OWN_PLACE = new Point();
+
+const stands = new WeakMap<PTopic, Stand>();
+
+/** Smaller moves of a line can't be seen, in map units. */
+const SEEN = 1;
+
+/**
+ * Has to be called after topics have moved. `before` holds their former centres; `changed` lists topics that may be in the way of
+ * callouts now.
+ */
+export function moveCalloutsAlong(
+  step: OpenStep,
+  map: PMapDocument,
+  before: FormerCenters,
+  changed: Iterable<PTopic> = [],
+): void {
+  // Callouts of boundaries come first, as relationships are led around them. Those in `before` were moved themselves, and stay.
+  const following = [...map.boundaries, ...map.relationships].flatMap((line) =>
+    line.callouts.filter((each) => !before.has(each)).map((each) => new Follower(line, each, before)),
+  );
+  if (following.length === 0) return;
+  const branches = new Branches();
+  const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
+  const surroundings = { standing: trees.map(branches.spaceOf), changed: new Set(changed) };
+  let areLed = false;
+  for (const follower of following) {
+    const { line } = follower;
+    // Callouts that were just moved may be ends of this relationship, so it has to be led again.
+    if (isRelationship(line) && !(areLed && dependenciesOf(line).every((end) => !map.moved.has(end)))) {
+      routeRelationships(map);
+      areLed = true;
+    }
+    follower.follow(step, branches.spaceOf(follower.callout), surroundings);
+  }
+}
+
+interface Surroundings {
+  /** All that a callout gives way to: the trees, and the callouts that have their places already. */
+  readonly standing: Space[];
+  /** What has changed or moved. */
+  readonly changed: Set<PTopic>;
+}
+
+class Follower {
+  private readonly along: Point;
+  private readonly stand: Stand;
+
+  constructor(
+    readonly line: MapItem,
+    readonly callout: PTopic,
+    before: FormerCenters,
+  ) {
+    this.along = offsetWithLine(line, callout, before);
+    this.stand = this.standSoFar();
+  }
+
+  private standSoFar(): Stand {
+    const { line, callout, along } = this;
+    const { rect } = callout.box;
+    const known = stands.get(callout);
+    // Its size may have changed since, so either upper corner counts.
+    if (known && (isStillAt(known.at.LT, rect.LT) || isStillAt(known.at.RT, rect.RT))) return known;
+    const middle = isRelationship(line) ? line.middleBefore?.minus(along) : undefined;
+    const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
+    const isInside = first !== undefined && RectF.around(first, ...others).isIntersecting(rect);
+    return { at: rect, spots: [OWN_PLACE], spot: OWN_PLACE, middle, isInside };
+  }
+
+  follow(step: OpenStep, piece: Space, surroundings: Surroundings): void {
+    const { line, callout, along, stand } = this;
+    const { isVisible, box } = callout;
+    const middle = isRelationship(line) && line.isVisible ? line.getPoint50() : undefined;
+    const gone = middle && stand.middle ? middle.minus(stand.middle) : along;
+    const hasGone = gone.length >= SEEN;
+    const own = box.position.minus(stand.spot).plus(hasGone ? gone : new Point());
+    const mustLook = isVisible && (hasGone || surroundings.changed.size > 0);
+    const spot = mustLook ? this.findSpot(piece, own, surroundings) : stand.spot;
+    piece.moveTo(own.plus(spot));
+    if (isVisible) surroundings.standing.push(piece);
+    if (!piece.first.LT.equals(box.position)) {
+      shift(step, callout, piece.first.LT.minus(box.position));
+      for (const each of branchWithCallouts(callout)) surroundings.changed.add(each);
+    }
+    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots.slice(0, MOST_SPOTS), spot];
+    stands.set(callout, {
+      ...stand,
+      at: box.rect.getCopy(),
+      spots,
+      spot,
+      middle: hasGone ? middle : stand.middle,
+    });
+  }
+
+  /** Returns where the callout has room, as an offset from its original place. */
+  private findSpot(piece: Space, own: Point, { standing, changed }: Surroundings): Point {
+    const { line, callout, stand } = this;
+    const edge = isBoundary(line) && !stand.isInside ? [new Space(boundaryBox(line, boxOf))] : [];
+    const others = [...standing, ...edge];
+    const isOn = (other: Space) => piece.isNear(other, undefined, (_mine, their) => this.boxesOf(their));
+    const isFreeAt = (spot: Point) => {
+      piece.moveTo(own.plus(spot));
+      return !others.some(isOn);
+    };
+    const free = stand.spots.find(isFreeAt);
+    if (free) return free;
+
+    piece.moveTo(own);
+    // A callout that a user has put on others stays there until something changes nearby.
+    const isCalm =
+      own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
+    if (isCalm && ![...edge, ...[...changed].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
+    const off = piece.nearestWayOut(others, ['down', 'up', 'right', 'left']);
+    const across = isRelationship(line) ? line.getPoint50().minus(piece.first.getCenter()).times(2) : off;
+    return across.length < off.length && isFreeAt(across) ? across : off;
+  }
+
+  /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
+  private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly RectF[] {
+    if (isBoundary(this.line) && !this.stand.isInside) return boxes;
+    if (isOnlyRoom) return [];
+    return isBoundary(this.line) ? boxes : [first];
+  }
+}
+
+const roomsOf = (topic: PTopic): Space[] =>
+  topic.isVisible
+    ? [
+        spaceWithTie(topic),
+        ...topic.boundaries.map((each) => roomOf(boundaryBox(each, boxOf), Change.changed)),
+      ]
+    : [];

@@ -1,0 +1,33 @@
+import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { isBoundary, isTopic, type MapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { branchOf, dependenciesOf } from '../walks.ts';
+
+/** Where topics stood before they were moved. */
+export type FormerCenters = ReadonlyMap<PTopic, MapPoint>;
+
+export const centersOf = (topics: readonly PTopic[]): FormerCenters =>
+  new Map(topics.map((topic) => [topic, topic.box.center]));
+
+/**
+ * How far a callout has to move with its boundary or relationship when the topics there have moved. If the branches in a boundary
+ * were mirrored, its callout goes to the other side, too.
+ */
+export function offsetWithLine(line: MapItem, callout: PTopic, before: FormerCenters): Point {
+  const ends = dependenciesOf(line)
+    .flatMap((end) => (isBoundary(end) ? end.parents : end))
+    .filter(isTopic);
+  // A boundary does not follow subtopics that were only moved inside it.
+  if (!ends.some((end) => before.has(end))) return Point.empty;
+  const formerOf = (topic: PTopic) => before.get(topic) ?? topic.box.center;
+  const [from, to] = [middleOf(ends.map(formerOf)), middleOf(ends.map(({ box }) => box.center))];
+  const way = to.minus(from);
+  if (!isBoundary(line)) return way;
+  const sameSide = ends
+    .flatMap(branchOf)
+    .reduce((sum, topic) => sum + (formerOf(topic).x - from.x) * (topic.box.center.x - to.x), 0);
+  return sameSide < 0 ? way.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : way;
+}
+
+const middleOf = (points: readonly Point[]): Point =>
+  points.reduce((sum, point) => sum.plus(point), Point.empty).times(1 / Math.max(1, points.length));

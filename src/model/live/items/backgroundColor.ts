@@ -1,0 +1,44 @@
+import { OVColor } from '../../../foundation/colors.ts';
+import { blendOver, type Rgb, rgbOf } from '../../../foundation/contrast.ts';
+import { EBackgroundPlacement } from '../../properties/enums.ts';
+import type { PMapDocument } from '../map.ts';
+import { transToAlpha } from '../measures/penWidths.ts';
+import type { PTopic } from './topic.ts';
+
+/** The map's background colour with the background picture on it, unless that only covers the middle. */
+function mapColor({
+  bgColor,
+  backgroundImage,
+  bgImagePlacement,
+  bgimageTransparency,
+  ports,
+}: PMapDocument): Rgb {
+  const color = rgbOf(bgColor.getValue());
+  const { picture } = backgroundImage;
+  const isAround = bgImagePlacement.getValue() !== EBackgroundPlacement.centerBackground;
+  const above = picture && isAround ? ports.pictures.colorOf(picture) : undefined;
+  if (!above) return color;
+  return blendOver(
+    OVColor.multiplyAlphaInOvColor(above, transToAlpha(bgimageTransparency.getValue())),
+    color,
+  );
+}
+
+const alphaOf = (fill: { getValue(): string }) => OVColor.getOvColorAlpha(fill.getValue()) ?? 1;
+
+/**
+ * The colour behind a topic's text, mixed from the topic's fill, the boundaries around it and the map. Returns undefined
+ * when the user has chosen none of the colours that show there.
+ */
+export function chosenBackgroundOf(topic: PTopic): Rgb | undefined {
+  const fills = [topic.fillColor];
+  for (let inside: PTopic | null = topic; inside; inside = inside.pTarent) {
+    for (const boundary of inside.boundaries) fills.push(boundary.fillColor);
+  }
+  const opaque = fills.findIndex((fill) => alphaOf(fill) === 1);
+  const seen = fills.slice(0, opaque < 0 ? undefined : opaque + 1).filter((fill) => alphaOf(fill) > 0);
+  const { map } = topic;
+  const isMapChosen = !map.bgColor.isAutomatic() || map.backgroundImage.hasImage;
+  if (!seen.some((fill) => !fill.isAutomatic()) && !(opaque < 0 && isMapChosen)) return undefined;
+  return seen.reduceRight((below, fill) => blendOver(fill.getValue(), below), mapColor(map));
+}

@@ -1,0 +1,27 @@
+import { boundaryOutline } from '../../../foundation/boundaryOutlines.ts';
+import { Point } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import type { PBoundary } from '../items/boundary.ts';
+import type { PTopic } from '../items/topic.ts';
+import { branchWithCallouts } from '../walks.ts';
+
+type BoxAt = (topic: PTopic) => RectF;
+
+/** The box around a boundary. `boxAt` gives the boxes of its topics, which may be about to move. */
+export function boundaryBox({ parents, boundaryShape }: PBoundary, boxAt: BoxAt): RectF {
+  return RectF.around(...boundaryCorners(parents, boundaryShape.getValue(), boxAt));
+}
+
+/** The corners of a boundary of that shape around these topics and all that hangs on them. */
+export function boundaryCorners(parents: readonly PTopic[], shape: number, boxAt: BoxAt): Point[] {
+  const inside = parents.flatMap(branchWithCallouts).filter(({ isVisible }) => isVisible);
+  const corners = inside
+    .map(boxAt)
+    .flatMap(({ left, top, right, bottom }) => [
+      new Point(left, top),
+      new Point(right, top),
+      new Point(right, bottom),
+      new Point(left, bottom),
+    ]);
+  return boundaryOutline(shape, corners).outer;
+}

@@ -1,0 +1,90 @@
+/** How a relationship can be led around something: it leaves each of its ends on a chosen side. */
+import { Bezier } from '../../../foundation/bezier.ts';
+import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import { bendsOf } from './relationshipBends.ts';
+import {
+  cornersOf,
+  type Ends,
+  flattenElbow,
+  lineAngle,
+  type Offsets,
+  placeAtOutlines,
+} from './relationshipLine.ts';
+
+export interface Route {
+  /** The sides on which the line leaves its ends, in radians as on the screen. */
+  readonly from: number;
+  readonly to: number;
+  /** How far it goes out there, in map units. */
+  readonly outFrom: number;
+  readonly outTo: number;
+}
+
+export const isSameRoute = (a: Route | null, b: Route | null): boolean =>
+  a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
+
+/** The offsets of both control points, in the form of `Bezier`. Without a route these are the automatic ones. */
+export function offsetsOn(route: Route | null, ends: Ends, shape: ERelationshipShape): Offsets {
+  if (!route) return bendsOf(ends, shape);
+  const { ref1, ref2 } = ends;
+  const { from, to, outFrom, outTo } = route;
+  const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
+  // Lines that leave both ends on the same side turn at the same distance from both.
+  const ahead = from === to ? wayAhead(ref1.getRef1Point(from), ref2.getRef2Point(to), from) : 0;
+  return [
+    new PolarPoint(-from - angle, outFrom + Math.max(0, ahead)),
+    new PolarPoint(-to - angle, outTo + Math.max(0, -ahead)),
+  ];
+}
+
+/** How much further the second point lies in the direction of that side. */
+const wayAhead = (first: Point, second: Point, side: number): number =>
+  (second.x - first.x) * Math.cos(side) + (second.y - first.y) * Math.sin(side);
+
+export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
+  new Point(x + distance * Math.cos(side), y + distance * Math.sin(side));
+
+/** Where a curve is sampled, from 0 to 1. The points near both ends give the direction in which it leaves them. */
+const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0.99, 1];
+
+/** Returns a function that computes the line's points. Its arguments add to the distances by which the line leaves its ends. */
+export function linesOn(
+  route: Route | null,
+  ends: Ends,
+  shape: ERelationshipShape,
+): (further1?: number, further2?: number) => readonly MapPoint[] {
+  const { ref1, ref2 } = ends;
+  const bezier = new Bezier(...offsetsOn(route, ends, shape));
+  const { controlPPoint1: offset1, controlPPoint2: offset2 } = bezier;
+  const [least1, least2] = [offset1.distance, offset2.distance];
+  const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
+  placeAtOutlines(bezier, ends, angle);
+  const [slope1, slope2] = [ref1.getYaspect(), ref2.getYaspect()];
+  return (further1 = 0, further2 = 0) => {
+    offset1.distance = least1 + further1;
+    offset2.distance = least2 + further2;
+    bezier.reCalc(angle);
+    if (shape === ERelationshipShape.elbowLineShape) flattenElbow(bezier);
+    return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));
+  };
+}
+
+/** The cosines of the sharpest turns that still look calm: at a corner, and from one straight part of a curve to the next. */
+const SHARPEST = { corner: -0.45, curve: 0.2 };
+
+export function turnsBack(line: readonly MapPoint[], shape: ERelationshipShape): boolean {
+  const sharpest = SHARPEST[shape === ERelationshipShape.bezierLineShape ? 'curve' : 'corner'];
+  return line.some((corner, i) => {
+    const [before, after] = [line[i - 1], line[i + 1]];
+    if (!before || !after) return false;
+    const [ax, ay, bx, by] = [
+      corner.x - before.x,
+      corner.y - before.y,
+      after.x - corner.x,
+      after.y - corner.y,
+    ];
+    // The tolerance is for corners that lie on each other.
+    return ax * bx + ay * by < sharpest * Math.sqrt((ax * ax + ay * ay) * (bx * bx + by * by)) - 0.001;
+  });
+}

@@ -1,0 +1,60 @@
+/**
+ * Letters may be wider on this computer than on the one that stored the map. Moves topics so that columns stay aligned, and keep
+ * their distances.
+ */
+import { Point } from '../../../foundation/point.ts';
+import { messageOfOthers, storedWidth } from '../../records/storedWidth.ts';
+import { isTopic } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
+import { dependenciesOf, isMapItem } from '../walks.ts';
+
+/** Where a topic's edges were stored, and how much further to the right each of them belongs here. */
+interface Edges {
+  readonly left: number;
+  readonly right: number;
+  readonly leftWay: number;
+  readonly rightWay: number;
+  /** Its parent is on its right, so it grows to the left. */
+  readonly isLeft: boolean;
+}
+
+export function adjustToFontWidths({ topics }: PMapDocument): void {
+  const placed = new Map<unknown, Edges>();
+  // No widths were stored: the map comes from another program, or from an earlier version.
+  if (topics.every(({ message }) => messageOfOthers(message.getValue()) !== undefined)) return;
+  // Topics come after those that they hang on.
+  for (const topic of topics) {
+    const { box, parent, isCallout, message } = topic;
+    const { x: left, y } = box.position;
+    const note = message.getNullableValue();
+    const stored = storedWidth(note, contentHash(topic));
+    // The stored width is not needed any more. Saving the map writes a new one.
+    message.setNullableValue(messageOfOthers(note));
+    const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
+    const right = left + (stored ?? here);
+    const grown = here - (stored ?? here);
+    const host = placed.get(parent);
+    const isOnLeft = host !== undefined && left + right <= host.left + host.right;
+    const isLeft = isCallout ? host?.isLeft === true : isOnLeft;
+    const way = host ? wayBeside(host, left, right) : wayOfLine(topic, placed);
+    const leftWay = isLeft ? way - grown : way;
+    placed.set(topic, { left, right, isLeft, leftWay, rightWay: leftWay + grown });
+    if (leftWay !== 0) box.setPosition(new Point(left + leftWay, y));
+  }
+}
+
+/** A topic beside its host moves along with the edge on that side; above or below it, with the edge where the host begins. */
+function wayBeside(host: Edges, left: number, right: number): number {
+  const isBeside = left >= host.right || right <= host.left;
+  const isAtRight = isBeside ? left >= host.right : host.isLeft;
+  return isAtRight ? host.rightWay : host.leftWay;
+}
+
+/** What hangs on a line or boundary goes along with the topics there. */
+function wayOfLine({ parent }: PTopic, placed: ReadonlyMap<unknown, Edges>): number {
+  const ends = isMapItem(parent) ? dependenciesOf(parent).filter(isTopic) : [];
+  const ways = ends.map((end) => placed.get(end)?.leftWay ?? 0);
+  return Math.round(ways.reduce((sum, way) => sum + way / ways.length, 0));
+}

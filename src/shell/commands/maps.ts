@@ -1,0 +1,76 @@
+/** Opening, saving and leaving maps. */
+import { GuidD } from '../../foundation/guid.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
+import { toJsonText } from '../../model/records/schema.ts';
+import { mapStyleSchema } from '../../model/records/styleRecords.ts';
+import type { Editor } from '../editor.ts';
+import type { Commands } from './commandTypes.ts';
+
+export const mapCommands = ({
+  controller,
+  frontEnd,
+  handover,
+  hostMaps,
+  importing,
+  ports: { frames },
+  savedMaps,
+  settings,
+  sharing,
+}: Editor) => {
+  /** Applies the options of a native host. Shadows are drawn unless `skipShadows` is set. */
+  const takeOptions = (options: Readonly<Record<string, unknown>>) => {
+    frames.skipShadow = Boolean(options.skipShadows);
+  };
+  /** Makes open panels write their text, such as a note, into the map. */
+  const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
+  const textOf = (map: PMapDocument) => {
+    takeWritten();
+    return controller.textOf(map);
+  };
+  return {
+    coreNewMap(options, guid, name) {
+      takeOptions(options);
+      hostMaps.clientNewMap(guid, name);
+    },
+    coreLoadMap(options, guid, _name, json) {
+      takeOptions(options);
+      hostMaps.clientLoadMap(guid, json);
+    },
+    coreLoadFileToLoad: () => hostMaps.clientLoadFileToLoad(),
+    coreImport: (type, _mapKey, name, data) => void importing.clientImportMap(type, name, data),
+    coreOpenAsMap: (name = '', mapKey = '', file = '') => void importing.webOpenAsMap(name, mapKey, file),
+    coreSaveMap: (map) => textOf(map),
+    coreSaveMapJSON: (map) => JSON.parse(textOf(map)),
+    coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
+    webSaveMap(close) {
+      takeWritten();
+      // Also saves the text of an item that is being typed. The user can go on typing.
+      if (!close) handover.commitText();
+      const { activeMap } = controller;
+      // Users without an account get the map as a file: the page has saved it before it calls this.
+      if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();
+      frontEnd.onProgressStarting('saving', false);
+      void savedMaps.webSaveMap(close);
+    },
+    webCleanMap: () => void savedMaps.webCleanMap(),
+
+    getActiveMapKey: () => controller.identity.mapKey,
+    getActiveMapInstanceId: () => controller.identity.mapInstanceId,
+    getActiveMapName: (map) => map.name.getValue(),
+    setActiveMapName: (map, name = 'MyMap') => map.name.setValue(name),
+    getActiveMapSuggestedName() {
+      const map = controller.activeMap;
+      return (map?.central ?? map?.floats[0])?.text.getValue() ?? 'MindMap';
+    },
+    getNewGuid: () => GuidD.create(),
+    getCollaborators: () => sharing.sessionOf(controller.activeMap)?.names ?? null,
+    stackIsOnZero() {
+      takeWritten();
+      return !controller.hasChanges;
+    },
+    keepsUnsaved: () => controller.keepsUnsaved,
+    isDemoUser: () => settings.isDemoUser,
+    isAnonymousUser: () => settings.isAnonymousUser,
+  } satisfies Partial<Commands>;
+};

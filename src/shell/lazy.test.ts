@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest';
+import { lazy } from './lazy.ts';
+
+test('a part that loads later is the same for all who use it, also while it loads, and after a failure it loads again', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const load = vi.fn(async () => ({}));
+  load.mockRejectedValueOnce(new Error('No line'));
+  const tell = vi.fn();
+  const use = lazy(load, tell);
+  const used: object[] = [];
+  const note = async (part: object) => void used.push(part);
+  await use(note);
+  expect([used, tell.mock.calls.length]).toEqual([[], 1]);
+  await Promise.all([use(note), use(note)]);
+  await use(note);
+  expect([used.length, new Set(used).size, load.mock.calls.length]).toEqual([3, 1, 2]);
+});

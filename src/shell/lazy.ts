@@ -1,0 +1,74 @@
+import type { PictureUploads } from '../exchange/pictureUploads.ts';
+import type { Editor } from './editor.ts';
+import type { ErrorHook } from './errorHook.ts';
+import { NOT_LOADED } from './fileFormats.ts';
+import type { ServiceClient } from './maps/service/client.ts';
+
+/** Calls `work` with a part of the editor that loads on its first use. */
+export type Lazy<T> = (work: (part: T) => Promise<void>) => Promise<void>;
+
+/** Loads the part once, also for several callers at the same time. If that fails, the user is told, and the next use retries. */
+export function lazy<T>(load: () => Promise<T>, tell: (paragraphs: readonly string[]) => void): Lazy<T> {
+  let coming: Promise<T> | undefined;
+  return async (work) => {
+    coming ??= load();
+    let part: T;
+    try {
+      part = await coming;
+    } catch (error) {
+      console.error(error);
+      coming = undefined;
+      tell([NOT_LOADED]);
+      return;
+    }
+    await work(part);
+  };
+}
+
+type LateParts = Pick<Editor, 'photos' | 'viewerPages' | 'imageEditor'>;
+
+export function lateParts(
+  { controller, frontEnd, hands, host, png, savedMaps, services }: Omit<Editor, keyof LateParts>,
+  errors: ErrorHook,
+  service: ServiceClient,
+  uploads: PictureUploads,
+): LateParts {
+  const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
+  const photos = lazy(async () => {
+    const { PhotoEditor } = await import('./photoEditor.ts');
+    return new PhotoEditor({
+      errors,
+      services,
+      tell,
+      block: () => hands().machina.block(),
+      unblock: () => hands().machina.unblock(),
+    });
+  }, tell);
+  const viewerPages = lazy(async () => {
+    const { ViewerPages } = await import('./viewerPages.ts');
+    return new ViewerPages({
+      frontEnd,
+      host,
+      identity: controller.identity,
+      service,
+      services,
+      tell,
+      machina: () => hands().machina,
+      draw: (map) => png.getBase64(map),
+      store: () => savedMaps.webSaveMap(false),
+      beginSave: (map) => controller.beginSave(map),
+    });
+  }, tell);
+  const imageEditor = lazy(async () => {
+    const { ImageEditor } = await import('../exchange/photoEditing.ts');
+    return new ImageEditor({
+      activeMap: () => controller.activeMap,
+      uploads,
+      beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
+      endProgress: () => frontEnd.onProgressFinishing('uploading', false),
+      tell,
+      launch: (source, save) => void photos((editor) => editor.open(source, save)),
+    });
+  }, tell);
+  return { photos, viewerPages, imageEditor };
+}

@@ -1,0 +1,184 @@
+/**
+ * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
+ * map, the service refuses what was written here, or the page is from before an update. In each case, the user can go on working.
+ */
+import { isForReading } from '../../foundation/settings.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
+import type { EditingState } from './handover.ts';
+import { storeForNextPage } from './nextPage.ts';
+import { type PageInFrame, stopRequests } from './pageInFrame.ts';
+import { CREATION_ID } from './route.ts';
+import type { Done } from './service/client.ts';
+import type { SharingSession } from './sharing/session.ts';
+import type { SharingState } from './sharing/sharingState.ts';
+import type { WebMaps, WebMapsParts } from './webMaps.ts';
+
+const NOT_THERE = 2;
+/** Before the service is asked once more, in milliseconds. */
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 15_000;
+/** How long a save waits for a map that comes back, in milliseconds. */
+const PATIENCE = 10_000;
+/** The page is from before an update, and would misread what others change now. */
+const OUTDATED = 4;
+/** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
+const REST = { whileSaving: 1000, onMap: 3000, whileWriting: 10_000 };
+/** How often that is checked, in milliseconds. */
+const MOMENT = 200;
+
+const REFUSED =
+  'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
+
+/** The page knows what has become of the map. */
+const isSettled = ({ saving }: SharingState['policy']) => saving !== 'wait';
+
+export class Reopener {
+  /** Resolves when the reopened map is in its new room. */
+  reopening: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly parts: WebMapsParts,
+    private readonly maps: WebMaps,
+  ) {}
+
+  /** The map's room is gone: asks the service until it is known what has become of the map. */
+  async onRoomGone(session: SharingSession): Promise<void> {
+    const { frontEnd, handover } = this.parts;
+    const { sharingState } = session;
+    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+      frontEnd.onBackendEvent('doHandIn', null);
+      // Only work that the service doesn't have counts: whoever has deleted the map could see all the rest.
+      const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
+      const reply = await this.maps.requestMap(hasWork, session);
+      if (isSettled(sharingState.policy)) return;
+      const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
+      if (reply.kind === 'done') await this.#goOn(session, reply);
+      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session);
+      else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.handleFailedLoad(reply);
+      if (await sharingState.until(isSettled, pause)) return;
+    }
+  }
+
+  /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
+  async #goOn(session: SharingSession, reply: Done): Promise<void> {
+    const { controller, handover, handNotice, saved } = this.parts;
+    if (!reply.record._room_) {
+      session.sharingState.handle('enter');
+      if (session.hasOwnWork) controller.noteUnsavedWork();
+      return;
+    }
+    await handNotice.waitUntil(() => handover.canReload(saved.isSaveWaiting));
+    if (isSettled(session.sharingState.policy)) return;
+    // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
+    const inHand = handover.suspend();
+    this.reopening = this.maps.openShared(reply, session);
+    await this.reopening;
+    handover.resume(inHand);
+    await this.maps.recoverUnsent();
+  }
+
+  /** Goes to the new version of the page when the user pauses. It takes over unsent changes, and the user goes on there. */
+  async #reload(session: SharingSession): Promise<void> {
+    const { controller, frontEnd } = this.parts;
+    const { mapKey } = controller.identity;
+    frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
+    const next = await this.#loadNext(mapKey);
+    for (; !isSettled(session.sharingState.policy); await TimeStuff.delay(MOMENT)) {
+      if (!this.#isUserIdle()) continue;
+      const address = await this.#nextAddress(mapKey);
+      if (!address) continue;
+      frontEnd.onBackendEvent('doHandIn', null);
+      // If the browser cannot keep the unsent changes, the user can save them in a new map: see `onRefused`.
+      if (!(await session.keepUnsent())) session.sharingState.handle('refuse');
+      // The user may have gone on meanwhile.
+      if (isSettled(session.sharingState.policy) || !this.#isUserIdle()) continue;
+      if (next) return this.#handOver(session, next, address);
+      await this.#goTo(address);
+    }
+    next?.remove();
+  }
+
+  /** Resolves to undefined when the service cannot be reached. */
+  async #nextAddress(mapKey: string): Promise<string | undefined> {
+    const { service, settings } = this.parts;
+    const reply = await service.call('forceOpen', { mapKey, readOnly: isForReading(settings) });
+    return reply.kind === 'done' ? String(reply.record.result) : undefined;
+  }
+
+  /** Loads the new page before the user pauses, so that it can take over at once then. */
+  async #loadNext(mapKey: string): Promise<PageInFrame | undefined> {
+    const address = await this.#nextAddress(mapKey);
+    return address ? this.parts.loadPageInFrame(address) : undefined;
+  }
+
+  #storeForNextPage(inHand: EditingState | undefined, mayLackKeys = false): void {
+    const { controller, saved } = this.parts;
+    const { mapKey } = controller.identity;
+    storeForNextPage({ mapKey, inHand, mayLackKeys, isSaveWaiting: saved.isSaveWaiting });
+  }
+
+  /** Hands over to the new page in the frame. It gets the focus before anything is awaited, so that no key is lost. */
+  async #handOver(session: SharingSession, next: PageInFrame, address: string): Promise<void> {
+    const { handover, navigator, sharing } = this.parts;
+    // `commitText` leaves this page as it looks, since it is seen until the new one shows.
+    this.#storeForNextPage(handover.commitText());
+    next.takeKeyboard();
+    navigator.giveWindowTo(address);
+    stopRequests();
+    await session.keepUnsent();
+    sharing.leave();
+    next.begin();
+  }
+
+  /** While the window is hidden: loads this page, which is in a frame until now, in the window itself. */
+  async leaveFrame(): Promise<void> {
+    const { controller, frontEnd, handover, page, sharing } = this.parts;
+    const session = sharing.sessionOf(controller.activeMap);
+    if (!session || !handover.canReload(true)) return;
+    frontEnd.onBackendEvent('doHandIn', null);
+    if (!(await session.keepUnsent())) return;
+    await this.#goTo(page.location.href);
+  }
+
+  /** Goes to the address. Resolves only if the user goes on before the new page has loaded: then this page stays. */
+  #goTo(address: string): Promise<void> {
+    const { handover, navigator } = this.parts;
+    const inHand = handover.suspend();
+    this.#storeForNextPage(inHand, true);
+    navigator.goToAddress(address);
+    return new Promise((resolve) => {
+      handover.onNextInput(() => {
+        navigator.cancelLeaving();
+        handover.resume(inHand);
+        resolve();
+      });
+    });
+  }
+
+  #isUserIdle(): boolean {
+    const { handover, saved } = this.parts;
+    const isWriting = handover.isTyping || !handover.canReload(false);
+    const whenFree = isWriting ? REST.whileWriting : REST.onMap;
+    return (
+      handover.canReload(true) && handover.restingFor > (saved.isSaveWaiting ? REST.whileSaving : whenFree)
+    );
+  }
+
+  /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
+  waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
+    // `#goOn` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
+    this.parts.handNotice.notifySoon();
+    return sharingState.until(isSettled, PATIENCE);
+  }
+
+  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
+  async onRefused(session: SharingSession): Promise<void> {
+    const { controller, frontEnd, saved, sharing } = this.parts;
+    if (!(await frontEnd.askYesOrNo(REFUSED))) return;
+    sharing.leave();
+    controller.identity.mapKey = CREATION_ID;
+    controller.noteUnsavedWork();
+    await saved.webSaveMap(false);
+    if (controller.identity.isStored) await session.forgetUnsent();
+  }
+}

@@ -1,0 +1,178 @@
+import { expect, test, vi } from 'vitest';
+import { NOT_BY_USER, textOfValue } from '../../../history/sharing/values.ts';
+import { FakeDisk, Memory } from '../../testing/browserOfPages.ts';
+import type { Browser } from './browser.ts';
+import { UnsentChanges } from './unsentChanges.ts';
+
+const MAP = 'map';
+const PICTURE = 'data:image/png;base64,'.padEnd(20_000, 'A');
+
+/** A storage that rejects texts longer than `most` characters. */
+class SmallMemory extends Memory {
+  constructor(private readonly most: number) {
+    super();
+    // As in a browser, only the stored texts may be listed as keys.
+    Object.defineProperty(this, 'most', { enumerable: false });
+  }
+
+  override setItem(name: string, text: string): void {
+    if (text.length > this.most) throw new DOMException('Full', 'QuotaExceededError');
+    super.setItem(name, text);
+  }
+}
+
+/** Locks by which no page is still open. */
+const LOCKS = {
+  request: (_: string, work: () => Promise<void>) => work(),
+  query: async () => ({ held: [] }),
+};
+
+function openBrowser(
+  parts: { disk?: FakeDisk; storage?: Memory; locks?: typeof LOCKS } = {
+    disk: new FakeDisk(),
+    storage: new Memory(),
+  },
+) {
+  const events = new EventTarget();
+  const browser = { ...parts, events } as unknown as Browser;
+  const open = (page: string, onKept?: (isKept: boolean) => void) =>
+    new UnsentChanges(browser, MAP, page, onKept);
+  /** What the next page takes up, by key. */
+  const takeUp = async () => {
+    const found = new Map<string, string>();
+    await open(`next ${Math.random()}`).takeFromClosedPages((left) => {
+      for (const [key, { text }] of left) found.set(key, text);
+      return new Map();
+    });
+    return Object.fromEntries(found);
+  };
+  return { ...parts, open, takeUp, hide: () => events.dispatchEvent(new Event('pagehide')) };
+}
+
+const at = (time: number, text: string) => textOfValue({ kind: NOT_BY_USER, page: 'ada', time, text });
+
+test('what the database has goes with the last words of a closing page, once', async () => {
+  const { open, takeUp, hide } = openBrowser();
+  const page = open('first');
+  page.note(
+    new Map([
+      ['old', at(1, 'old')],
+      ['given way', at(1, 'mine')],
+      ['changed', at(1, 'before')],
+    ]),
+  );
+  expect(await page.write()).toBe(true);
+  page.note(
+    new Map([
+      ['changed', at(2, 'after')],
+      ['new', at(2, 'new')],
+    ]),
+  );
+  page.dropOverwritten([['given way', at(3, 'theirs')]]);
+  hide();
+  expect(await takeUp()).toEqual({ old: at(1, 'old'), changed: at(2, 'after'), new: at(2, 'new') });
+  expect(await takeUp()).toEqual({});
+});
+
+test('a browser that is killed has lost what was taken out of its storage, which makes nothing old again', async () => {
+  const storage = new Memory();
+  const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage });
+  const page = open('first');
+  page.note(new Map([['text', at(1, 'before')]]));
+  hide();
+  const before = { ...storage };
+  page.note(new Map([['text', at(2, 'after')]]));
+  await page.write();
+  expect({ ...storage }).toEqual({});
+  Object.assign(storage, before);
+  expect(await takeUp()).toEqual({ text: at(2, 'after') });
+});
+
+test('a page that is killed while it takes up what another one has left leaves it to the next', async () => {
+  const { disk, storage, open, takeUp, hide } = openBrowser();
+  open('first').note(new Map([['text', at(1, 'text')]]));
+  hide();
+  const write = vi.spyOn(disk ?? new FakeDisk(), 'change').mockReturnValue(new Promise(() => {}));
+  void open('killed').takeFromClosedPages((left) => left);
+  await vi.waitFor(() => expect(write).toHaveBeenCalled());
+  write.mockRestore();
+  expect(Object.keys(storage ?? {})).not.toEqual([]);
+  expect(await takeUp()).toEqual({ text: at(1, 'text') });
+});
+
+test('what is being typed is left behind until it has come onto the map', async () => {
+  const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage: new Memory(), locks: LOCKS });
+  const [killed, closed] = [open('killed'), open('closed')];
+  for (const page of [killed, closed]) {
+    page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
+    await page.write();
+  }
+  expect(await takeUp()).toEqual({ text: at(1, 'half a') });
+  closed.note(new Map([['text', at(2, 'half a thought')]]));
+  closed.confirm(new Map(closed.all));
+  hide();
+  expect(await takeUp()).toEqual({});
+});
+
+test.each([
+  ['lets pages keep nothing', {}],
+  ['has no locks, so that another window would take it', { disk: new FakeDisk(), storage: new Memory() }],
+])('what is being typed stays with its page in a browser that %s', async (_, parts) => {
+  const { open, takeUp } = openBrowser(parts);
+  const page = open('living');
+  page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
+  // If this were false, the user would be warned of losing changes.
+  expect(await page.write()).toBe(true);
+  expect(await takeUp()).toEqual({});
+});
+
+test('thousands of values are kept, and each change writes little', async () => {
+  const disk = new FakeDisk();
+  const { open, takeUp } = openBrowser({ disk, storage: new Memory() });
+  const page = open('first');
+  const values = Array.from({ length: 5000 }, (_, n) => [`${n}`, at(n + 1, 'text')] as const);
+  page.note(new Map(values));
+  await page.write();
+  const change = vi.spyOn(disk, 'change');
+  page.note(new Map([['17', at(9000, 'changed')]]));
+  await page.write();
+  const written = change.mock.calls.flatMap(([texts]) => [...texts.values()]).join('');
+  expect(written.length).toBeLessThan(100_000);
+  expect(await takeUp()).toEqual({ ...Object.fromEntries(values), 17: at(9000, 'changed') });
+});
+
+test('where the browser has no room for a picture, the texts stay, and the page tells that something would be lost', async () => {
+  vi.useFakeTimers();
+  const { open, takeUp } = openBrowser({ storage: new SmallMemory(5000) });
+  const told: boolean[] = [];
+  const page = open('first', (isKept) => told.push(isKept));
+  page.note(
+    new Map([
+      ['text', at(1, 'text')],
+      ['picture', at(1, PICTURE)],
+    ]),
+  );
+  expect(await page.write()).toBe(false);
+  // A first failure is not told, since most changes are sent a moment later.
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told.at(-1)).toBe(false);
+  page.confirm(new Map([...page.all].filter(([key]) => key === 'picture')));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told.at(-1)).toBe(true);
+  vi.useRealTimers();
+  expect(await takeUp()).toEqual({ text: at(1, 'text') });
+});
+
+test('pages of earlier versions have left their values otherwise', async () => {
+  const storage = new Memory();
+  const entries = [
+    ['text', at(1, 'new'), 'old'],
+    ['note', { text: at(1, 'note') }],
+  ];
+  storage.setItem(`unsent ${MAP} ada 1`, JSON.stringify(entries));
+  expect(await openBrowser({ disk: new FakeDisk(), storage }).takeUp()).toEqual({
+    text: at(1, 'new'),
+    note: at(1, 'note'),
+  });
+});

@@ -1,0 +1,24 @@
+import { TooMuch } from '../exchange/amounts.ts';
+import { TimeStuff } from '../foundation/timers.ts';
+import type { PageHooks, ProgressKind } from '../page/hooks.ts';
+
+/** Time for the browser to draw the message before the work blocks the page, in milliseconds. */
+const PAUSE = 50;
+
+/** Shows a progress message, then runs work that blocks the page. Tells the user when the map cannot hold the result. */
+export async function withProgress(
+  frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning'>,
+  kind: ProgressKind,
+  work: () => void,
+): Promise<void> {
+  frontEnd.onProgressStarting(kind, false);
+  await TimeStuff.delay(PAUSE);
+  try {
+    work();
+    frontEnd.onProgressFinishing(kind, false);
+  } catch (error) {
+    frontEnd.onProgressFinishing(kind, false);
+    if (!(error instanceof TooMuch)) throw error;
+    frontEnd.showConstraintWarning({ message: [error.message, 'Your map is unchanged.'] });
+  }
+}

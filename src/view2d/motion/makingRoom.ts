@@ -1,0 +1,80 @@
+/** Moves topics that make room for others, and lines that are led another way, during the animation of an edit. */
+import { clamp } from '../../foundation/numbers.ts';
+import type { RectF } from '../../foundation/rect.ts';
+import { haveSameSize } from '../../model/live/clearance/boxOf.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
+import type { Stage } from './motion.ts';
+import { isStillAt } from './overtaken.ts';
+import type { PassingValues } from './passingValues.ts';
+import { moveReroutedLines } from './reroutedLines.ts';
+
+/** Sets the intermediate values of an animation; `part` goes from 0 to 1. */
+export type Transition = (values: PassingValues, part: number) => void;
+
+/** Moves the topics that have only changed their place. Those with another size or parent have an animation of their own. */
+function aside({ boxes, parents }: NotedChanges): Transition | undefined {
+  const hungElsewhere = new Set([...parents.keys()].flatMap(branchWithCallouts));
+  const moves = Array.from(boxes, ([topic, before]) => {
+    return { topic, before, from: before.getCenter(), to: topic.box.center };
+  }).filter(
+    ({ topic, before, from, to }) =>
+      haveSameSize(before, topic.box.rect) && !from.equals(to) && !hungElsewhere.has(topic),
+  );
+  if (moves.length === 0) return undefined;
+  return (values, part) => {
+    for (const { topic, from, to } of moves) {
+      // If it is anywhere else, the user has started to drag it meanwhile.
+      if (isStillAt(topic, from) || isStillAt(topic, to)) {
+        values.place(topic, interpolatedP(from, to, part, 1));
+      }
+    }
+  };
+}
+
+const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
+const sizeOf = ({ width, height }: RectF) => width * height;
+
+/** Whether any topic takes less room than before. */
+const isShrinking = ({ boxes }: NotedChanges) =>
+  [...boxes].some(
+    ([{ box }, before]) => !haveSameSize(before, box.rect) && sizeOf(box.rect) < sizeOf(before),
+  );
+
+/**
+ * Adds the moves to the stages of an edit; only those of lines if its own animation already moves the topics (`movesTopics`).
+ * Neighbours make room before a topic is shown larger, and come back when it is shown smaller.
+ */
+export function withMoves(
+  changes: NotedChanges,
+  stages: readonly Stage[],
+  movesTopics: boolean,
+): readonly Stage[] {
+  // Topics come first, since the place of a line depends on its ends.
+  const moves = [movesTopics ? undefined : aside(changes), moveReroutedLines(changes)].filter(
+    (move) => !!move,
+  );
+  if (moves.length === 0) return stages;
+  const move: Transition = (values, part) => {
+    for (const each of moves) each(values, part);
+  };
+  if (stages.length === 0)
+    return [{ duration: CHANGE_MS, show: (values, elapsed) => move(values, elapsed / CHANGE_MS) }];
+  const oldLook = lengthOf(stages.filter(({ isBefore }) => isBefore));
+  const newLook = lengthOf(stages) - oldLook;
+  const wait = isShrinking(changes) && newLook > 0 ? oldLook : 0;
+  const duration = Math.min(CHANGE_MS, wait > 0 ? newLook : oldLook || newLook);
+  let start = -wait;
+  return stages.map((stage) => {
+    const before = start;
+    start += stage.duration;
+    return {
+      ...stage,
+      show(values, elapsed) {
+        stage.show(values, elapsed);
+        move(values, clamp((before + elapsed) / duration, 0, 1));
+      },
+    };
+  });
+}

@@ -1,0 +1,36 @@
+/** Animates relationships that are led another way because something near them has changed. */
+import type { PolarPoint } from '../../foundation/point.ts';
+import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { offsetsOn } from '../../model/live/measures/relationshipRoute.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
+import { turnedLeast } from './gliding.ts';
+import type { Transition } from './makingRoom.ts';
+
+export function moveReroutedLines({ changeNotes, created }: NotedChanges): Transition | undefined {
+  const lines = [...changeNotes.changedObjects]
+    .filter(isLine)
+    .filter((line) => !created.has(line) && isAlive(line));
+  const before = changeNotes.asBefore(() => lines.map(({ route: way }) => way));
+  const turns = lines
+    .map((line, i) => ({ line, from: before[i] ?? null, to: line.route }))
+    .filter(({ from, to }) => from !== to);
+  if (turns.length === 0) return undefined;
+  return (values, part) => {
+    for (const { line, from, to } of turns) {
+      const shape = line.relationshipShape.getValue();
+      const [start1, start2] = offsetsOn(from, line, shape);
+      const [end1, end2] = offsetsOn(to, line, shape);
+      const handle = (cp: 1 | 2, start: PolarPoint, end: PolarPoint) => {
+        if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getCPP(cp);
+        return interpolatedPP(turnedLeast(start, end), end, part, 1);
+      };
+      values.bend(line, handle(1, start1, end1), handle(2, start2, end2));
+    }
+  };
+}
+
+const isLine = (owner: object): owner is PRelationship =>
+  owner instanceof IMapItem && isMapItem(owner) && isRelationship(owner as MapItem);

@@ -1,0 +1,21 @@
+import type { PMapDocument } from '../model/live/map.ts';
+import { drawMap } from './painter.ts';
+import { withoutMarks } from './png.ts';
+import { matrixToFit } from './sight.ts';
+import { type Pane, Surface } from './surface.ts';
+
+/** The size of paper without its margins. Some browsers print a canvas as letters and lines, others as pixels. */
+const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };
+
+/**
+ * Draws the whole map for printing, on a canvas of its own: the one in the window keeps changing while the browser prepares
+ * the print.
+ */
+export function drawForPrint(map: PMapDocument): HTMLCanvasElement {
+  const { width, height, ratio } = PAPER;
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { className: 'sheet', width: width * ratio, height: height * ratio });
+  const { pen } = new Surface(canvas);
+  withoutMarks(map, () => drawMap(pen, map, { matrix: matrixToFit(map, PAPER), pane: PAPER }));
+  return canvas;
+}
