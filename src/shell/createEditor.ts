@@ -14,7 +14,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
-import { lateParts } from './lazy.ts';
+import { lateParts, lazyUploads } from './lazy.ts';
 import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
@@ -29,7 +29,6 @@ import { ServiceClient, tellClosed } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
 import { thisBrowser } from './maps/sharing/browser.ts';
 import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
-import { uploadsIntoMap, uploadsWithFallback } from './maps/uploadsIntoMap.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
@@ -112,10 +111,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     maybeBeginQuickTour: () => void hands().maybeBeginTour(),
   });
 
-  const carried = uploadsIntoMap(activeMap);
-  const stored = pictureUploads(service, identity, settings);
-  const inHost = settings.isInWebView ? uploadsWithFallback(stored, carried) : stored;
-  const uploads = settings.standsAlone ? carried : inHost;
+  const uploads = lazyUploads(settings, pictureUploads(service, identity, settings), activeMap);
   const parts = { ...forMaps, hostMaps, importing, pictures, png, savedMaps, services, space, webMaps };
   const editor: Editor = { ...parts, ...lateParts(parts, errors, service, uploads) };
   connectClipboardAndDrops(editor, uploads, ofHost);

@@ -1,4 +1,6 @@
 import type { PictureUploads } from '../exchange/pictureUploads.ts';
+import type { Settings } from '../foundation/settings.ts';
+import type { PMapDocument } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { NOT_LOADED } from './fileFormats.ts';
@@ -71,4 +73,22 @@ export function lateParts(
     });
   }, tell);
   return { photos, viewerPages, imageEditor };
+}
+
+/** The code that stores pictures in the map itself loads only on pages without a service, and in native apps. */
+export function lazyUploads(
+  { isInWebView, standsAlone }: Settings,
+  stored: PictureUploads,
+  activeMap: () => PMapDocument | null,
+): PictureUploads {
+  if (!isInWebView && !standsAlone) return stored;
+  const load = async () => {
+    const { uploadsIntoMap, uploadsWithFallback } = await import('./maps/uploadsIntoMap.ts');
+    const intoMap = uploadsIntoMap(activeMap);
+    return standsAlone ? intoMap : uploadsWithFallback(stored, intoMap);
+  };
+  return {
+    postUrl: async (...picture) => (await load()).postUrl(...picture),
+    postBlob: async (...picture) => (await load()).postBlob(...picture),
+  };
 }
