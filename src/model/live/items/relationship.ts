@@ -100,7 +100,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     return this.hasText ? this.label.measure().width : 0;
   }
 
-  /** Finds a place for the label if anything has changed that it depends on. To be called after `findWay`. */
+  /** Finds a place for the label if anything has changed that it depends on. To be called after `findRoute`. */
   findLabelSpot(
     textsNear: (area: RectF) => readonly RectF[],
     before: readonly PRelationship[],
