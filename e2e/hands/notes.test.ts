@@ -165,8 +165,11 @@ test('a page that is hidden hands in the note at once, also when others have wri
   await page.click('#icon_notes');
   await page.waitForSelector('.jodit-wysiwyg');
   // As on a busy page, which may draw nothing between their words and its own.
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
+    const nextFrame = window.requestAnimationFrame.bind(window);
     window.requestAnimationFrame = () => 0;
+    // What was requested before is still drawn.
+    await new Promise(nextFrame);
   });
   await call(other, 'submitNotes', '<html><body><p>Theirs</p></body></html>');
   await expect.poll(() => call(page, 'getValueForNotes')).toContain('Theirs');
