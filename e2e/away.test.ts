@@ -86,7 +86,7 @@ class Person extends Writer {
       },
       handover: {
         isTyping: false,
-        restingFor: Number.POSITIVE_INFINITY,
+        idleTime: Number.POSITIVE_INFINITY,
         typed: undefined,
         canReload: () => true,
         suspend: () => {

@@ -36,7 +36,7 @@ interface OpenRoom {
   /** Whether pages that this room has never seen may come back: from before a restart, or from an earlier room. */
   isAwaited: boolean;
   /** Whether any page has connected. Until then, the one that has just loaded the map may still be about to. */
-  hasMet: boolean;
+  wasJoined: boolean;
   /** Runs out when nobody has opened the map, or lost the connection, for `PATIENCE`. */
   readonly patience: NodeJS.Timeout;
 }
@@ -67,7 +67,7 @@ export class Rooms {
     if (there && (await there.file.isReplacedByHand())) {
       // A map never changes while people work on it, so files put there by hand are only read when nobody is in the room.
       await (there.room.pages.length > 0 ? tryToFlush(there) : this.#reopen(key, there));
-    } else if (there?.hasMet && (await isDeserted(there)) && (await this.#isSaved(key, there)))
+    } else if (there?.wasJoined && (await isDeserted(there)) && (await this.#isSaved(key, there)))
       await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     if (!open) throw damaged();
@@ -96,7 +96,7 @@ export class Rooms {
   async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
     const open = this.maps.isThere(key) ? await this.#find(key) : undefined;
     if (open?.room.id !== id) return undefined;
-    open.hasMet = true;
+    open.wasJoined = true;
     open.room.enter(member);
     return open.room;
   }
@@ -197,7 +197,7 @@ export class Rooms {
     return this.#add(key, { file, room: new Room(file, begun), isAwaited: false });
   }
 
-  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'hasMet'>): Promise<OpenRoom> {
+  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'wasJoined'>): Promise<OpenRoom> {
     // A full or read-only disk must not keep people from opening the map. The room tells its pages about it.
     await found.room.flush().catch(() => {});
     const giveUp = () => {
@@ -206,7 +206,7 @@ export class Rooms {
       this.#closeIfUnused(key);
     };
     const patience = setTimeout(giveUp, PATIENCE).unref();
-    const open = { ...found, lost: new Set<string>(), hasMet: false, patience };
+    const open = { ...found, lost: new Set<string>(), wasJoined: false, patience };
     this.#open.set(key, open);
     return open;
   }

@@ -24,7 +24,7 @@ export function eventAnswers(
   page: Page,
   parts: Parts,
   frontEnd: Pick<FrontEnd, 'ReSearch' | 'onChangedLinks'>,
-  mapGetsKeys: () => void,
+  returnFocusToMap: () => void,
 ): EventAnswers {
   const { colours, panelLoader: later, panels, textBox } = parts;
   return {
@@ -58,7 +58,7 @@ export function eventAnswers(
     onNextStep(step) {
       showNextStep(step, page.device);
       // A tool that was pressed by keys may have it.
-      if (step) mapGetsKeys();
+      if (step) returnFocusToMap();
     },
     onSpoken: announce,
     // The map has all keys during the guided tour.

@@ -44,7 +44,7 @@ const isWriting = () =>
 export function createFrontEnd(host: PageHost): FrontEnd {
   const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
   const page = new Page(settings, device);
-  const mapGetsKeys = () => {
+  const returnFocusToMap = () => {
     if (settings.useSystemClipboard) focusMap();
   };
   let parts: Parts | undefined;
@@ -67,7 +67,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   const openText: FrontEnd['triggerUserInputMenu'] = (...text) => frontEnd.inputMenuWorker?.show(...text);
   page.frontEnd = Object.assign(frontEnd, {
     ...page.frontEnd,
-    ReSearch: new SearchLoader({ hooks: frontEnd, provider: imageProvider, mapGetsKeys }),
+    ReSearch: new SearchLoader({ hooks: frontEnd, provider: imageProvider, returnFocusToMap }),
     loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
@@ -79,8 +79,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     create() {
       // The first message of progress has taken its place, unless a host shows them.
       find('beginning')?.remove();
-      parts = buildParts(page, frontEnd, mapGetsKeys);
-      answers = eventAnswers(page, parts, frontEnd, mapGetsKeys);
+      parts = buildParts(page, frontEnd, returnFocusToMap);
+      answers = eventAnswers(page, parts, frontEnd, returnFocusToMap);
       offerPhotoEditor(launchPhotoEditor);
     },
     start() {
@@ -90,7 +90,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-      mapGetsKeys();
+      returnFocusToMap();
     },
 
     freeArea,
@@ -99,7 +99,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (frontEnd.isNotesDialogOpen()) return false;
       const hasClosed = parts?.panels.isAnyOpen === true;
       frontEnd.closeAllPanelsColorpickers(true);
-      mapGetsKeys();
+      returnFocusToMap();
       return hasClosed;
     },
     closeAllPanelsColorpickers(unconditional) {
@@ -132,7 +132,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (kind === 'saving' || kind === 'creating') setTimeout(() => page.endSaving(false));
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
       if (!parts?.panelLoader.notes?.restoreCursor() && document.activeElement === document.body)
-        mapGetsKeys();
+        returnFocusToMap();
     },
     showConstraintWarning: (warning) => tellWarning(page, warning),
     askYesOrNo(question) {

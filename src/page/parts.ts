@@ -33,36 +33,36 @@ export interface Parts {
   readonly textBox: TextBox;
 }
 
-export function buildParts(page: Page, frontEnd: FrontEnd, mapGetsKeys: () => void): Parts {
+export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () => void): Parts {
   letLayersKeepKeys();
   setSpriteSources();
-  const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
+  const panels = new Panels({ panelClosing: () => colours.close(), returnFocusToMap });
   const colours = new ColourPickers({
     closeLists: () => panels.closeList(),
     closePanels: () => panels.closeAll(),
     fontChanged: () => panels.refresh(),
   });
-  const later = new PanelLoader(page, panels, { colours, mapGetsKeys });
+  const later = new PanelLoader(page, panels, { colours, returnFocusToMap });
   panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
   const textBox = new TextBox(panels, page, (text) => frontEnd.ReSearch.onIdeaChanged(text));
   textBox.init();
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
-  bindToolbar(page, panels, mapGetsKeys);
+  bindToolbar(page, panels, returnFocusToMap);
   bindHostButtons(page, panels);
   bindCollaborators();
   connectUploads(page);
 
   const controls = byId('controls');
   drawIcons(controls);
-  keepPressesFromMap(controls, mapGetsKeys);
+  keepPressesFromMap(controls, returnFocusToMap);
   bindSecondClicks(controls);
   showTips(controls);
   shareKeyboard({
     controls,
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
-    mapGetsKeys,
+    returnFocusToMap,
     leaveAndWrite() {
       // Readers can't write on the map, so their panel stays open.
       if (isForReading(page.settings)) return;

@@ -38,7 +38,7 @@ export class FileFormats {
     this.#foreign = foreign;
   }
 
-  isAtHand(type: string): boolean {
+  isLoaded(type: string): boolean {
     return this.#foreign !== undefined || type === 'txt';
   }
 

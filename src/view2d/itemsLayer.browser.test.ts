@@ -50,7 +50,7 @@ async function somePicture(): Promise<HTMLImageElement> {
 function drag(topic: PTopic | undefined, way: Point): void {
   if (!topic) return;
   const { overlays } = topic.map;
-  if (!overlays.inHand.has(topic)) overlays.inHand = new Set([topic]);
+  if (!overlays.draggedTopics.has(topic)) overlays.draggedTopics = new Set([topic]);
   overlays.dropTarget = way.x > 0 ? topic.pTarent : null;
   topic.box.setCenter(topic.box.center.plus(way));
 }
@@ -198,7 +198,7 @@ test('a topic that was held over another one is there again when it is let go', 
     [[topic('C')], topic('D')],
     [[], null],
   ] as const) {
-    overlays.inHand = new Set(held);
+    overlays.draggedTopics = new Set(held);
     overlays.dropTarget = target;
     frames.run(16);
     expectSound(map);
@@ -361,7 +361,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   });
   expect(waits).toEqual([true, true, true, true, false]);
   expectSound(map);
-  map.overlays.inHand = new Set([topic('C')]);
+  map.overlays.draggedTopics = new Set([topic('C')]);
   paint('0xff00ffff');
   expect(loop.isUnfinished).toBe(false);
   expectSound(map);

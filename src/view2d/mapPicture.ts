@@ -75,7 +75,7 @@ export class MapPicture implements Excerpt {
   /** Puts the parts of all items into their layers and in order. Returns those that were added or removed. */
   #arrange(): Part[] {
     const map = this.#map;
-    const { inHand } = map.overlays;
+    const { draggedTopics: inHand } = map.overlays;
     const topics = topicsFromBottom(map);
     const relationships = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
     const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;

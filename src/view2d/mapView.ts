@@ -171,7 +171,7 @@ export class MindMapView {
     display.draw((shown) => {
       const renewed = known ?? this.#picture.update(map, shown, scale);
       // Dragged topics have to follow the pointer at once.
-      const mayWait = !display.isAnimating && map.overlays.inHand.size === 0;
+      const mayWait = !display.isAnimating && map.overlays.draggedTopics.size === 0;
       isDrawn = drawFrame(pen, map, view, renewed, this.#items, mayWait);
       if (isDrawn) drawOverlays(pen, map, view, this.toolTip);
     });

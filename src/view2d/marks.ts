@@ -14,7 +14,7 @@ export interface Marks {
 
 export const marksOn = ({
   selectedItems,
-  overlays: { hoveredTopic, inHand, dropTarget, isPresented },
+  overlays: { hoveredTopic, draggedTopics: inHand, dropTarget, isPresented },
 }: PMapDocument): Marks => ({
   selected: isPresented ? [] : [...selectedItems],
   hoveredTopic: isPresented ? null : hoveredTopic,

@@ -247,10 +247,13 @@ export class OwnSteps {
 
   /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
   #isChosen({ id }: Draft, kind: number): boolean {
-    const { inHand } = this.map.overlays;
+    const { draggedTopics } = this.map.overlays;
     const topic = this.map.getTopicByUID(id);
     if (!movesOrReparents(kind) || !topic) return true;
-    return (inHand.size === 0 || inHand.has(topic)) && !(topic.pTarent && inHand.has(topic.pTarent));
+    return (
+      (draggedTopics.size === 0 || draggedTopics.has(topic)) &&
+      !(topic.pTarent && draggedTopics.has(topic.pTarent))
+    );
   }
 }
 

@@ -26,9 +26,9 @@ function typeTopics(guest: Guest): void {
 /** Hangs a branch on another topic, as a drag does. */
 function hang(guest: Guest, name: string, onto: string): void {
   const [topic, { overlays }] = [named(guest, name), guest.map];
-  overlays.inHand = new Set(branchWithCallouts(topic));
+  overlays.draggedTopics = new Set(branchWithCallouts(topic));
   full_Switch_Topic_Parent(topic, named(guest, onto));
-  overlays.inHand = new Set();
+  overlays.draggedTopics = new Set();
 }
 
 const placesOn = ({ map }: Guest) =>

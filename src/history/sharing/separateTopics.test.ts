@@ -418,12 +418,12 @@ function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
 function drop(topic: PTopic, center: Point): void {
   const oldPoint = topic.box.center;
   const { overlays } = topic.map;
-  overlays.inHand = new Set(branchWithCallouts(topic));
+  overlays.draggedTopics = new Set(branchWithCallouts(topic));
   edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
     shift(step, topic, center.minus(oldPoint));
     joinColumn(step, [topic], new Map([[topic, oldPoint]]));
   });
-  overlays.inHand = new Set();
+  overlays.draggedTopics = new Set();
 }
 
 const expectEven = (topics: readonly PTopic[]) => {
@@ -789,7 +789,7 @@ test('while the rings ask where a branch is to hang, others go on, but what they
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map } = ada.opened;
-  map.overlays.inHand = new Set([topic('A'), topic('A1')]);
+  map.overlays.draggedTopics = new Set([topic('A'), topic('A1')]);
   const { center } = topic('A').box;
   topic('A').box.setCenter(topic('B').box.center);
   createSubtopic(ben.opened.topic('B'));
@@ -806,7 +806,7 @@ test('while the rings ask where a branch is to hang, others go on, but what they
   expect(ada.shared.hasBlockedChanges).toBe(true);
   // Takes the drop back, as the Escape key does.
   topic('A').box.setCenter(center);
-  map.overlays.inHand = new Set();
+  map.overlays.draggedTopics = new Set();
   party.settle();
   expectTidy(party, 7);
 });
@@ -815,7 +815,7 @@ test('a branch that the rings ask about stays in the hand while others move what
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map } = ada.opened;
-  map.overlays.inHand = new Set([topic('A1')]);
+  map.overlays.draggedTopics = new Set([topic('A1')]);
   topic('A1').box.setCenter(topic('B').box.center);
   select(ben.opened.map, 'A');
   shiftSelected(ben.opened.map, new Point(0, -20));

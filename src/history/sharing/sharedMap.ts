@@ -201,7 +201,7 @@ export class SharedMap implements SharingChannel {
    */
   get #hasToWait(): boolean {
     if (this.hand.isBusy()) return true;
-    const topics = this.map.overlays.inHand;
+    const topics = this.map.overlays.draggedTopics;
     const roots = [...topics].filter(({ pTarent }) => !pTarent || !topics.has(pTarent));
     const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
     const isConcerned = ({ id }: ValueKey) =>

@@ -49,7 +49,7 @@ export class DragTopicState extends TopicMoveState {
     this.#grip ??= topic.box.center.minus(this.mapVC.inverseTransform(this.press));
     const moving = movingWith(topic, this.#moveType);
     this.#formation = new Formation(topic.box.center.minus(this.#grip), moving);
-    this.map.overlays.inHand = new Set(moving);
+    this.map.overlays.draggedTopics = new Set(moving);
     this.values = {
       lastSelected: topic,
       oldPoint: topic.box.center,

@@ -73,7 +73,7 @@ export abstract class MovingState extends AState {
   override onExit(): void {
     this.recordMove();
     const { overlays } = this.map;
-    overlays.inHand = new Set();
+    overlays.draggedTopics = new Set();
     overlays.dropTarget = null;
   }
 }

@@ -41,7 +41,7 @@ export class MultiDragTopicsState extends MovingState {
     // The pressed topic comes first: `joinColumn` gathers the others around it.
     const moving = new Set([this.topic, ...this.map.selectedTopics]);
     this.#formation = new Formation(center.minus(this.#grip), [...moving]);
-    this.map.overlays.inHand = moving;
+    this.map.overlays.draggedTopics = moving;
   }
 
   drag({ center }: GestureArgs): void {

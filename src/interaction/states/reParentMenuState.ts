@@ -33,7 +33,7 @@ export class ReParentMenuState extends TopicMoveState {
     const { lastSelected, moveType } = this.values;
     const moving = new Set(movingWith(lastSelected, moveType));
     this.#moving = moving;
-    this.map.overlays.inHand = moving;
+    this.map.overlays.draggedTopics = moving;
     this.map.overlays.dropTarget = this.target;
   }
 

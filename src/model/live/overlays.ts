@@ -16,7 +16,7 @@ export class MapOverlays {
   /** The topic under the pointer shows its collapse sign. */
   hoveredTopic: PTopic | null = null;
   /** Topics that are being dragged. They are drawn over all others. */
-  inHand: ReadonlySet<PTopic> = new Set();
+  draggedTopics: ReadonlySet<PTopic> = new Set();
   /** What they would be dropped on. */
   dropTarget: PTopic | null = null;
   /** Preview of the tie to a topic that is being drawn out. */
@@ -57,7 +57,7 @@ export class MapOverlays {
 /** These change how the map's items are drawn; all else lies over them. */
 const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>([
   'hoveredTopic',
-  'inHand',
+  'draggedTopics',
   'dropTarget',
   'isPresented',
 ]);

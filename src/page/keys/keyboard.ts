@@ -37,7 +37,7 @@ interface KeyboardSettings {
   /** The panel that was opened last and is still open. */
   openPanel(): HTMLElement | null;
   closePanel(): void;
-  mapGetsKeys(): void;
+  returnFocusToMap(): void;
   /** Closes all panels, so that the map takes a letter. */
   leaveAndWrite(): void;
   /** Goes one step out of a presentation; returns whether there was one. */
@@ -50,7 +50,7 @@ export function shareKeyboard({
   controls,
   openPanel,
   closePanel,
-  mapGetsKeys,
+  returnFocusToMap,
   leaveAndWrite,
   stepOut,
   save,
@@ -73,7 +73,7 @@ export function shareKeyboard({
     // Closing the panel may show a message, which the browser would close with the same press.
     event.preventDefault();
     if (openPanel()) closePanel();
-    else mapGetsKeys();
+    else returnFocusToMap();
   });
 
   // While the map has the keyboard and a panel is open, these keys lead into the panel, or close it.
@@ -105,8 +105,8 @@ export function shareKeyboard({
   );
 
   answerBesidePanels(openPanel, isHere, leaveAndWrite);
-  recoverLostFocus(controls, mapGetsKeys);
-  goRound(controls, openPanel, mapGetsKeys);
+  recoverLostFocus(controls, returnFocusToMap);
+  goRound(controls, openPanel, returnFocusToMap);
   stayOnMap(isHere);
 }
 
@@ -180,7 +180,11 @@ function answerBesidePanels(
 }
 
 /** F6 goes round the map, the open panel and the toolbars. */
-function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, mapGetsKeys: () => void): void {
+function goRound(
+  controls: HTMLElement,
+  openPanel: () => HTMLElement | null,
+  returnFocusToMap: () => void,
+): void {
   window.addEventListener('keydown', (event) => {
     if (isMapAlone || event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
@@ -192,7 +196,7 @@ function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, map
     const at = stops.findIndex((stop) => stop.contains(document.activeElement));
     const next = event.shiftKey && at < 0 ? stops.at(-1) : stops[at + (event.shiftKey ? -1 : 1)];
     if (next) enter(next);
-    else mapGetsKeys();
+    else returnFocusToMap();
   });
 }
 

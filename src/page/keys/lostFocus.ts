@@ -8,7 +8,7 @@ const isUsable = (control: Element) =>
  * Moves the focus on when the focused control disappears or is disabled, as "Remove" may be by its own press; otherwise keys
  * would go nowhere. From a panel's control it goes to another one of that panel, from a toolbar's to the map.
  */
-export function recoverLostFocus(controls: HTMLElement, mapGetsKeys: () => void): void {
+export function recoverLostFocus(controls: HTMLElement, returnFocusToMap: () => void): void {
   let focused: Element | null = null;
   let frame: Element | null = null;
   controls.addEventListener('focusin', ({ target }) => {
@@ -25,7 +25,7 @@ export function recoverLostFocus(controls: HTMLElement, mapGetsKeys: () => void)
     const isLost = activeElement === focused || activeElement === document.body;
     focused = null;
     if (isLost && frame?.matches('.panel') && isSeen(frame)) enter(frame);
-    else if (isLost) mapGetsKeys();
+    else if (isLost) returnFocusToMap();
   };
   new MutationObserver(look).observe(controls, {
     subtree: true,

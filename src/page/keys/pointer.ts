@@ -1,7 +1,7 @@
 import { fieldOfHost, TEXT } from './focus.ts';
 
 /** Keeps presses and wheel events on the page's controls from the map, where they would close panels and zoom. */
-export function keepPressesFromMap(controls: HTMLElement, mapGetsKeys: () => void): void {
+export function keepPressesFromMap(controls: HTMLElement, returnFocusToMap: () => void): void {
   for (const type of ['pointerdown', 'wheel'] as const) {
     controls.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
   }
@@ -9,7 +9,7 @@ export function keepPressesFromMap(controls: HTMLElement, mapGetsKeys: () => voi
   controls.addEventListener('pointerdown', () => {
     const field = fieldOfHost();
     field?.blur();
-    if (field) mapGetsKeys();
+    if (field) returnFocusToMap();
   });
   // A click on a button leaves the focus where it is, mostly on the map. A middle click would also paste there on Linux.
   for (const type of ['mousedown', 'mouseup'] as const) {

@@ -51,12 +51,12 @@ const CHOOSING = /^(Arrow.+|Page.+|Home|End|Tab|Enter|Escape| )$/;
  * entry. Browsers fire no event when a list closes without a choice, but an open list lets no key through: the first one that
  * arrives here shows that it has closed.
  */
-function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
+function returnKeys(list: HTMLSelectElement, returnFocusToMap: () => void): void {
   let isByMouse = false;
   const giveBack = () => {
     isByMouse = false;
     list.blur();
-    mapGetsKeys();
+    returnFocusToMap();
   };
   list.addEventListener('pointerdown', () => {
     isByMouse = true;
@@ -100,7 +100,11 @@ const CHOICES: { readonly [F in FontFormatName]?: readonly (string | number)[] }
   size: FONT_SIZES,
 };
 
-export function buildFontPanel(panels: Panels, colours: ColourPickers, mapGetsKeys: () => void): Prepare {
+export function buildFontPanel(
+  panels: Panels,
+  colours: ColourPickers,
+  returnFocusToMap: () => void,
+): Prepare {
   const shows = FONT_FORMAT_NAMES.map((format): ((font: FontState) => void) => {
     const { control, entryPoint } = FONT_FORMATS[format];
     const send = (value: string) => backend[entryPoint](value);
@@ -110,7 +114,7 @@ export function buildFontPanel(panels: Panels, colours: ColourPickers, mapGetsKe
       return (font) => press(button, font[format]);
     }
     const list = fillList(control, choices, send);
-    returnKeys(list, mapGetsKeys);
+    returnKeys(list, returnFocusToMap);
     return (font) => showValue(list, font[format]);
   });
   onClick('font_clear_formatting', () => {

@@ -18,17 +18,21 @@ import { buildTopicPicturesPanel } from './topicPictures.ts';
 
 export interface LaterPanelsParts {
   readonly colours: ColourPickers;
-  mapGetsKeys(): void;
+  returnFocusToMap(): void;
 }
 
 /** Nobody needs these before a map shows, so they load after it: see `panelLoader.ts`. */
-export function buildLaterPanels(page: Page, panels: Panels, { colours, mapGetsKeys }: LaterPanelsParts) {
+export function buildLaterPanels(
+  page: Page,
+  panels: Panels,
+  { colours, returnFocusToMap }: LaterPanelsParts,
+) {
   const mapPictures = buildMapPicturesPanel(panels);
   const notes = new NotesPanel(page, panels);
   const prepare: Partial<Record<Opener, Prepare>> = {
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
-    icon_font: buildFontPanel(panels, colours, mapGetsKeys),
+    icon_font: buildFontPanel(panels, colours, returnFocusToMap),
     icon_themes: buildThemePanel(panels),
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,

@@ -32,8 +32,8 @@ export class Panels {
   /** A panel that grows moves up, rather than out of the window. */
   private readonly sizes = new ResizeObserver(() => this.place());
 
-  /** `panelClosing` closes what is open above a panel; `mapGetsKeys` gives the keyboard back to the map. */
-  constructor(private readonly around: { panelClosing(): void; mapGetsKeys(): void }) {}
+  /** `panelClosing` closes what is open above a panel; `returnFocusToMap` gives the keyboard back to the map. */
+  constructor(private readonly around: { panelClosing(): void; returnFocusToMap(): void }) {}
 
   /** Lets every opener open its panel. */
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
@@ -156,7 +156,7 @@ export class Panels {
       this.conceal(main);
     }
     // A tool that was pressed by keyboard keeps the focus, so that it can be pressed again.
-    if (!isAtControl()) this.around.mapGetsKeys();
+    if (!isAtControl()) this.around.returnFocusToMap();
   }
 
   private toggle({ panel, inside, blocksMap, shows }: Opening, opener: HTMLElement): void {

@@ -25,7 +25,7 @@ export interface PanelHost {
   readonly hooks: MapInputHooks;
   /** "flickr" or "openclipart". */
   provider(name: string): ImageProvider | undefined;
-  mapGetsKeys(): void;
+  returnFocusToMap(): void;
 }
 
 const isEmpty = (word: string) => word === '' || word === ' ';
@@ -154,7 +154,7 @@ export class SearchPanel {
     const field = make('input', 'txt_researchWord');
     field.value = word;
     field.ariaLabel = 'Search for pictures';
-    const { hooks, mapGetsKeys } = this.host;
+    const { hooks, returnFocusToMap } = this.host;
     let isBlocking = false;
     field.addEventListener('focus', () => {
       if (!isBlocking) backend.enterBlockedState();
@@ -171,7 +171,7 @@ export class SearchPanel {
       isBlocking = false;
       backend.leaveBlockedState();
       hooks.onKBEnter = undefined;
-      mapGetsKeys();
+      returnFocusToMap();
     });
     return field;
   }

@@ -51,7 +51,7 @@ function listFormats(): void {
   }
 }
 
-export function bindToolbar(page: Page, panels: Panels, mapGetsKeys: () => void): void {
+export function bindToolbar(page: Page, panels: Panels, returnFocusToMap: () => void): void {
   listFormats();
   for (const [id, control] of rows) {
     dress(id, control);
@@ -63,7 +63,7 @@ export function bindToolbar(page: Page, panels: Panels, mapGetsKeys: () => void)
       else panels.submitOrClose();
       if (quits) backend.machinaQuit();
       act(page);
-      if (steers && find(id)?.ariaPressed !== 'false') mapGetsKeys();
+      if (steers && find(id)?.ariaPressed !== 'false') returnFocusToMap();
     });
   }
   bindFiles(page);

@@ -28,7 +28,7 @@ export const exportCommands = (editor: Editor) => {
   };
   const saveText = async (map: PMapDocument, type: string) => {
     try {
-      if (!formats.isAtHand(type)) await formats.load();
+      if (!formats.isLoaded(type)) await formats.load();
     } catch (error) {
       console.error(error);
       frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
@@ -60,7 +60,7 @@ export const exportCommands = (editor: Editor) => {
       const type = wanted.toLowerCase();
       const picture = pictureOf(map, type, { width, height });
       if (picture !== undefined) return picture || null;
-      if (formats.isAtHand(type)) return formats.exporter(type).write(map);
+      if (formats.isLoaded(type)) return formats.exporter(type).write(map);
       // Loading may have failed at start-up, without a network.
       formats.load().catch(console.error);
       return null;

@@ -26,7 +26,7 @@ export const mapCommands = ({
   const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
   const textOf = (map: PMapDocument) => {
     takeWritten();
-    return controller.textOf(map);
+    return controller.jsonOf(map);
   };
   return {
     coreNewMap(options, guid, name) {

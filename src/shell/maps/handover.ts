@@ -33,7 +33,7 @@ export interface Handover {
    */
   canReload(isUrgent: boolean): boolean;
   /** Milliseconds since the user's last input anywhere on the page. */
-  readonly restingFor: number;
+  readonly idleTime: number;
   /** Ends text input, with the text on the map. Returns what the user was doing, or undefined when no map is open. */
   suspend(): EditingState | undefined;
   /** Restores that on the map that is open now. */
@@ -132,7 +132,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     return held;
   };
   return {
-    get restingFor() {
+    get idleTime() {
       return performance.now() - lastTouch;
     },
     get isTyping() {

@@ -43,6 +43,6 @@ test('what is no map leaves the open one; one that was emptied opens', () => {
   if (!map) return;
   selectAll(map, true, true, true);
   deleteSelected(map);
-  maps.clientLoadMap(idOf('other'), controller.textOf(map));
+  maps.clientLoadMap(idOf('other'), controller.jsonOf(map));
   expect(controller.activeMap?.topics).toHaveLength(0);
 });

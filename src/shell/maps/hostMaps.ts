@@ -35,7 +35,7 @@ export class HostMaps {
     };
     const map = controller.open(make, { mapKey: id, mapInstanceId: id });
     // Sends this map, even if another one is open by then.
-    setTimeout(() => host.sendNewMap(controller.textOf(map, 'OnCreateMap')), PAUSE);
+    setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), PAUSE);
   }
 
   clientLoadMap(id: GuidD, json = ''): void {

@@ -57,7 +57,7 @@ interface ImportingParts {
   readonly answers: Answers;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   readonly page: Pick<PageWindow, 'document'>;
-  readonly formats: Pick<FileFormats, 'isAtHand' | 'load' | 'importer'>;
+  readonly formats: Pick<FileFormats, 'isLoaded' | 'load' | 'importer'>;
 }
 
 /** The map that was read from a file, or else the reason why there is none, if it is known. */
@@ -85,7 +85,7 @@ export class Importing {
     const { controller, formats, page, ports } = this.parts;
     const isPage = type === 'page';
     // Awaits only if it has to: hosts expect the new map to be open when the call returns.
-    if (!isPage && !formats.isAtHand(type) && !(await this.#load())) return;
+    if (!isPage && !formats.isLoaded(type) && !(await this.#load())) return;
     const { map, problem } = isPage
       ? attempt(() => openMap(ports, mapInPage(data)))
       : this.#read(name, () => formats.importer(type)?.read(data));

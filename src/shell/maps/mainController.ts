@@ -136,7 +136,7 @@ export class MainController {
   }
 
   /** The map as JSON text, as it is stored. `notice` is the name of the notice in which a host gets the text. */
-  textOf(map: PMapDocument, notice?: string): string {
+  jsonOf(map: PMapDocument, notice?: string): string {
     const record = getDB(map, { thumbnail: () => this.parts.thumbnail(map) });
     return toJsonText(mapSchema, { ...record, met: notice });
   }

@@ -160,7 +160,7 @@ export class Reopener {
     const isWriting = handover.isTyping || !handover.canReload(false);
     const whenFree = isWriting ? REST.whileWriting : REST.onMap;
     return (
-      handover.canReload(true) && handover.restingFor > (saved.isSaveWaiting ? REST.whileSaving : whenFree)
+      handover.canReload(true) && handover.idleTime > (saved.isSaveWaiting ? REST.whileSaving : whenFree)
     );
   }
 

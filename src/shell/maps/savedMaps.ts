@@ -35,7 +35,7 @@ interface SavedMapsParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
-  readonly handover: Pick<Handover, 'restingFor'>;
+  readonly handover: Pick<Handover, 'idleTime'>;
 }
 
 type Fault = Extract<Reply, { kind: 'failed' }>;
@@ -180,7 +180,7 @@ export class SavedMaps {
     // The new session doesn't know yet that an earlier try has failed. Until one succeeds, the page goes on telling so.
     if (newMap.fault) session?.sharingState.handle(newMap.fault);
     const noteStored = controller.beginSave(map);
-    const text = controller.textOf(map);
+    const text = controller.jsonOf(map);
     const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
     if (canRetry(reply)) {
       newMap.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
@@ -249,7 +249,7 @@ export class SavedMaps {
   /** After a delayed save: closes the map if the user had asked for that and has done nothing since. */
   #maybeClose(): void {
     const { controller, handover, navigator } = this.parts;
-    const isUntouched = handover.restingFor >= performance.now() - this.#closedAt;
+    const isUntouched = handover.idleTime >= performance.now() - this.#closedAt;
     if (isUntouched && !this.isSaveWaiting && !controller.hasChanges) navigator.goTo('userSpace');
   }
 
@@ -276,7 +276,7 @@ export class SavedMaps {
       const { room, state } = session?.roomState ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
       const noteStored = controller.beginSave(map);
-      const reply = await service.call('save', query, controller.textOf(map));
+      const reply = await service.call('save', query, controller.jsonOf(map));
       if (reply.kind === 'failed' && !(reply.isFinal && reply.reason)) return reply;
       // Another user has just saved changes that this page doesn't have yet.
       if (reply.kind === 'done' && reply.record.again) continue;

@@ -271,10 +271,10 @@ test.each([
   ['/', 'FirstSave', 'lost', 20_000, []],
 ] as const)(
   'a map at %s is closed, and %s answered by %o until later: it is left if nothing was touched for %i ms',
-  async (path, call, reply, restingFor, places) => {
+  async (path, call, reply, idleTime, places) => {
     vi.useFakeTimers();
     const replies: Record<string, 'lost' | number | object> = { Load: stored('Plan'), [call]: reply };
-    const user = { ...NO_USER, handover: { ...NO_USER.handover, restingFor } };
+    const user = { ...NO_USER, handover: { ...NO_USER.handover, idleTime } };
     const shell = openShell(path, replies, undefined, { person: 'ada', browser: NO_BROWSER, user });
     await shell.web.beginFromQuery();
     shell.controller.noteUnsavedWork();
@@ -334,7 +334,7 @@ test.each([
 test('an error while the map is written is told, and the next save goes on', async () => {
   const shell = openShell(EDIT, { Load: stored('Plan') });
   await shell.web.beginFromQuery();
-  vi.spyOn(shell.controller, 'textOf').mockImplementationOnce(() => {
+  vi.spyOn(shell.controller, 'jsonOf').mockImplementationOnce(() => {
     throw new Error('Oops');
   });
   await expect(shell.saved.webSaveMap(false)).rejects.toThrow('Oops');

@@ -53,7 +53,7 @@ export const NO_USER: User = {
   handover: {
     isTyping: false,
     typed: undefined,
-    restingFor: Number.POSITIVE_INFINITY,
+    idleTime: Number.POSITIVE_INFINITY,
     canReload: () => true,
     suspend: () => undefined,
     resume() {},
@@ -180,7 +180,7 @@ export function openShell(
   const importing = new Importing({
     ...parts,
     formats: {
-      isAtHand: () => true,
+      isLoaded: () => true,
       load: async () => {},
       importer: (type) => (type === 'opml' ? importer : undefined),
     },
