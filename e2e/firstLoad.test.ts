@@ -58,3 +58,13 @@ test('a note that is opened before its panel has loaded takes all that is typed 
   await page.click('#notes_close');
   expect(await call(page, 'getValueForNotes')).toBe('<html><body><p>One two</p><p>three</p></body></html>');
 });
+
+test('a colour tool that is pressed before its panel has loaded opens it', async () => {
+  const { page } = product;
+  await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
+  await openNewMap(page);
+  // Beside all topics, since the tool for the map's own colour shows while none is selected.
+  await page.mouse.click(300, 150);
+  await page.click('#group_background_fill_color button');
+  await page.waitForSelector('.colour-panel');
+});

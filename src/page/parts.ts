@@ -6,7 +6,6 @@ import { backend } from './backend.ts';
 import { ColourPickers } from './colours/pickers.ts';
 import { byId, find } from './dom.ts';
 import { saveAndStay } from './files/saving.ts';
-import { connectUploads } from './files/uploads.ts';
 import type { FrontEnd } from './hooks.ts';
 import { keyList } from './keys/hints.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -41,6 +40,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
     closeLists: () => panels.closeList(),
     closePanels: () => panels.closeAll(),
     fontChanged: () => panels.refresh(),
+    whenLoaded: (open) => void later.whenLoaded(open),
   });
   const later = new PanelLoader(page, panels, { colours, returnFocusToMap });
   panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
@@ -51,7 +51,6 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
   bindToolbar(page, panels, returnFocusToMap);
   bindHostButtons(page, panels);
   bindCollaborators();
-  connectUploads(page);
 
   const controls = byId('controls');
   drawIcons(controls);

@@ -4,7 +4,7 @@ import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import { moveBeside, showItemBeside } from '../panels/place.ts';
-import { colourPanel } from './colourPanel.ts';
+import type { colourPanel } from './colourPanel.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';
 import { rememberColour } from './recent.ts';
@@ -37,9 +37,13 @@ interface PickersAround {
   closeLists(): void;
   closePanels(): void;
   fontChanged(): void;
+  /** Loads what was left out at the start, then calls `open`. */
+  whenLoaded(open: () => void): void;
 }
 
 export class ColourPickers {
+  /** Makes the panel of a picker. It loads with the other panels. */
+  makePanel: typeof colourPanel | undefined;
   private open: { panel: HTMLElement; trigger: HTMLElement; byKeyboard: boolean } | null = null;
 
   constructor(private readonly around: PickersAround) {
@@ -104,6 +108,13 @@ export class ColourPickers {
   }
 
   private toggle(id: PickerId): void {
+    const { makePanel } = this;
+    if (!makePanel) {
+      this.around.whenLoaded(() => {
+        if (!this.open) this.toggle(id);
+      });
+      return;
+    }
     const trigger = this.trigger(id);
     const wasOpen = this.open?.trigger === trigger;
     const byKeyboard = document.activeElement === trigger;
@@ -117,7 +128,7 @@ export class ColourPickers {
       backend.machinaQuit();
     }
     const colour = (byId(id) as HTMLInputElement).value;
-    const panel = colourPanel(colour, !opaque, (chosen) => this.choose(id, chosen));
+    const panel = makePanel(colour, !opaque, (chosen) => this.choose(id, chosen));
     byId('controls').append(panel);
     moveBeside(panel, trigger);
     const opener = trigger.closest<HTMLElement>('.panel');

@@ -1,7 +1,9 @@
 import { isForReading } from '../../foundation/settings.ts';
 import { buildRowLists } from '../choices/rows.ts';
+import { colourPanel } from '../colours/colourPanel.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
 import { byId } from '../dom.ts';
+import { connectUploads } from '../files/uploads.ts';
 import { listLinks } from '../links/linkList.ts';
 import { LinksPanel } from '../links/linksPanel.ts';
 import { NotesPanel } from '../notes/notesPanel.ts';
@@ -41,6 +43,8 @@ export function buildLaterPanels(
     icon_notes: notes.prepare,
     icon_speaker: buildSpeechPanel(page, panels),
   };
+  colours.makePanel = colourPanel;
+  connectUploads(page);
   drawPanelIcons(byId('controls'));
   return { prepare, notes };
 }

@@ -43,7 +43,7 @@ export class PanelLoader {
   /** Keeps each panel closed until it is loaded, then opens it. */
   get prepare(): Partial<Record<Opener, Prepare>> {
     const waitFor = (opener: Opener) => () => {
-      void this.#openLater(opener);
+      void this.whenLoaded(() => this.panels.openBy(opener));
       return false;
     };
     return Object.fromEntries(OPENERS.map((opener) => [opener, waitFor(opener)]));
@@ -65,13 +65,14 @@ export class PanelLoader {
     this.#notes = notes;
   }
 
-  async #openLater(opener: Opener): Promise<void> {
+  /** Calls `open` once the panels are loaded. Until then, the user sees that something is coming. */
+  async whenLoaded(open: () => void): Promise<void> {
     const { progress } = this.page;
     progress.show('Loading ...');
     try {
       await this.load();
       progress.close();
-      this.panels.openBy(opener);
+      open();
     } catch (error) {
       console.error(error);
       progress.close();
