@@ -299,7 +299,7 @@ test.each([
   await waitUntilReady(page);
   expect(await topicTexts(page)).toEqual([text]);
   expect(await call(page, 'getActiveMapKey')).toEqual(key);
-  // A stored map that nobody has named goes by the text in its middle.
+  // A stored map without a name is called like its central topic.
   expect(await call(page, 'getActiveMapName')).toBe((key === STORED && text) || 'MyMap');
   expect(await call(page, 'isDemoUser')).toBe(user === 'demo');
   expect(await call(page, 'isAnonymousUser')).toBe(user === 'anonymous');

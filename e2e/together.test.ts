@@ -23,7 +23,7 @@ interface SavedTopic {
   refId?: string;
 }
 
-/** Stores a map whose topics have their names as text; answers its key. */
+/** Stores a map whose topics have their names as text; returns its key. */
 async function store(outline: string): Promise<string> {
   const data = toJson(mapSchema, mapOf(outline, { name: 'Plan' }));
   const reply = await product.page.request.post('/Editor/FirstSave?close=true', { data });

@@ -19,7 +19,7 @@ function importsOf(code: string): string[] {
     .filter((path) => path.startsWith('.'));
 }
 
-/** The page is a program of its own, and reaches the core by entry points and hooks. */
+/** All that the page may import: it is a program of its own, and reaches the core by entry points and hooks. */
 const FOR_PAGE =
   /^(page|foundation|model\/records)\/|^(shell\/maps\/route|model\/properties\/fontFormats)\.ts$|^interaction\/(keyTable|input\/keyNames)\.ts$/;
 

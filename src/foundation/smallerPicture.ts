@@ -2,14 +2,14 @@
 
 import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
 
-/** What the hosting service keeps at most. */
+/** The largest picture that the hosting service stores. */
 export const MOST_STORED_BYTES = 10 * 1024 * 1024;
 
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
 const PIXELS_PER_BYTE = 8;
 const SMALLEST_EDGE = 16;
-/** The kinds that the hosting service keeps; others are drawn anew in any case. */
+/** The types that the hosting service stores. Pictures of other types are always converted. */
 const KEPT = /^(image\/(png|jpeg))?$/;
 
 /** Returns undefined for a file that is no picture. */
@@ -27,7 +27,7 @@ export async function readPicture(file: Blob): Promise<HTMLImageElement | undefi
   }
 }
 
-/** Only PNG files can be transparent. */
+/** Pictures with transparent parts need the type "image/png", as JPEG files have none. */
 export function encodePicture(canvas: HTMLCanvasElement, type: string): Promise<Blob | undefined> {
   return new Promise((resolve) => canvas.toBlob((blob) => resolve(blob ?? undefined), type, QUALITY));
 }

@@ -31,7 +31,7 @@ function watchFrames(): void {
 
 /** A gesture that is measured. */
 interface Hand {
-  /** What the hand does in each frame. */
+  /** What is done in each frame. */
   readonly kind: 'drag' | 'wheel' | 'type';
   readonly runs: number;
   readonly x: number;
@@ -201,4 +201,5 @@ export const measureResponsiveness = (
     return results;
   });
 
+/** The titles of the columns: first for the whole map in view, then for a tenth of it. */
 export const FELT = [...HANDS, ...HANDS.map((hand) => `${hand} `)];

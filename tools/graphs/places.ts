@@ -89,7 +89,7 @@ export class SamplePlaces {
       const root = { x: 0, y: bottom + 3 * ROW, w: size?.w ?? 0, h: size?.h ?? 0 };
       put([[ssid, root], ...column(root, childrenOf(ssid), false)], UP_AND_DOWN);
     }
-    // Reversed: the editor looks at the last ones most, and the topics that were asked about come first here.
+    // Reversed, since the editor centres the view mostly on the last nodes. The topics that were looked up come first here.
     return {
       nodes: nodes.map((node) => ({ ...node, pos: boxes.get(node.ssid ?? '') ?? node.pos })).reverse(),
     };

@@ -6,7 +6,7 @@ import { encodeJpeg } from './jpeg.ts';
 const WIDTH = 64;
 const HEIGHT = 32;
 
-/** A slope of colours with a red square in it, whose edges lie on no block. */
+/** A gradient with a red square, whose edges cut through blocks of 8 by 8 pixels. */
 function sample(): number[] {
   const pixels: number[] = [];
   for (let y = 0; y < HEIGHT; y++) {

@@ -70,7 +70,7 @@ const WAVES = Float64Array.from({ length: 64 }, (_, index) => {
   return Math.cos(((2 * x + 1) * u * Math.PI) / 16) * (u === 0 ? Math.SQRT1_2 : 1) * 0.5;
 });
 
-/** The frequencies of a block of 8 by 8 samples, in place. */
+/** Replaces a block of 8 by 8 samples by its frequencies (a discrete cosine transform). */
 function transform(block: Float64Array, rows: Float64Array): void {
   for (let y = 0; y < 64; y += 8) {
     for (let u = 0; u < 8; u++) {
@@ -105,7 +105,7 @@ class BitWriter {
       this.heldBits -= 8;
       const byte = (this.held >> this.heldBits) & 0xff;
       this.bytes[this.length++] = byte;
-      // A full byte would read as a mark, so a zero follows it.
+      // The byte 0xff would begin a marker, so a zero follows it.
       if (byte === 0xff) this.bytes[this.length++] = 0;
       this.held &= (1 << this.heldBits) - 1;
     }

@@ -122,7 +122,7 @@ export async function buildTemplates(output: string, pictures: string): Promise<
     const { script, styles } = await bundle(PROGRAM, [parts]);
     const empty = fillTemplate(layout, { mode: String(mode), icon });
     const filled = fillTemplate(empty, {
-      // The empty rule ends the line above it, which is no style.
+      // The braces make an empty rule of the line above, which names a file. Otherwise, the first style would be lost with it.
       tessalyglobalHEAD_3_: `{}${beginning}${styles}`,
       tessalyglobalHEAD_7_: zipBe.script,
       tessalyglobalBODY: inBase64(bodyOf(page)),

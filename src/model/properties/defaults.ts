@@ -50,7 +50,10 @@ import {
   tieWidthByLogic,
 } from './styleRules.ts';
 
-/** A field without a rule, or whose rule has no answer, takes its initial value; a date takes the time of asking. */
+/**
+ * The rules that compute the automatic values of an item. A field without a rule, or whose rule returns undefined, has its
+ * initial value; a date has the present time.
+ */
 export type Defaults<F extends FieldTable, Item> = {
   readonly [K in CellNames<F>]?: (item: Item) => ValueOf<F[K]> | undefined;
 };
@@ -142,7 +145,7 @@ const RELATIONSHIP_LOOK = {
   fillColor: ({ map }: InMap) => map.mapStyles.relationshipStyle.fillColor.getValue(),
 };
 
-// A quarter turn in thousandths of a radian, 250 away from the end.
+// From an end to its control point: the angle in thousandths of a radian (a quarter turn), and the distance in map units.
 const CONTROL_OFFSET = '1570,250';
 
 export const RELATIONSHIP_DEFAULTS: Defaults<typeof RELATIONSHIP_FIELDS, InMap> = {

@@ -24,7 +24,7 @@ import { type DTopic, topicSchema } from './topicRecord.ts';
 
 /** A whole map. Topics, relationships and boundaries stand in flat lists and name each other by identifier. */
 export interface DMapDocument extends ValuesOf<typeof MAP_FIELDS> {
-  /** Name of the host notice that the JSON travels with. */
+  /** The notice with which a host gets the JSON, such as "OnCreateMap". */
   met?: string | undefined;
   typ: string;
   obj: string;

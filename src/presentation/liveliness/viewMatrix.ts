@@ -60,7 +60,10 @@ export function resetedAt(place: PagePoint, center: MapPoint, scale = 1): Matrix
 /** How much slower than the map a parallax background moves. */
 const PARALLAX = 0.25;
 
-/** The middle of a parallax background, in the frame of `onlyScaleAndTrans`. `rest` is the map's origin in the untouched view. */
+/**
+ * The middle of a parallax background, in map units. `values` are from the matrix that it is drawn with, and `rest` is the place
+ * of the map's origin on the page as long as the view hasn't been moved.
+ */
 export function parallaxByFactor(values: MatrixValues, rest: PagePoint): Point {
   const { translation, scaleX, scaleY, rotation } = values;
   const x = (-PARALLAX * (translation.x - rest.x)) / scaleX;

@@ -30,18 +30,18 @@ export interface SpaceParts {
   flags(): SpaceFlags;
   /** Returns the host's own backdrop. If the host has none, gives it `own` and returns that. */
   backdropOr(own: Backdrop): Backdrop;
-  /** Gestures on the surface of the scene reach the map's state from now on. */
+  /** From now on, sends gestures on this element to the current state of the interaction. */
   watch(surface: HTMLElement): void;
   readonly page: {
     onProgressStarting(kind: 'loading3D', isLoading: boolean): void;
     onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
-    /** The page shows what belongs to 3D, or takes it away. */
+    /** Shows or hides the page's controls for 3D. */
     show3Dmenus(goIn3D: boolean): void;
     /** The user steers the camera for the first time since the scene is shown. */
     onSteered3D(): void;
     /** A flight has begun, by a key or a button. */
     onStartedPresentation3D(): void;
-    /** A place was recorded, or all are gone, by a key or a button. */
+    /** A place was recorded, or all were removed, by a key or a button. */
     onChangedPlaces3D(change: 'recorded' | 'cleared'): void;
     onEndedPresentation3D(): void;
     warn(message: string): void;

@@ -67,7 +67,7 @@ const SKIES: Readonly<Record<string, Landscape>> = {
   },
 };
 
-/** Where one looks through a point of each side, by its distance from the left and the upper edge, from -1 to 1. */
+/** The direction from the middle of the box to a point of a side, by its place in the picture: right and down, from -1 to 1. */
 const SIDES: Readonly<Record<string, (u: number, v: number) => Direction>> = {
   px: (u, v) => [-1, -v, -u],
   nx: (u, v) => [1, -v, u],

@@ -1,6 +1,6 @@
 /** Noise that repeats at the edges of a tile, so that a surface shows no seams. */
 
-/** A number from 0 to 1 that always belongs to the same cell. */
+/** A random number from 0 to 1, always the same for a cell and a seed. */
 export function hash(x: number, y: number, seed: number): number {
   let bits = Math.imul(x, 374761393) ^ Math.imul(y, 668265263) ^ Math.imul(seed, 1442695041);
   bits = Math.imul(bits ^ (bits >>> 13), 1274126177);
@@ -70,7 +70,7 @@ export const grain =
   (x, y) =>
     hash(wrap(Math.floor(x), width), wrap(Math.floor(y), height), seed) * 2 - 1;
 
-/** Distances to the nearest and second nearest of scattered points, in cells: the ground for cracks and creases. */
+/** Distances to the nearest and second nearest of scattered points, in cells. Cracks and creases are made from them. */
 export function scattered({ width, height }: Tile, seed: number, across: number, down: number) {
   return (x: number, y: number): [near: number, next: number] => {
     const u = (x / width) * across;

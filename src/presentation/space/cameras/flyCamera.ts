@@ -8,12 +8,12 @@ const PUSH = 25;
 const KICK = 4;
 /** Degrees to the side, as long as a key for it is held. */
 const LEAN = 40;
-/** How much of its way the camera still has before it after a sixtieth of a second. */
+/** The shares of the camera's remaining way and turn that are left after a sixtieth of a second. */
 const DRIFT_LEFT = 0.8;
 const SPIN_LEFT = 0.5;
 
 const UP = new Vector3(0, 1, 0);
-/** Nearly upright, in radians: beyond that, left and right would change places. */
+/** The steepest look up or down, in radians. Beyond 90 degrees, left and right would change places. */
 const STEEPEST = MathUtils.degToRad(89);
 
 const leftAfter = (milliseconds: number, left: number) => left ** ((milliseconds * 60) / 1000);

@@ -20,12 +20,12 @@ export interface Paint {
 /** A figure with depth. */
 export interface Solid {
   readonly corners: readonly Corner[];
-  /** Of its back, without the bevel. */
+  /** Where its back is, without the bevel. */
   readonly z: number;
   readonly depth: number;
   /** Front and back stand out by `depth` more, and over that way the sides swell by `size`. */
   readonly bevel: { readonly size: number; readonly depth: number } | null;
-  /** Also for the back. */
+  /** Of the front and the back. */
   readonly front: Paint;
   readonly side: Paint;
 }
@@ -36,7 +36,7 @@ export interface Strand {
   /** Of its middle. */
   readonly z: number;
   readonly width: number;
-  /** None for a tube. */
+  /** Undefined for a tube. */
   readonly depth?: number;
   readonly paint: Paint;
 }
@@ -51,7 +51,7 @@ export interface Letter {
   readonly x: number;
   readonly y: number;
   readonly z: number;
-  /** Of the font. */
+  /** The font size, in map units. */
   readonly size: number;
   readonly paint: Paint;
 }

@@ -8,7 +8,7 @@ import { paintOf } from './figures.ts';
 import type { Surface } from './surface.ts';
 
 export interface Lettering extends Pick<Typesetter, 'set'> {
-  /** From the top of a row to the line on which its letters stand, for a font text. */
+  /** The distance from the top of a row to its baseline. `font` is written as in CSS. */
   baselineOf(font: string): number;
 }
 
@@ -23,7 +23,7 @@ interface Row {
   readonly line: SetLine | undefined;
 }
 
-/** Adds the text of a topic, each line where it is on the map. For those seen from behind, left and right change places. */
+/** Adds the text of a topic, each line where it is on the map. On surfaces seen from behind, left and right change places. */
 export function addText(
   scene: SceneParts,
   topic: PTopic,
