@@ -15,7 +15,7 @@ interface Comparison {
   withOrder: boolean;
 }
 
-/** Left out here: identifiers, which nobody sees, places and control points, which are compared as numbers, and orders. */
+/** Identifiers, which nobody sees, and what is compared in another way: places, control points and the order of properties. */
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
 /** A branch that is only kept open on one page counts as folded there, too. */
