@@ -11,7 +11,7 @@ import { partsOf } from '../propertyCells.ts';
 export type MapState = ReadonlyMap<string, string | number>;
 
 interface Comparison {
-  /** Whether the order of siblings counts. It may differ between the copies of two people. */
+  /** Whether the order of every list counts. Between the copies of two people, only that of subtopics has to be the same. */
   withOrder: boolean;
 }
 
