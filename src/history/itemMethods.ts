@@ -44,13 +44,13 @@ const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', pa
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
-/** Undo was to restore a topic that still exists, as others have worked on it. It only hangs on its old parent again. */
+/** Undo restores a deleted topic. If it still exists, as others have worked on it, only its parent is restored. */
 const goBack: MethodOf<PTopic> = (topic, [text], replay) => {
   const { refId = GuidD.empty, topicType } = readStored(topicSchema, text) ?? {};
   if (topicType !== undefined) hang(topic, refId, topicType, replay);
 };
 
-/** The topic may have another size by now than when its centre was recorded, so the way between the two places counts. */
+/** The topic may have another size by now than when its centre was recorded, so it moves by the offset between both places. */
 const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
   const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;

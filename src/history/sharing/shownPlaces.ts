@@ -37,7 +37,7 @@ export interface PlaceDraft extends Draft {
   readonly host: GuidD;
 }
 
-/** Smaller distances between two places are only rounding errors. */
+/** Smaller distances between two places are only rounding errors, in map units. */
 const SAME = 1 / 32;
 
 export class ShownPlaces {
@@ -133,7 +133,10 @@ export class ShownPlaces {
     });
   }
 
-  /** Where topics stand on the map, or stood last: needed when they float, or what others were just hanging on them. */
+  /**
+   * Where topics stand on the map, or stood last. Other pages need this if the topics have to float, or if somebody was hanging
+   * others on them when they were deleted.
+   */
   readWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);

@@ -31,7 +31,7 @@ export class EditCheck {
     return differences(before, after);
   }
 
-  /** The state of `mine` when all animations have ended. `theirs` must be the same, except for the order of siblings. */
+  /** The state of `mine` after all animations. `theirs` must equal it, but only its subtopics must be in the same order. */
   #look(moment: string): MapState {
     this.mine.comeToRest();
     this.theirs.comeToRest();

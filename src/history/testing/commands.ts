@@ -38,6 +38,7 @@ import type { MapWithHistory } from './openWithHistory.ts';
 
 export type Command = (opened: MapWithHistory, draw: SeededRandom) => void;
 
+/** Topics are listed twice, so that they are chosen more often. */
 const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[] => [
   ...topics,
   ...topics,
@@ -80,7 +81,7 @@ const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary, ovglobal_BackgroundImages
   pictureLibraries();
 const idsOf = (pictures: readonly { guid: string }[]) =>
   pictures.slice(0, 3).map(({ guid }) => GuidD.from(guid));
-/** Some of one marker, and some that may stand together. */
+/** Three icons of one marker, of which a topic shows only one, and three without a marker. */
 const ICONS = [
   ...(ovglobal_IconsLibrary.iconMarkers?.[0]?.iconIds.slice(0, 3) ?? []).map(GuidD.from),
   ...idsOf(ovglobal_IconsLibrary.icons.toReversed()),

@@ -56,7 +56,7 @@ export class HistoryPoints {
     const before = this.#known[this.#point];
     if (before) {
       expect(differences(before, now)).toEqual([]);
-      // Only the handles of lines are kept in whole units.
+      // Topics must return to exactly the same place. Only the control points of lines are kept in whole units.
       expect(differences(before, now, 0).filter((line) => / [xy]: /.test(line))).toEqual([]);
     }
     this.#known[this.#point] = now;

@@ -11,11 +11,11 @@ import { partsOf } from '../propertyCells.ts';
 export type MapState = ReadonlyMap<string, string | number>;
 
 interface Comparison {
-  /** Whether the order of siblings counts. It may differ between the copies of two people. */
+  /** Whether the order of every list counts. Between the copies of two people, only that of subtopics has to be the same. */
   withOrder: boolean;
 }
 
-/** Left out here: identifiers, which nobody sees, places and control points, which are compared as numbers, and orders. */
+/** Identifiers, which nobody sees, and what is compared in another way: places, control points and the order of properties. */
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
 /** A branch that is only kept open on one page counts as folded there, too. */

@@ -12,7 +12,7 @@ const STYLES = new GlobalStyleLibrary(styleLibrary(), createSettings());
 export const styledMap = (style: number): DMapDocument =>
   mapOf(OUTLINE, { mapStyles: STYLES.getStyle(style) });
 
-/** `fullMap` as an editor would have left it: pictures have addresses of their own, custom properties are numbered. */
+/** `fullMap` as the editor stores it: no two pictures have the same address, and custom properties are numbered. */
 export function livedInMap(): DMapDocument {
   const map = fullMap();
   const { mapImages, backgroundImage, foregroundImage } = map;

@@ -1,4 +1,4 @@
-/** The arrow keys move the selection from topic to topic, or along the lines between them. */
+/** The arrow keys move the selection to the nearest topic, or with Ctrl to the next relationship or boundary. */
 import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { IMapItem } from './item.ts';
@@ -42,7 +42,7 @@ export function keyboardMove(map: PMapDocument, direction: MoveDirection): void 
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));
 }
 
-/** Takes the nearest topic on that side into the selection too; on the way back, lets go of the last one. */
+/** Adds the nearest topic on that side to the selection. If it is selected already, removes the last selected one instead. */
 export function extendSelection(map: PMapDocument, direction: MoveDirection): void {
   const last = map.lastSelectedTopic;
   if (!last) {

@@ -48,7 +48,7 @@ export class MapOverlays {
 
   /** The map is being presented: nothing shows as selected. */
   isPresented = false;
-  /** Everything but one topic is veiled: the last selected one, or what the lens flies over. */
+  /** Everything is veiled except the last selected topic, or what the lens flies over. */
   focusLens = false;
   focusLensCenter: MapPoint | null = null;
   focusLensSize: Size | null = null;

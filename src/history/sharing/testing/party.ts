@@ -70,7 +70,7 @@ export class Guest {
   readonly deletedUnread: string[] = [];
   /** Selected items that others have deleted. */
   readonly takenAway: GuidD[] = [];
-  /** Messages under way. A question comes back as its own answer: then everything sent before it has arrived. */
+  /** Messages under way. The room sends each question back, which confirms that it has received everything before it. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
 
@@ -81,7 +81,7 @@ export class Guest {
     clock: () => number,
     isHere: (page: string) => boolean,
   ) {
-    // Of two values written at the same time, the one of the higher number holds.
+    // Of two values written at the same time, that of the higher number holds. So a repeated game must have the same numbers.
     this.document.doc.clientID = Number.parseInt(GuidD.create().slice(0, 8), 16);
     this.document.apply(room.since());
     this.shared = new SharedMap(

@@ -13,7 +13,7 @@ import { Change } from './space.ts';
 
 /**
  * Makes room at the end of each edit, or once for many that belong together. Topics that users have only moved stay where they
- * are and push nothing aside; commands that want room for them call `makeRoom` themselves.
+ * are and push nothing aside; commands that want room for them call `moveAside`.
  */
 export class Clearance {
   /** Commands add here what the journal does not know about the edit under way. */

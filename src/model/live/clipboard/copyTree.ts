@@ -29,7 +29,7 @@ export function getADataCopyOfTree(map: PMapDocument, isCut = false): ClipboardD
   return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
 }
 
-/** The same of any items: hosts and other programs may take along what nobody has selected. */
+/** The same for any items, selected or not: for hosts and other programs. */
 export function copyOfItems(
   map: PMapDocument,
   items: readonly MapItem[],

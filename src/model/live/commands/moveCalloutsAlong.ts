@@ -60,7 +60,7 @@ export function moveCalloutsAlong(
   let areLed = false;
   for (const follower of following) {
     const { line } = follower;
-    // Callouts that were just moved may be ends of this relationship, so it has to be led again.
+    // Callouts that were just moved may be ends of this relationship, so it needs a new route.
     if (isRelationship(line) && !(areLed && dependenciesOf(line).every((end) => !map.moved.has(end)))) {
       routeRelationships(map);
       areLed = true;

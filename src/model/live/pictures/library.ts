@@ -148,7 +148,7 @@ export class GlobalLibrary {
     return this.images.byId.has(id);
   }
 
-  /** The built-in pictures as resources of a map, for its commands; nothing when there is none. */
+  /** These return a built-in picture as a resource of the map, or undefined when there is none. */
   icon(id: GuidD, map: PMapDocument): PIcon | undefined {
     return asIcon(this.icons.byId.get(id), map);
   }

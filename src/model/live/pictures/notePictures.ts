@@ -35,7 +35,7 @@ function sourcesIn(html: string): Source[] {
 /** Editors write the "&" of an address as a character reference. */
 const decode = (text: string) => text.replace(/&(?:amp|#38|#x26);/gi, '&');
 
-/** A rule answers the new source, or nothing to leave the old one. */
+/** `rule` returns the new source, or undefined to keep the old one. */
 export function rewriteSources(html: string, rule: (source: string) => string | undefined): string {
   let result = '';
   let done = 0;
@@ -51,7 +51,7 @@ export function rewriteSources(html: string, rule: (source: string) => string | 
 const IDENTIFIER = /^\{?[\da-f]{8}-?(?:[\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
 const PICTURE_DATA = /^data:image\//i;
 
-/** From a stored note to the open map's. */
+/** Converts a stored note for the open map. */
 export function transformOnLoad(map: PMapDocument, html: string): string {
   const { ports, mapImages } = map;
   if (ports.surroundings.iOS) return html;
@@ -69,7 +69,7 @@ export function transformOnLoad(map: PMapDocument, html: string): string {
 const idOfData = ({ mapImages }: PMapDocument, data: string): GuidD | undefined =>
   mapImages.images.find(({ base64 }) => base64.getValue() === data)?.guID;
 
-/** From the open map's note to the stored one. */
+/** Converts a note of the open map for storing. */
 export function transformOnSave(map: PMapDocument, html: string): string {
   if (map.ports.surroundings.iOS) return html;
   return rewriteSources(html, (source) => {

@@ -25,7 +25,7 @@ import type { PMapDocument } from '../map.ts';
 import type { Picture } from '../ports.ts';
 import { pictureAddress } from './addresses.ts';
 
-/** Answers a picture itself as a data address, for maps that are to show it without the hosting service. */
+/** Returns the picture itself as a `data:` address, for maps that are to show it without the hosting service. */
 export type DataOf = (image: IImage) => string | undefined;
 
 const addresses = new WeakMap<IImage, string>();

@@ -13,7 +13,7 @@ import { asOthersSeeIt } from '../visibility.ts';
 interface SavedAlong {
   /** Pictures travel inside the record, for maps that leave the hosting service. */
   pictures?: DataOf;
-  /** Draws the map as a small PNG and answers its Base64 text; nothing when that cannot be read back. */
+  /** Draws the map as a small PNG. Returns its Base64 text, or undefined when drawing fails. */
   thumbnail?(): string | undefined;
 }
 

@@ -49,7 +49,7 @@ export class GlobalStyleLibrary {
     return style && copyOf(mapStyleSchema, style);
   }
 
-  /** For hosts and other programs that let chance choose. */
+  /** For hosts and other programs. */
   randomStyle(): DMapStyle | undefined {
     return this.getStyle(Math2.randomLTInt(this.styles.length));
   }

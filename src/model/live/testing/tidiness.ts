@@ -97,7 +97,7 @@ export const disorderedColumns = (columns: readonly PTopic[][]): string[] =>
     .filter((column) => column.toSorted(byHeight).some((topic, i) => topic !== column[i]))
     .map((column) => column.map(nameOf).join(', '));
 
-/** Pairs of neighbouring branches of one parent with too little height between them. */
+/** Pairs of neighbouring branches of one parent that are less than 24 map units apart. Two single topics may be closer. */
 export const crowdedBranches = (map: PMapDocument): string[] =>
   columnsOf(map).flatMap((column) =>
     column.slice(1).flatMap((topic, i) => {
