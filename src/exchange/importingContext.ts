@@ -41,8 +41,8 @@ export interface TreeIdea<I> {
 
 /**
  * Adds all content from outside to a map. Its methods create items and fill the one that was created last. Each call is an undo
- * step of its own; callers join several of them by `group`. Methods do nothing when their value is undefined, so values can be
- * passed on as they were read.
+ * step of its own; callers join several of them by `group`. Most methods do nothing when their value is undefined, so values can
+ * be passed on as they were read.
  */
 export class ImportingContext {
   topic: PTopic | null = null;
@@ -124,7 +124,7 @@ export class ImportingContext {
     return this;
   }
 
-  /** If `isStrict`, an empty text changes nothing. */
+  /** An undefined or empty text empties the topic; if `isStrict`, it changes nothing. */
   text(text = '', isStrict = false): this {
     if (isStrict && text === '') return this;
     return this.write(Kind.property_Change_Topic_Text, this.topic?.text, text);
@@ -196,7 +196,7 @@ export class ImportingContext {
     return this.write(Kind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
   }
 
-  /** Sets the size at which the topic shows an image of this natural size, before that has loaded. */
+  /** Takes the natural size of the topic's image, which may still be loading, and sets the size at which the topic shows it. */
   imageOptimalSize(text?: string): this {
     const size = Size.parseN(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
@@ -264,7 +264,7 @@ export class ImportingContext {
     return part === 'boundary' ? this.currentBoundary : this[part];
   }
 
-  /** The left top corner of the topic. Nothing else moves. */
+  /** Puts the topic's left top corner at this point. Nothing else moves. */
   position(point?: MapPoint | null): this {
     return this.topic && point ? this.positions([[this.topic, point]]) : this;
   }

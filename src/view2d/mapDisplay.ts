@@ -32,7 +32,7 @@ export class MapDisplay implements DisplayLayer {
   readonly #map: PMapDocument;
   #running: Running | undefined;
   #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
-  /** The change before which the map was shown in the last frame. */
+  /** Set if the last frame showed the map as it was before a change: the notes of that change. */
   #before: ChangeNotes | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
   /** The items that were faded out completely in the last frame. */

@@ -9,7 +9,7 @@ type Stroke = (pen: CanvasPen) => void;
 /** A pen that records how an item is drawn, to draw it again without reading the item. */
 export class RecordingPen extends PenShorthands implements Pen {
   readonly #strokes: Stroke[] = [];
-  // Every item begins opaque, and ends so.
+  // The drawing of every item begins and ends with full opacity.
   #alpha = 1;
   #align: CanvasTextAlign = 'start';
   #baseline: CanvasTextBaseline = 'top';

@@ -44,7 +44,7 @@ export function arrowOf(shape: EndShape): string {
   return isBare ? 'None' : 'Default';
 }
 
-/** Java's names for the faces that each system brings. */
+/** Fonts for Java's logical font names, which aren't names of real fonts. */
 const FACES: ReadonlyMap<string | undefined, string> = new Map([
   [undefined, 'Arial'],
   ['SansSerif', 'Arial'],

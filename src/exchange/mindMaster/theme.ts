@@ -7,7 +7,7 @@ import { colorOf, fontFormats, penWidthOf, shapeOf } from './values.ts';
 
 const { centralElement, floatingElement, calloutElement } = ETopicType;
 
-/** Which style of the theme topics get, by their level below the root of their tree and by the type of that root. */
+/** The theme's styles for topics, by their level below the root of their tree and by the type of that root. */
 const ENTRIES = [
   [0, centralElement, 'root_style'],
   [1, centralElement, 'root_children_style'],

@@ -21,7 +21,7 @@ export const shapeOf = (boxStyle?: number): ETopicShape =>
 /** Takes a width in pixels. */
 export const penWidthOf = (width = Number.NaN): EPenWidth => approximateLineWidth(width);
 
-/** Takes a size in tenths. */
+/** Documents contain font sizes multiplied by ten. */
 export function fontSizeOf(tenths = 0): number | undefined {
   const size = Math.trunc(tenths / 10);
   return size > 0 && size <= 500 ? size : undefined;

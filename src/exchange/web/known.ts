@@ -43,7 +43,10 @@ export function rememberAnswer(map: PMapDocument, brought: MergedAnswer): void {
 /** Ties have no id of their own. */
 export const idOfTie = (parent: GuidD, child: GuidD): string => `${parent}|${child}`;
 
-/** What is known at this moment. Undone answers don't count, so that the same nodes can be added again. */
+/**
+ * What is known at this moment. Of an undone answer, only nodes whose topics are still on the map count, so that the others can
+ * be added again.
+ */
 export class KnownGraph {
   private readonly nodes = new Map<GuidD, KnownNode[]>();
   private readonly ssids = new Set<string>();

@@ -8,7 +8,7 @@ import { placeOutline } from '../outlinePlaces.ts';
 
 /** Distance between two trees. */
 const GAP = 40;
-/** Distance from the map to the trees. Branches that make room for new topics move up or down, and only a little aside. */
+/** Distance from the map to the trees. Branches may still move a little aside into it, to make room for other new topics. */
 const BESIDE = 160;
 /** The rows make a block that is wider than high, as windows are. */
 const ASPECT = 1.6;

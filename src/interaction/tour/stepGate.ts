@@ -166,7 +166,7 @@ export class QTDynamicState extends AState implements Gate {
     this.#isEscapeHeld = false;
   }
 
-  /** The release of Ctrl and the command key always reaches the map, which would else act as if they were still held. */
+  /** The release of Ctrl and the command key always reaches the map, which would otherwise act as if they were still held. */
   kb_ctrl(args: KeyArgs): void {
     args.block = false;
   }

@@ -17,7 +17,7 @@ export const isShared = () =>
   (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella
     ?.global_CollaborationOngoing === true;
 
-/** Writes who changed the topic last, and how: in one line at the topic's lower edge, above everything below it. */
+/** Writes who changed the topic last, and how, in one line below the topic. */
 export function drawNotice(pen: Pen, topic: PTopic): void {
   if (!topic.showsNotice || !isShared()) return;
   const { rect, tie, pinInLeft } = topic.box;
@@ -28,7 +28,7 @@ export function drawNotice(pen: Pen, topic: PTopic): void {
   pen.fade(topic.alphas[ITEM_LAYER.fill]);
   pen.strokeLine(startX, startY, x, y, 'gray', 1);
   pen.strokeLine(x, y, x, y + 10, 'gray', 1);
-  // Away from the parent, whose lines run on the other side.
+  // The text extends away from the parent, whose ties are on the other side.
   pen.alignText(pinInLeft ? 'start' : 'end', 'top');
   const color = readableOn(topic.lastUserColor || BLACK, rgbOf(topic.map.bgColor.getValue()));
   pen.fillText(

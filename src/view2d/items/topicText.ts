@@ -32,10 +32,10 @@ export function drawText(pen: Pen, topic: PTopic): void {
   }
 }
 
-/** Called for each line of a topic's text, with its width and its offset from the start of the text. For the 3D scene. */
+/** Called for each line of a topic's text. `offset` leads from the text's left top corner to the line's left bottom corner. */
 export type TextRunner = (offset: Point, text: string, width: number) => void;
 
-/** Calls `runOne` for each line. Returns where the text starts, and the width of its widest line. */
+/** For the 3D scene. Returns the left top corner of the text, and the width of its widest line. */
 export function runTextRunner(topic: PTopic, runOne: TextRunner): { start: MapPoint; width: number } {
   const { lines, lineHeight, lineStep, text } = topic.box.measures;
   lines.forEach((line, row) => {

@@ -1,4 +1,4 @@
-/** Moves topics that make room for others, and lines that are led another way, during the animation of an edit. */
+/** Moves topics that make room for others, and relationships that take another route, during the animation of an edit. */
 import { clamp } from '../../foundation/numbers.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import { haveSameSize } from '../../model/live/clearance/boxOf.ts';

@@ -8,8 +8,8 @@ import { type Alpha, type IAlphaville, setAlphas } from '../../presentation/live
 import type { PassingFrame } from '../passing.ts';
 
 /**
- * Writes into the items the values that only one frame shows. To be used inside `passing` of the map's journal, which restores
- * everything except opacities and the ends of growing lines. Only drawing reads those, and `clear` resets them.
+ * Writes into the items the values that only one frame shows. To be used inside `temporarily` of the map's journal, which
+ * restores everything except opacities and the ends of growing lines. Only drawing reads those, and `clear` resets them.
  */
 export class PassingValues implements PassingFrame {
   /** Items that look different because of values that the map's change notes don't include. */

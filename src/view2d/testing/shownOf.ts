@@ -7,6 +7,6 @@ export function shownOf(map: PMapDocument): <T>(ask: () => T) => T {
   return <T>(ask: () => T) => {
     const answers: T[] = [];
     display.draw(() => answers.push(ask()));
-    return answers[0] as T; // drawing asks exactly once
+    return answers[0] as T; // `draw` has called the function once
   };
 }

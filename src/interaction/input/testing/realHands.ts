@@ -1,7 +1,7 @@
-/** Real input for tests in the browser: the events come from the browser itself, as from a hand. */
+/** Mouse, touch and key input for tests. The browser itself creates the events, as it does for a user. */
 import { cdp } from 'vitest/browser';
 
-/** The test page lies scaled inside the browser's window. */
+/** Converts a point of the test page to one of the browser's window, which shows the page scaled. */
 function inWindow(x: number, y: number): { x: number; y: number } {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight);
   return { x: frame.x + (x * frame.width) / innerWidth, y: frame.y + (y * frame.height) / innerHeight };
@@ -54,7 +54,7 @@ export class RealMouse {
     await this.#send('mouseReleased', { button, clickCount: 1 });
   }
 
-  /** Sends the release without waiting for the press: on a busy machine, the click would else become a long press. */
+  /** Sends the release without waiting for the press: on a busy machine, the click could otherwise become a long press. */
   async click(x: number, y: number, button?: keyof typeof BUTTONS): Promise<void> {
     await Promise.all([this.press(x, y, button), this.release()]);
   }

@@ -5,10 +5,10 @@ import type { MachinaParts } from '../../machine/parts.ts';
 import { createHands } from '../../machine/testing/hands.ts';
 import { IdleState } from '../idleState.ts';
 
-/** A place on the empty map. */
+/** A point without any item on the maps of these tests. */
 export const NOWHERE = new Point(700, 650);
 
-/** An idle editor with functions that press topics, by name, or places. */
+/** A state machine in the idle state, with functions that press on a topic (given by its name in the outline) or a point. */
 export function openIdle(outline: string, idle: MachinaParts['idle'] = (item) => new IdleState(item)) {
   const hands = createHands({ idle }, outline);
   const { gesture, map, topic, viewport } = hands;
