@@ -8,6 +8,7 @@ import { networkInterfaces } from 'node:os';
 import { Refusal } from './refusal.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
+/** Milliseconds for the whole fetch, redirects included. */
 const PATIENCE = 15_000;
 const MOST_REDIRECTS = 5;
 
@@ -53,7 +54,7 @@ export function isOwnAddress(
 
 export type AddressTest = (ip: string) => boolean;
 
-/** Resolves a name and refuses it when any of its addresses is closed; the connection then uses what was tested. */
+/** Resolves a name, and refuses it if any of its addresses is forbidden. The connection uses the addresses found here. */
 function safeLookup(isClosed: AddressTest): LookupFunction {
   return (name, options, done) => {
     resolveName(name, { ...options, all: true }, (error, found) => {
@@ -76,7 +77,7 @@ function readUrl(text: string, base?: URL): URL {
   return url;
 }
 
-/** One request: the picture's bytes, or the address where to ask next. */
+/** Sends one request. Resolves to the picture's bytes, or to the address of a redirect. */
 function ask(url: URL, isClosed: AddressTest, signal: AbortSignal): Promise<Buffer | string> {
   const literal = url.hostname.replace(/^\[|\]$/g, '');
   if (isIP(literal) && isClosed(literal)) throw refusal();

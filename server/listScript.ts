@@ -137,9 +137,9 @@ function enliven(listed: number, database: typeof DATABASE): void {
   document.addEventListener('focusin', ({ target }) => {
     for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
   });
-  /** The map that the news are about, as long as the address says so. */
+  /** The id of the map that the page's message is about, if its address has one. */
   const newsOf = location.search.split('=')[1] ?? '';
-  // The browser may show the page as it was when one left it.
+  // The browser may show the page as it was when the user left it.
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
     // A map that was just renamed, brought back or could not be deleted gets the focus. Not at once, since the browser moves the
@@ -172,19 +172,19 @@ function enliven(listed: number, database: typeof DATABASE): void {
   const keptNames = async () => [...Object.keys(localStorage), ...(await namesOnDisk().catch(() => []))];
   /** The message that the page was opened with. It is removed from the address below. */
   const { search } = location;
-  /** Leads to a new map that the editor could not store on the service. Nothing else does. */
+  /** Tells of a new map that the editor could not store on the service: no other link leads to it. */
   const tellOfNew = (names: readonly string[]) => {
     const name = names.find((name) => name.startsWith('new '));
     if (name && !search) location.replace(`?${name.replace(' ', '=')}`);
   };
-  /** What the editor could not send waits in the browser, and the map may have been deleted meanwhile. */
+  /** Tells of changes that the editor could not send, and has kept in the browser, if their map was deleted meanwhile. */
   const tellOfWork = (names: readonly string[]) => {
     const told = localStorage.getItem('tessaly-told') ?? '';
     const keys = names.map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
     const isListed = (key: string) =>
       document.getElementById(key) !== null || [...folded.keys()].some(isFoldedIn(key));
     const isNews = (key: string) => key && !isListed(key) && !told.includes(key);
-    // A map that was deleted just now is only noted as told.
+    // If the page already shows a message about the map, as after its deletion, this only notes that the user knows.
     const key = keys.find((key) => isNews(key) && (!search || search.includes(key)));
     if (!key) return;
     localStorage.setItem('tessaly-told', `${told} ${key}`);
@@ -203,7 +203,7 @@ function enliven(listed: number, database: typeof DATABASE): void {
     location.replace(location.hash);
   }
   unfoldSoon();
-  // News are told once, but a deletion can still be taken back after a reload.
+  // Without it in the address, a reload doesn't show the message again. One that offers to undo a deletion stays.
   if (location.search && !document.querySelector('#news [autofocus]'))
     history.replaceState(null, '', location.pathname + location.hash);
 }

@@ -14,9 +14,9 @@ interface RoomSaverParts {
   all(): StoredRoom;
   /** Called when the disk begins to lack something, and when it has everything again. */
   onChange(isKept: boolean): void;
-  /** Called when another map, or an old copy, lay in the place of the stored one. */
+  /** Called when another map, or an old copy, lay in the place of the stored one, and was replaced. */
   onOverruled(): void;
-  /** It is time for another attempt. */
+  /** Called when it is time for another attempt. */
   onRetry(): void;
 }
 
@@ -35,7 +35,7 @@ export class RoomSaver {
     this.#added += update.length;
   }
 
-  /** Writes everything anew if anything is missing. Throws the disk's fault. */
+  /** Writes everything anew if anything is missing. Throws the disk's error. */
   async ensureWritten(): Promise<void> {
     const { file, all, onOverruled } = this.parts;
     try {

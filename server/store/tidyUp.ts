@@ -7,7 +7,7 @@ import type { PictureStore } from './pictures.ts';
 /** Milliseconds for which deleted maps, and pictures that no map uses, are kept. */
 const KEPT = 30 * 86_400_000;
 
-/** An identifier is one wherever it stands, in a note as well as in what people have written in a room. */
+/** Ids of pictures may stand anywhere in a file, also in notes and in the changes of a room, so all that look like one count. */
 const IDS = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 const LENGTH_OF_ID = 36;
 

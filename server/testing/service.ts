@@ -20,7 +20,7 @@ export async function runService(
   settings: Partial<ReturnType<typeof readSettings>> = {},
 ): Promise<RunningService> {
   const dataFolder = folder ?? (await mkdtemp(join(tmpdir(), 'tessaly-')));
-  // The page stands there before it is built, too, at the same place.
+  // `src` has the page at the same path as the built folder, so these tests need no build.
   const app = await createService({ ...readSettings({}), builtFolder: 'src', dataFolder, ...settings });
   const address = await app.listen({ host: '127.0.0.1', port: 0 });
   const post: RunningService['post'] = (path, body = '', headers = {}) =>
@@ -47,7 +47,7 @@ export async function runService(
   };
 }
 
-/** The least that is a map. */
+/** The smallest valid map: one with a single topic. */
 export const someMap = (text = 'Root', more: object = {}) => ({
   typ: '',
   obj: '',

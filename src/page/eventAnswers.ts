@@ -17,7 +17,7 @@ import { showCreation } from './presenting/modes.ts';
 import { showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
 import { showConnectionTrouble } from './toolbar/collaborators.ts';
 
-/** What the page does at each event; nothing where it has no use for one. */
+/** What the page does at each event; null for events that it ignores. */
 export type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
 
 export function eventAnswers(
@@ -31,7 +31,7 @@ export function eventAnswers(
     onActivatedMap() {
       showTools(page);
       showUnclosedNews();
-      // Otherwise they wait until the message of progress has gone.
+      // While a progress message is open, keys are kept until it closes.
       if (!page.progress.isShown) queueMicrotask(sendEarlyKeys);
       whenIdle()
         .then(() => later.load())
@@ -57,7 +57,7 @@ export function eventAnswers(
     },
     onNextStep(step) {
       showNextStep(step, page.device);
-      // A tool that was pressed by keys may have it.
+      // A tool that was pressed by a key may still have the focus.
       if (step) returnFocusToMap();
     },
     onSpoken: announce,
@@ -72,7 +72,7 @@ export function eventAnswers(
     onWorkingAlone: showConnectionTrouble,
     onStored() {
       removeMessage(CHANGES_KEPT);
-      // The message of the save goes first: it would take the next one along.
+      // Waits until the progress message of the save has closed: what follows the save may show the next one.
       setTimeout(() => page.endSaving(true));
     },
     onMapNews: showMapNews,
@@ -82,9 +82,9 @@ export function eventAnswers(
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
-    // The page's own panel follows the history.
+    // For hosts. The page's own panel is refreshed by `onChangedHistory`.
     onChangedLinks: (links) => frontEnd.onChangedLinks?.(links),
-    // These are shown by pages of hosts alone.
+    // Only pages of hosts show custom properties.
     onChangedCustomProperties: null,
     doStartCustomProperties: null,
     doStartLinks: () => panels.openBy('icon_link'),

@@ -1,4 +1,4 @@
-/** The page object that the core calls: it answers the hooks with the page's parts. */
+/** The page object that the core calls: implements the hooks with the page's parts. */
 
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
@@ -51,7 +51,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   let answers: EventAnswers | undefined;
   const tour: FrontEnd['quickTourLibrary'] = { states: [] };
 
-  // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
+  // Sends open texts to the core before it checks for unsaved changes. Some phones fire only `pagehide`.
   for (const event of ['beforeunload', 'pagehide']) {
     window.addEventListener(event, () => parts?.panels.submit(), { capture: true });
   }
@@ -77,7 +77,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     libFlags: { buttonsResolveMap: {} },
 
     create() {
-      // The first message of progress has taken its place, unless a host shows them.
+      // The message of `editor.html`. The first progress message has replaced it, unless a host shows these itself.
       find('beginning')?.remove();
       parts = buildParts(page, frontEnd, returnFocusToMap);
       answers = eventAnswers(page, parts, frontEnd, returnFocusToMap);
@@ -103,7 +103,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       return hasClosed;
     },
     closeAllPanelsColorpickers(unconditional) {
-      // The text box of a host may also stand around the page.
+      // A host's text box may also be in a page around this one, which then has no focus.
       if (unconditional || (!isWriting() && document.hasFocus())) closeEverything();
     },
     /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
@@ -128,9 +128,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     },
     onProgressFinishing(kind) {
       page.progress.close();
-      // A save that worked has been told before. A host may tell of the others itself.
+      // Ends a save that failed, since a host may show the warning itself. `onStored` has ended one that succeeded.
       if (kind === 'saving' || kind === 'creating') setTimeout(() => page.endSaving(false));
-      // The map may have got the keyboard under the message, which gives it back to whoever had it before.
+      // By closing, the message returns the focus to where it was before, although the map may have got it meanwhile.
       if (!parts?.panelLoader.notes?.restoreCursor() && document.activeElement === document.body)
         returnFocusToMap();
     },

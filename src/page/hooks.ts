@@ -95,7 +95,7 @@ export interface PageHooks {
   wheelMe(event: WheelEvent): boolean;
   show3Dmenus(goIn3D: boolean): void;
   triggerStartNotes(): void;
-  /** Opens the text box over the text on the map, whose middle is at `x` and `y`; `matrix` is the view's, seen from there. */
+  /** Opens the text box over the text on the map, whose middle is at `x` and `y`; `matrix` is the view's, with that origin. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
   /** Whether the text box is the page's own. That has the focus before it opens, so the browser types the first letter there. */
   writesLetters(): boolean;

@@ -89,7 +89,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
   return { panels, panelLoader: later, colours, textBox };
 }
 
-/** The toolbar fits to the selection, and the colour pickers begin with its colours. */
+/** Fits the toolbar to the selection, and sets the colour pickers to its colours. */
 export function showSelection({ colours }: Parts, selection: SelectionNotice): void {
   const { t, b, a, fill = '', color = '' } = selection;
   if (t || b) {

@@ -8,14 +8,14 @@ import type { ClipboardEvents } from './pageServices/clipboard.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import { withProgress } from './withProgress.ts';
 
-/** Lets people copy from the open map, and paste and drop things there. What a host has for that stays. */
+/** Lets people copy from the open map, and paste and drop things there. Functions that a host has set for this are kept. */
 export function connectClipboardAndDrops(
   { controller, frontEnd, handover, hands, services, settings, view }: Editor,
   uploads: PictureUploads,
   ofHost: Partial<PageServices>,
 ): void {
   const activeMap = () => controller.activeMap;
-  /** None before a map is open, and while the guided tour leads the user. */
+  /** Returns undefined before a map is open, and during the guided tour. */
   const freeMachine = () => (activeMap() && !hands().machina.isGuided ? hands().machina : undefined);
   const clipboard: Partial<ClipboardEvents> = systemClipboard({
     settings,
@@ -31,7 +31,7 @@ export function connectClipboardAndDrops(
     isReady() {
       const machina = freeMachine();
       if (!machina || isForReading(settings)) return false;
-      // Beside an open note, the map is blocked.
+      // An open note blocks the map, which still takes drops.
       return machina.isIt('IdleState') || machina.isIt('BlockedState') || handover.isTyping;
     },
     pointOn(map, { pageX, pageY }) {
@@ -39,7 +39,7 @@ export function connectClipboardAndDrops(
       return view.viewportOf(map).inverseTransform(point);
     },
     uploads,
-    // The view stays under a text that is being written.
+    // While the user is typing on the map, the view must not move.
     showingNew: (add) => (handover.isTyping ? add() : hands().mapVC.showingNew(add)),
     endProgress: () => frontEnd.onProgressFinishing('uploading', false),
     tell: (message) => frontEnd.showConstraintWarning({ message }),

@@ -50,9 +50,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   let madeHands: Hands | undefined;
   const scene = createScene({ settings, host, errors, identity, activeMap, madeHands: () => madeHands });
   const { view, pictures, ports } = scene;
-  // For most parts; which of it each takes, its own types tell.
+  // Passed to most parts. The types of their parameters tell what each of them uses.
   const common = { settings, host, frontEnd, identity, service, handNotice, activeMap, view, ports };
-  // Not before the first map: the way in which it is opened decides whether it may be edited.
+  // Created with the first map, since the way in which that is opened decides whether it may be edited.
   const hands = () => {
     madeHands ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
     return madeHands;
@@ -61,7 +61,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const ofHost = { ...shared.core };
   const quit = () => void hands().machina.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
-  // Scripts of a host may keep the object itself.
+  // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(shared.core ?? {}, createPageServices(settings, drags, ofHost));
   shared.core = services;
   const isMobile = services.isMobile.any();
@@ -73,7 +73,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ...common,
     browser,
     flags: shared,
-    // Pages without a service may not even ask for cookies.
+    // On pages without a service, reading `document.cookie` may throw.
     person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
     onAllSaved: (map) => controller.beginSave(map)(),

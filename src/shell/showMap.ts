@@ -3,7 +3,7 @@ import type { Editor } from './editor.ts';
 import { frontEnd } from './frontEnd.ts';
 import type { Speaker } from './spoken/speaker.ts';
 
-/** Shows a map that has just opened, and gives it into the user's hands. */
+/** Shows a map that has just opened, and lets the user work on it. */
 export function showMap(
   map: PMapDocument,
   { hands, ports, sharing, view }: Pick<Editor, 'hands' | 'ports' | 'sharing' | 'view'>,

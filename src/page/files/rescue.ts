@@ -17,7 +17,7 @@ export async function rescueMap(page: Page, message: HTMLElement): Promise<void>
   try {
     await downloadMap();
   } catch {
-    // Then they are lost, as the message says.
+    // Then the changes are lost, as the message says.
     return;
   }
   const lost = [...message.children].find(({ textContent }) => textContent === ALL_LOST);

@@ -12,7 +12,7 @@ export interface LinkRow {
 export const EMPTY_ROW: LinkRow = { text: '', isSecure: false, description: '' };
 
 const WEB = /^http(s?):\/\//i;
-/** Other addresses, and links to a map, to one of its topics, to a file or to a person. */
+/** Addresses that need no web scheme: links to a server for files, a map, one of its topics, a file or a person. */
 const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
 /** A mail address. */
 export const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
@@ -23,7 +23,7 @@ const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
 
 /** Returns the row with another address. */
 export function withAddress(row: LinkRow, address: string): LinkRow {
-  // As a text field shows it, in one line: the panel takes any other text in the field for typed.
+  // In one line, as a text field shows it: the panel takes a text that differs from the field's for a typed one.
   const text = address
     .replaceAll('\t', ' ')
     .replace(/[\r\n]+/g, '')

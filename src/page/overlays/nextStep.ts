@@ -16,7 +16,7 @@ const stepFor = (step: NextStep, { isMobile }: Device) =>
 /** What belongs to such a step on the map reaches so far around the selected item, in pixels. */
 const AROUND_ITEM = 80;
 
-/** Tells what the user can do next on the map; nothing when that is over. */
+/** Tells what the user can do next on the map; null removes the text. */
 export function showNextStep(step: NextStep | null, device: Device): void {
   const note = byId('next_step');
   note.classList.remove('low');

@@ -112,7 +112,7 @@ export const TOOL_OUTLINES = {
   exportTxt:
     'M14 3v4a1 1 0 0 0 1 1h4M17 21H7a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2h7l5 5v11a2 2 0 0 1-2 2M9 9h1m-1 4h6m-6 4h6',
 
-  // Menus that open at once.
+  // Menus that load with the page, and icons that are used in several places.
   'sub-topic':
     'M5 9h2a2 2 0 0 1 2 2v2a2 2 0 0 1-2 2h-2a2 2 0 0 1-2-2v-2a2 2 0 0 1 2-2zM15 8h4a2 2 0 0 1 2 2v4a2 2 0 0 1-2 2h-4a2 2 0 0 1-2-2v-4a2 2 0 0 1 2-2zM9 12h4',
   'floating-topic': floating,

@@ -1,4 +1,4 @@
-/** A core that only remembers: it answers state records for a chosen selection and notes every call. For tests alone. */
+/** A fake core for tests: returns state records for a chosen selection, and notes every call. */
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import { type EntryPointName, entryPoints, globalName } from '../../shell/commands/entryPoints.ts';
 import type { FrontEnd } from '../hooks.ts';

@@ -1,4 +1,4 @@
-/** Puts the page's own markup into the test's document and starts it with a core that only remembers. */
+/** Puts the page's own markup into the test's document and starts it with a fake core. */
 import markup from '../editor.html?raw';
 import '../styles/page.css';
 // Loaded from the start, so that panels open without a wait.
@@ -41,7 +41,7 @@ export function openPage({
 }: Options = {}): OpenedPage {
   // Closes what is open in the page before, which would still take keys.
   previous?.touchDown(false);
-  // Files that run in one tab share its storage, and with it the news of a page before.
+  // Test files that run in one tab share its storage, where an earlier page may have left messages for this one.
   sessionStorage.clear();
   const page = new DOMParser().parseFromString(markup, 'text/html');
   for (const script of page.querySelectorAll('script')) script.remove();

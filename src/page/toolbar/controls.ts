@@ -274,7 +274,7 @@ export const CONTROLS = {
   skew_left: { name: 'Skew Left', does: () => backend.viewSkewX('200') },
   skew_right: { name: 'Skew Right', does: () => backend.viewSkewX('-200') },
 
-  // Text to speech; the panel looks after them
+  // Text to speech; the panel handles their clicks
   'sh-btn-start-speech': { name: 'Read the selection', icon: 'icon_play_presentation' },
   'sh-btn-play-all-speech': { name: 'Read the whole map', icon: 'speech_play_all' },
   'sh-btn-pause-speech': { name: 'Pause', icon: 'speech_pause' },

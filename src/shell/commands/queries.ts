@@ -125,7 +125,7 @@ const QUERIES = {
     selectionClear(map);
     return {};
   },
-  /** Which kinds, as in "1,0,0": topics, relationships, boundaries. */
+  /** `kinds` has a flag each for topics, relationships and boundaries, as in "1,0,0". */
   selectAll(map, kinds) {
     const [topics = false, relationships = false, boundaries = false] = kinds
       .split(',')
@@ -144,7 +144,7 @@ const QUERIES = {
     finish(guide, topic, topic !== null);
     return idOf(topic);
   },
-  /** From the last selected item to what lies at the point, or to a new topic there. */
+  /** Adds a relationship from the last selected item to the item at the point, or to a new topic there. */
   addRelationWithPosition(map, text, guide) {
     const { mapVC } = guide;
     const point = surfacePoint(text, guide);

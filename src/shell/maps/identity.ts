@@ -28,7 +28,7 @@ export interface JsonMeta {
   readonly providerClientId?: string | null;
 }
 
-/** Also for hosts and other programs. Returns an empty object for a text that is no JSON object. */
+/** Returns an empty object for a text that is no JSON object. */
 export function parseMeta(text: string | null | undefined): JsonMeta {
   try {
     const meta: unknown = JSON.parse(text ?? '');

@@ -12,8 +12,7 @@ export function outlivePage(
   handNotice: ChangeSignal,
 ): void {
   const page = outerWindow();
-  // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
-  // Whoever opens the map next finds what its room keeps.
+  // Changes that have reached the map's room are kept there for whoever opens the map next.
   navigator.hasUnsavedWork = () =>
     controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.areChangesInRoom;
   const bringTypedToMap = () => {
@@ -22,18 +21,19 @@ export function outlivePage(
   };
   const keepTyped = () => controller.activeMap && savedMaps.keepTyped(handover.typed);
   document.addEventListener('input', keepTyped);
-  // The text may have been given up.
+  // Also when text input has ended, as the user may have discarded the text.
   handNotice.subscribe(keepTyped);
-  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
+  // Phones may end a hidden page without any further event, so what is being typed goes to the map now.
   document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
   view.beforePrint = bringTypedToMap;
   navigator.whenLeaving = () => {
     bringTypedToMap();
+    // Not only at `pagehide`: the browser has requested the next page by then, which may be the list of maps.
     savedMaps.tellClosedUnlessChanged();
   };
   if (frameOfPage()) whenLongHidden(() => void sharing.reopener?.leaveFrame());
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
-    // After a reload, the hands go on where they were.
+    // After a reload, the new page restores what the user was doing.
     if (!navigator.hasLeft)
       storeForNextPage({ mapKey: controller.identity.mapKey, inHand: handover.commitText() });
     if (mayComeBack) savedMaps.tellClosedUnlessChanged();

@@ -163,7 +163,7 @@ export class SavedMaps {
     const newMap = this.#newMap(map);
     newMap.isDraft = false;
     const reply = await this.#storeNew(map, close);
-    // The same warning when the service's disk is full: the page shows that by itself as long as it is so.
+    // The same warning when the service's disk is full: the page shows that as long as it lasts.
     if (canRetry(reply) && (await newMap.write()))
       this.parts.answers.warn('creating', { noconnection: true, isKept: true });
     else if (this.parts.answers.accept('firstSave', 'creating', reply)) this.#finish('creating', close);
@@ -326,7 +326,7 @@ export class SavedMaps {
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
-  /** For a page that may stay open after all. It would take the map back then, but unsaved changes might be locked out. */
+  /** For a page that may stay open after all. If another window opened the map then, this one might not be able to save. */
   tellClosedUnlessChanged(): void {
     if (!this.parts.controller.hasChanges) this.tellClosed();
   }

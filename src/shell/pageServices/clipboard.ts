@@ -43,7 +43,7 @@ export class ClipboardEvents {
     this.focusHiddenArea();
   }
 
-  /** Gives the focus to the map. On mobile devices that would open the screen keyboard, so nothing gets it there. */
+  /** Gives the focus to the map. On mobile devices the focus doesn't move, since that would open the screen keyboard. */
   focusHiddenArea(): void {
     if (!this.#field) return;
     this.#field.value = ' ';

@@ -1,4 +1,4 @@
-/** What the panels of the page and of native hosts show for the selection; hosts get the members in these orders. */
+/** What the panels of the page and of native hosts show for the selection; hosts get the members in this order. */
 
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';

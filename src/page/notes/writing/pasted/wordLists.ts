@@ -8,7 +8,7 @@ const SIGN = '[style*="mso-list:Ignore" i], [style*="mso-list: Ignore" i]';
 interface Item {
   /** From 1. */
   readonly level: number;
-  /** Before the text: a point, or a number. */
+  /** The bullet or number before the text. */
   readonly sign: string;
   readonly content: Node[];
 }
