@@ -35,10 +35,10 @@ const PRIVATE: readonly [string, number][] = [
 
 const familyOf = (ip: string) => (isIP(ip) === 6 ? 'ipv6' : 'ipv4');
 
-const closed = new BlockList();
-for (const [net, bits] of PRIVATE) closed.addSubnet(net, bits, familyOf(net));
+const privateAddresses = new BlockList();
+for (const [net, bits] of PRIVATE) privateAddresses.addSubnet(net, bits, familyOf(net));
 
-export const isPrivateAddress = (ip: string): boolean => closed.check(ip, familyOf(ip));
+export const isPrivateAddress = (ip: string): boolean => privateAddresses.check(ip, familyOf(ip));
 
 /** Other services on this machine may trust requests from it. Its addresses are read each time, as they can change. */
 export function isOwnAddress(
@@ -55,12 +55,12 @@ export function isOwnAddress(
 export type AddressTest = (ip: string) => boolean;
 
 /** Resolves a name, and refuses it if any of its addresses is forbidden. The connection uses the addresses found here. */
-function safeLookup(isClosed: AddressTest): LookupFunction {
+function safeLookup(isForbidden: AddressTest): LookupFunction {
   return (name, options, done) => {
     resolveName(name, { ...options, all: true }, (error, found) => {
       const first = found?.[0];
       if (error || !first) return done(error ?? new Error(`${name} has no address`), '');
-      if (found.some(({ address }) => isClosed(address))) return done(refusal(), '');
+      if (found.some(({ address }) => isForbidden(address))) return done(refusal(), '');
       if (options.all) return done(null, found);
       return done(null, first.address, first.family);
     });
@@ -78,13 +78,13 @@ function readUrl(text: string, base?: URL): URL {
 }
 
 /** Sends one request. Resolves to the picture's bytes, or to the address of a redirect. */
-function ask(url: URL, isClosed: AddressTest, signal: AbortSignal): Promise<Buffer | string> {
+function ask(url: URL, isForbidden: AddressTest, signal: AbortSignal): Promise<Buffer | string> {
   const literal = url.hostname.replace(/^\[|\]$/g, '');
-  if (isIP(literal) && isClosed(literal)) throw refusal();
+  if (isIP(literal) && isForbidden(literal)) throw refusal();
   const get = url.protocol === 'https:' ? getSecure : getPlain;
   const headers = { accept: 'image/png, image/jpeg' };
   return new Promise((resolve, reject) => {
-    const request = get(url, { lookup: safeLookup(isClosed), signal, headers }, (response) => {
+    const request = get(url, { lookup: safeLookup(isForbidden), signal, headers }, (response) => {
       read(response)
         .then(resolve, reject)
         .finally(() => response.destroy());
@@ -109,13 +109,13 @@ async function read(response: IncomingMessage): Promise<Buffer | string> {
 
 export async function fetchPicture(
   address: string,
-  isClosed: AddressTest = (ip) => isPrivateAddress(ip) || isOwnAddress(ip),
+  isForbidden: AddressTest = (ip) => isPrivateAddress(ip) || isOwnAddress(ip),
 ): Promise<Buffer> {
   const signal = AbortSignal.timeout(PATIENCE);
   let url = readUrl(address);
   try {
     for (let asked = 0; asked <= MOST_REDIRECTS; asked++) {
-      const answer = await ask(url, isClosed, signal);
+      const answer = await ask(url, isForbidden, signal);
       if (typeof answer !== 'string') return answer;
       url = readUrl(answer, url);
     }

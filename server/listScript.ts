@@ -95,14 +95,14 @@ function enliven(listed: number, database: typeof DATABASE): void {
     link.replaceWith(menu);
     summary?.focus();
   };
-  const placeOf = ({ target }: Event) => (target as Element).closest('summary, a.more');
+  const menuButtonOf = ({ target }: Event) => (target as Element).closest('summary, a.more');
   /** The second press of a double click would close what the first has opened, and take the focus from its field. */
   const ignoreSecond = (press: MouseEvent) => {
-    if (press.detail > 1 && placeOf(press)) press.preventDefault();
+    if (press.detail > 1 && menuButtonOf(press)) press.preventDefault();
   };
   document.addEventListener('mousedown', ignoreSecond);
   const openFor = (event: Event) => {
-    const link = placeOf(event);
+    const link = menuButtonOf(event);
     if (!link?.matches('a')) return;
     event.preventDefault();
     openMenu(link);

@@ -45,7 +45,7 @@ const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay)
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
 /** Undo restores a deleted topic. If it still exists, as others have worked on it, only its parent is restored. */
-const goBack: MethodOf<PTopic> = (topic, [text], replay) => {
+const restoreParent: MethodOf<PTopic> = (topic, [text], replay) => {
   const { refId = GuidD.empty, topicType } = readStored(topicSchema, text) ?? {};
   if (topicType !== undefined) hang(topic, refId, topicType, replay);
 };
@@ -59,7 +59,7 @@ const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   ...ICON_METHODS,
-  [Method.method_Restore_Topic]: goBack,
+  [Method.method_Restore_Topic]: restoreParent,
   [Method.method_Switch_Topic_Parent]: reparent,
   [Method.method_SwitchBack_Topic_Parent]: reparent,
   [Method.method_Switch_Topic_Position]: goTo,

@@ -18,7 +18,7 @@ import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { SeededRandom } from './testing/draw.ts';
 import { differences, stateOf } from './testing/mapState.ts';
-import { livedInMap, styledMap } from './testing/maps.ts';
+import { storedFullMap, styledMap } from './testing/maps.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
 const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
@@ -32,7 +32,7 @@ const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unkno
 const SPECIAL = [1002, 1003, 1018, 3001, 3002];
 
 test('every recorded value of every kind of item can be undone and redone, and reaches others', () => {
-  const check = new EditCheck(livedInMap());
+  const check = new EditCheck(storedFullMap());
   const { map } = check.mine;
   const [central, , topic] = map.topics;
   const items: (IMapItem | undefined)[] = [map, central, topic, map.relationships[1], map.boundaries[0]];
@@ -51,7 +51,7 @@ test('every recorded value of every kind of item can be undone and redone, and r
 });
 
 test.each([
-  ['with everything on it', livedInMap()],
+  ['with everything on it', storedFullMap()],
   ['in a built-in style', styledMap(27)],
 ])('every command can be undone and redone, and reaches others: on a map %s', (_, stored) => {
   const check = new EditCheck(stored);
@@ -65,7 +65,7 @@ test.each([
 });
 
 test('an icon can be exchanged for another in an edit of its own', () => {
-  const check = new EditCheck(livedInMap());
+  const check = new EditCheck(storedFullMap());
   const { map } = check.mine;
   const topic = map.topics.find(({ icons }) => icons.length > 1);
   // This icon belongs to no marker.
@@ -99,7 +99,7 @@ test('a topic that was made or deleted comes back exactly where it stood', () =>
 });
 
 test('a map that is saved in the midst of an undo is stored as it will be', () => {
-  const opened = openWithHistory(livedInMap());
+  const opened = openWithHistory(storedFullMap());
   for (const [name, command] of Object.entries(COMMANDS)) {
     command(opened, new SeededRandom(1));
     opened.comeToRest();

@@ -26,7 +26,7 @@ export function eventAnswers(
   frontEnd: Pick<FrontEnd, 'ReSearch' | 'onChangedLinks'>,
   returnFocusToMap: () => void,
 ): EventAnswers {
-  const { colours, panelLoader: later, panels, textBox } = parts;
+  const { colours, panelLoader, panels, textBox } = parts;
   return {
     onActivatedMap() {
       showTools(page);
@@ -34,7 +34,7 @@ export function eventAnswers(
       // While a progress message is open, keys are kept until it closes.
       if (!page.progress.isShown) queueMicrotask(sendEarlyKeys);
       whenIdle()
-        .then(() => later.load())
+        .then(() => panelLoader.load())
         .catch(console.error);
     },
     onChangedHistory({ canUndo, canRedo }) {

@@ -40,10 +40,10 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
     closeLists: () => panels.closeList(),
     closePanels: () => panels.closeAll(),
     fontChanged: () => panels.refresh(),
-    whenLoaded: (open) => void later.whenLoaded(open),
+    whenLoaded: (open) => void panelLoader.whenLoaded(open),
   });
-  const later = new PanelLoader(page, panels, { colours, returnFocusToMap });
-  panels.connect({ ...later.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
+  const panelLoader = new PanelLoader(page, panels, { colours, returnFocusToMap });
+  panels.connect({ ...panelLoader.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
   const textBox = new TextBox(panels, page, (text) => frontEnd.ReSearch.onIdeaChanged(text));
   textBox.init();
   panels.whenOpened('transform_panel', stopSlides);
@@ -86,7 +86,7 @@ export function buildParts(page: Page, frontEnd: FrontEnd, returnFocusToMap: () 
   for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
     find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
   }
-  return { panels, panelLoader: later, colours, textBox };
+  return { panels, panelLoader, colours, textBox };
 }
 
 /** Fits the toolbar to the selection, and sets the colour pickers to its colours. */

@@ -61,18 +61,18 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     report: (error) => errors.report(error),
     watcher: settings,
   });
-  let toldReach: UndoState | undefined;
+  let toldUndoState: UndoState | undefined;
   /** The page shows whether there is something to undo or redo. */
   const tellOfHistory = () => {
-    const reach = activeMap()?.stack.undoState;
-    if (!reach || reach === toldReach) return;
-    toldReach = reach;
-    frontEnd.onBackendEvent('onChangedHistory', reach);
+    const undoState = activeMap()?.stack.undoState;
+    if (!undoState || undoState === toldUndoState) return;
+    toldUndoState = undoState;
+    frontEnd.onBackendEvent('onChangedHistory', undoState);
   };
   const bringPictures = async () => {
     const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
     // An open panel may show them. `onChangedHistory` refreshes it, and the reset makes the next frame send that again.
-    toldReach = undefined;
+    toldUndoState = undefined;
     view.redraw();
     return laterPictures();
   };
@@ -101,7 +101,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     partsFor(map) {
       // Sends `onChangedHistory` again, which refreshes an open panel: changes by others add no undo step here.
       map.journal.onChange((changes) => {
-        if (changes.cause === 'others') toldReach = undefined;
+        if (changes.cause === 'others') toldUndoState = undefined;
         const words = viewWords(changes, map);
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
@@ -109,7 +109,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
       map.eventPictureCame.add(() => {
         screen.followPicture();
         // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
-        toldReach = undefined;
+        toldUndoState = undefined;
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {

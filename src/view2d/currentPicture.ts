@@ -54,7 +54,7 @@ export class CurrentPicture {
   /** For frames in which only the view has moved: returns the picture without reading the map. */
   unchanged(map: PMapDocument, scale: number): PictureUpdate | undefined {
     if (this.#map !== map || !this.#picture) return undefined;
-    this.#picture.lookCloser(UNSEEN / scale);
+    this.#picture.renewMovedTies(UNSEEN / scale);
     return { picture: this.#picture, areas: [] };
   }
 }

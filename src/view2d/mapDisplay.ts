@@ -45,7 +45,7 @@ export class MapDisplay implements DisplayLayer {
   ) {
     this.#map = map;
     map.journal.onChange((changes) => this.#follow(changes));
-    map.eventPictureCame.add((owner, layer) => this.#welcome(owner, layer));
+    map.eventPictureCame.add((owner, layer) => this.#fadeInPicture(owner, layer));
   }
 
   /** Whether the next frame may show something other than the map's real state. */
@@ -77,7 +77,7 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */
-  #welcome(owner: IAlphaville, layer: number): void {
+  #fadeInPicture(owner: IAlphaville, layer: number): void {
     // Several topics may show the same picture: they fade in together.
     if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
       this.#arriving.owners.push(owner);

@@ -91,7 +91,7 @@ export class MapPicture implements Excerpt {
   }
 
   /** Renews ties that had moved too little to be seen, if that is visible now. `unseen` is the limit at the new scale. */
-  lookCloser(unseen: number): void {
+  renewMovedTies(unseen: number): void {
     for (const [topic, before] of this.#tiesNotRedrawn) {
       if (before <= unseen) continue;
       this.#ties.known(topic)?.renew();
@@ -101,7 +101,7 @@ export class MapPicture implements Excerpt {
 
   /** Updates the picture to the map's current state. Returns the areas that look different; undefined if everything may. */
   renew(touched: Touched, unseen: number): readonly RectF[] | undefined {
-    this.lookCloser(unseen);
+    this.renewMovedTies(unseen);
     const map = this.#map;
     const before = this.#marks;
     this.#marks = marksOn(map);

@@ -4,7 +4,7 @@ import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
 import { LARGE_CHANGES, measureLargeChanges } from './largeChanges.ts';
 import { measureLoad } from './load.ts';
-import { FELT, measureResponsiveness } from './responsiveness.ts';
+import { measureResponsiveness, RESPONSIVENESS } from './responsiveness.ts';
 import { measureTogether } from './together.ts';
 
 const TOGETHER = `
@@ -12,7 +12,7 @@ People who edit a map of 1,000 topics together; milliseconds. A step from the en
 page has drawn it, then the time between the frames of a page while 19 others change a topic each second.
 `;
 
-const FELT_TITLE = `
+const RESPONSIVENESS_TITLE = `
 What a hand feels in the running page, in milliseconds: from its event until the frame that shows it is painted. First with
 the whole map in the window, then with a tenth of it. "then" is the slowest frame after a new topic until all is at rest.
 `;
@@ -55,8 +55,8 @@ export async function main(args: string[]): Promise<void> {
       );
     }
     await page.close();
-    console.log(FELT_TITLE);
-    print('topics', FELT);
+    console.log(RESPONSIVENESS_TITLE);
+    print('topics', RESPONSIVENESS);
     const sizes = (args.length > 0 ? args : SIZES).map(Number);
     for (const [size, felt] of await measureResponsiveness(browser, sizes)) {
       print(

@@ -9,7 +9,7 @@ const RUNS = 121;
 
 /** For changes that start an animation: their number, and the milliseconds until it is over and the next one is made. */
 const LONG_RUNS = 9;
-const ON_ITS_WAY = 800;
+const ANIMATION_MS = 800;
 
 /** Steps of the zoom buttons until the window shows a tenth of the area. */
 const TO_A_TENTH = Math.log(Math.sqrt(10)) / Math.log(1.1);
@@ -30,7 +30,7 @@ function watchFrames(): void {
 }
 
 /** A gesture that is measured. */
-interface Hand {
+interface Gesture {
   /** What is done in each frame. */
   readonly kind: 'drag' | 'wheel' | 'type';
   readonly runs: number;
@@ -39,7 +39,7 @@ interface Hand {
 }
 
 /** Runs in the page. The time of each event together with that of the frame after it. */
-async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
+async function timesOfGesture({ kind, runs, x, y }: Gesture): Promise<number[]> {
   const bench: { spent: number; request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
   const call = (name: EntryPointName, ...values: unknown[]) =>
     Reflect.get(window, `orvella_backend_${name}`)(...values);
@@ -126,12 +126,12 @@ async function timesOfTopics({ runs, time }: Changes): Promise<number[][]> {
 }
 
 async function mediansOfNewTopics(page: Page): Promise<number[]> {
-  const times = await page.evaluate(timesOfTopics, { runs: LONG_RUNS, time: ON_ITS_WAY });
+  const times = await page.evaluate(timesOfTopics, { runs: LONG_RUNS, time: ANIMATION_MS });
   return times.map((each) => each.toSorted((a, b) => a - b)[LONG_RUNS >> 1] ?? Number.NaN);
 }
 
-async function medianOf(page: Page, kind: Hand['kind'], x = 0, y = 0): Promise<number> {
-  const times = await page.evaluate(timesOfHand, { kind, runs: RUNS, x, y });
+async function medianOf(page: Page, kind: Gesture['kind'], x = 0, y = 0): Promise<number> {
+  const times = await page.evaluate(timesOfGesture, { kind, runs: RUNS, x, y });
   return times.toSorted((a, b) => a - b)[RUNS >> 1] ?? Number.NaN;
 }
 
@@ -159,7 +159,7 @@ function findPlaces(): { topic: Place; free: Place } {
   return { topic: nearest(({ id }) => leaves.has(id)), free: nearest(({ itemType }) => itemType === 0) };
 }
 
-const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then'] as const;
+const GESTURES = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then'] as const;
 
 async function measureView(page: Page): Promise<number[]> {
   const call = (name: EntryPointName) =>
@@ -202,4 +202,4 @@ export const measureResponsiveness = (
   });
 
 /** The titles of the columns: first for the whole map in view, then for a tenth of it. */
-export const FELT = [...HANDS, ...HANDS.map((hand) => `${hand} `)];
+export const RESPONSIVENESS = [...GESTURES, ...GESTURES.map((gesture) => `${gesture} `)];

@@ -77,8 +77,8 @@ export class SamplePlaces {
     };
     for (const [name, host] of [...boxes]) {
       const children = childrenOf(name);
-      const isBranch = ties.find(({ target }) => target === name);
-      const parent = isBranch && boxes.get(isBranch.source);
+      const tieToParent = ties.find(({ target }) => target === name);
+      const parent = tieToParent && boxes.get(tieToParent.source);
       const half = parent ? (host.x < parent.x ? 0 : children.length) : Math.ceil(children.length / 2);
       put(column(host, children.slice(0, half), false), UP_AND_DOWN);
       put(column(host, children.slice(half), true), UP_AND_DOWN);

@@ -22,12 +22,12 @@ const ENTRIES = [
 export function styleOf(theme: MMTheme, usual: DMapStyle): DMapStyle {
   const topicStyles = ENTRIES.map(([level, topicType, name]) => {
     const entry = usual.topicStyles.find((style) => style.level === level && style.topicType === topicType);
-    return dressed(entry ?? newRecord(topicStyleSchema, { level, topicType }), theme[name]);
+    return withThemeStyle(entry ?? newRecord(topicStyleSchema, { level, topicType }), theme[name]);
   });
   return { ...usual, topicStyles };
 }
 
-function dressed(entry: DTopicStyle, style: Partial<MMStyle> = {}): DTopicStyle {
+function withThemeStyle(entry: DTopicStyle, style: Partial<MMStyle> = {}): DTopicStyle {
   return {
     ...entry,
     shape: shapeOf(style.boxStyle),

@@ -69,6 +69,6 @@ function headText(root: XmlElement, name: string): string | undefined {
 
 const titleOf = (root: XmlElement) => headText(root, 'title');
 
-/** Files by Mindjet contain only the main topics. The document's title is the central topic. */
+/** Files with this owner contain only the main topics. The document's title is the central topic. */
 const titleOfMindjet = (root: XmlElement) =>
   headText(root, 'ownerName') === 'Mindjet' ? titleOf(root) : undefined;

@@ -4,7 +4,7 @@ import { getDB } from '../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { SeededRandom } from '../testing/draw.ts';
-import { livedInMap } from '../testing/maps.ts';
+import { storedFullMap } from '../testing/maps.ts';
 import { Party } from './testing/party.ts';
 import { ASPECT, MAP_ID, textOfKey, textOfValue } from './values.ts';
 
@@ -12,7 +12,7 @@ const TEXTS = ['', '{}', 'null', '[]', '{"guid":5}', '-1', '1e99', ',,,', 'NaN,N
 const ASPECTS = [...Object.values(ASPECT), ...Object.values(TRPropertyNameEnum).map(String)];
 
 test('whatever somebody sends, the map can still be stored and opened', () => {
-  const { opened, shared } = new Party(livedInMap()).join();
+  const { opened, shared } = new Party(storedFullMap()).join();
   const { topics, relationships, boundaries, dictTheOtherItems } = opened.map;
   const items = [...topics, ...relationships, ...boundaries].map(({ guID }) => guID);
   const draw = new SeededRandom(Number(process.env.SEED ?? 1));

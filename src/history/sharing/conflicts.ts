@@ -18,7 +18,7 @@ export interface ConflictOutcome {
   /** Texts of this page that were replaced, and texts of others. */
   readonly givenWay?: readonly string[];
   readonly replaced?: readonly string[];
-  readonly twice?: readonly TwoVersions[];
+  readonly lineConflicts?: readonly TwoVersions[];
 }
 
 /** `rivals` are the values that were written without knowing the one that has arrived, or that it did not know. */

@@ -82,7 +82,7 @@ export class EarlierWork {
       updater.update(NOT_BY_USER, work.joined);
     }
     if (work.givenWay.length > 0) session.news.onOwnTextsReplaced(work.givenWay);
-    if (work.twice.length > 0) session.news.onLineConflicts(work.twice);
+    if (work.lineConflicts.length > 0) session.news.onLineConflicts(work.lineConflicts);
   }
 
   /** Topics that others than these pages have changed. */

@@ -42,7 +42,7 @@ interface LeftWork {
   /** Texts that others have replaced. */
   readonly givenWay: string[];
   /** Topics in whose notes others have changed the same lines. */
-  readonly twice: TwoVersions[];
+  readonly lineConflicts: TwoVersions[];
 }
 
 /** Whether a written value is the deletion of an item. */
@@ -64,7 +64,7 @@ export function sortLeftWork(
     arrived: new Map(),
     joined: [],
     givenWay: [],
-    twice: [],
+    lineConflicts: [],
   };
   for (const [key, { text, replaced: before }] of written) {
     const thing = readKey(key);
@@ -84,7 +84,7 @@ export function sortLeftWork(
       const words = mergeWords(thing, present, [value], listOfReplaced(before));
       work.joined.push(...words.joined);
       work.givenWay.push(...words.givenWay);
-      work.twice.push(...(words.twice ?? []));
+      work.lineConflicts.push(...(words.lineConflicts ?? []));
       continue;
     }
     if (before !== undefined) work.replaced.set(key, before);

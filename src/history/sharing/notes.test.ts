@@ -90,7 +90,7 @@ test('whoever changes a line that somebody else has just changed, which does not
   for (const guest of [ben, ada]) guest.comeBack();
   write(ada, 'Cake', 'Water');
   expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
-  expect([ada.twice, ben.twice]).toEqual([['A'], []]);
+  expect([ada.lineConflicts, ben.lineConflicts]).toEqual([['A'], []]);
 });
 
 test('a line or link that somebody else has changed stands there once when its writer takes it back and makes it again', () => {
@@ -137,7 +137,7 @@ test('two people who write in other cells of the same row have one row, and go o
     writeRow(ben, 'Cake', wordsOn(ben)[1] ?? '', much);
     expect(readBy(party)).toBe(`Cake ${who} ${much}`);
   }
-  expect([ada.twice, ben.twice]).toEqual([[], []]);
+  expect([ada.lineConflicts, ben.lineConflicts]).toEqual([[], []]);
 });
 
 test.each(['while apart', 'on a page that has closed since'])(
@@ -151,12 +151,12 @@ test.each(['while apart', 'on a page that has closed since'])(
     write(ben, 'Cake', 'Coffee');
     const both = [ben, how === 'while apart' ? ada : party.reload(ada)];
     expect(readBy(party).split(' ').sort()).toEqual(['Cake', 'Coffee', 'Water']);
-    const told = both.flatMap(({ twice }) => twice);
+    const told = both.flatMap(({ lineConflicts }) => lineConflicts);
     expect(new Set(told)).toEqual(new Set(['A']));
     leave(...both);
     for (const guest of both) write(guest, guest.name, ...wordsOn(guest));
     party.settle();
-    expect([both.flatMap(({ twice }) => twice), cara.twice]).toEqual([told, []]);
+    expect([both.flatMap(({ lineConflicts }) => lineConflicts), cara.lineConflicts]).toEqual([told, []]);
   },
 );
 

@@ -51,11 +51,11 @@ export function applyStepToNote(
   draft: Draft,
   known: TextWithChanges | undefined,
   before = '',
-  onTwice?: OnTwice,
+  onLineConflict?: OnTwice,
 ): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };
-  const text = mergeNotes(mine, now.text ?? '', before, onTwice);
+  const text = mergeNotes(mine, now.text ?? '', before, onLineConflict);
   const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
   return { ...draft, content };
 }
@@ -69,7 +69,7 @@ export interface TwoVersions {
 interface BothNotes {
   /** Empty when the note that stays has everything already. */
   readonly joined: Draft[];
-  readonly twice: TwoVersions[];
+  readonly lineConflicts: TwoVersions[];
 }
 
 export function joinNotes(
@@ -79,11 +79,12 @@ export function joinNotes(
   before?: string,
 ): BothNotes {
   const lines = readLines(staying, before);
-  const twice: TwoVersions[] = [];
-  const onTwice = (versions: readonly string[]) => twice.push({ topic: id, versions });
-  const join = (all: readonly Line[], other: TextWithChanges) => mergeLines(all, readLines(other), onTwice);
+  const lineConflicts: TwoVersions[] = [];
+  const onLineConflict = (versions: readonly string[]) => lineConflicts.push({ topic: id, versions });
+  const join = (all: readonly Line[], other: TextWithChanges) =>
+    mergeLines(all, readLines(other), onLineConflict);
   const both = others.reduce(join, lines);
   const content = tellNote(both, noteOf(textsOf(both)));
   const hasAll = content.changed === tellLines(lines);
-  return { joined: hasAll ? [] : [{ id, aspect, content }], twice };
+  return { joined: hasAll ? [] : [{ id, aspect, content }], lineConflicts };
 }

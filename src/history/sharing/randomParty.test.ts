@@ -4,7 +4,7 @@ import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import { SeededRandom } from '../testing/draw.ts';
-import { livedInMap, styledMap } from '../testing/maps.ts';
+import { storedFullMap, styledMap } from '../testing/maps.ts';
 import { openWithHistory } from '../testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
 import { asStored, Party } from './testing/party.ts';
@@ -89,7 +89,7 @@ test.each(seeds)(
       turns: 60,
       ...[{}, { names: WRITING }, { names: MOVING }][seed % 3],
       async play(turns) {
-        const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
+        const stored = seed % 7 ? styledMap(seed % 28) : storedFullMap();
         const author = openWithHistory(asStored(stored));
         /** Pairs that may stay on each other: one person has put them there, or two people have, both by hand. */
         const put = new Set(coveringOn(author.map));

@@ -12,7 +12,7 @@ import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { SeededRandom } from '../testing/draw.ts';
-import { livedInMap, styledMap } from '../testing/maps.ts';
+import { storedFullMap, styledMap } from '../testing/maps.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 afterEach(() => {
@@ -69,7 +69,7 @@ test('what was cut and pasted without a connection is there when the page has be
 });
 
 test('a line that was cut and pasted ends at the same topics for somebody who was away', () => {
-  const party = new Party(livedInMap());
+  const party = new Party(storedFullMap());
   const [ada, ben] = [party.join(), party.join()];
   ben.breakLine();
   cutAndPaste(ada, 'relationship', 'F');
@@ -113,7 +113,7 @@ test('a central topic that others have made a floating one stays so when its han
 });
 
 test('a line that others have taken elsewhere ends there when its deletion is undone', () => {
-  const party = new Party(livedInMap());
+  const party = new Party(storedFullMap());
   const [ada, ben] = joinTwo(party);
   ben.breakLine();
   select(ada.map, 'F');
@@ -126,7 +126,7 @@ test('a line that others have taken elsewhere ends there when its deletion is un
 });
 
 test('a callout of a boundary that has come to enclose it floats for everybody', () => {
-  const party = new Party(livedInMap());
+  const party = new Party(storedFullMap());
   const [ada, ben] = [party.join(), party.join()];
   cutAndPaste(ben, 'A', 'F');
   party.settle();

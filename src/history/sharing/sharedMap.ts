@@ -162,8 +162,8 @@ export class SharedMap implements SharingChannel {
     if (givenWay.length > 0) this.session.news.onOwnTextsReplaced(givenWay);
     for (const { replaced = [] } of conflicts)
       for (const text of replaced) this.session.news.onOthersTextReplaced(text);
-    const twice = conflicts.flatMap((conflict) => conflict.twice ?? []);
-    if (twice.length > 0) this.session.news.onLineConflicts(twice);
+    const lineConflicts = conflicts.flatMap((conflict) => conflict.lineConflicts ?? []);
+    if (lineConflicts.length > 0) this.session.news.onLineConflicts(lineConflicts);
   }
 
   /** Called when the map is open: an undo has to make room only for topics that others change from now on. */
@@ -217,11 +217,11 @@ export class SharedMap implements SharingChannel {
 
   /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
   #limitQuestion(): void {
-    const { recordDrag: settleHand } = this.map;
+    const { recordDrag } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
-    if (!settleHand || this.hand.isBusy()) return;
+    if (!recordDrag || this.hand.isBusy()) return;
     TimeStuff.later(TIME_TO_ANSWER, () => {
-      if (this.map.recordDrag === settleHand) settleHand();
+      if (this.map.recordDrag === recordDrag) recordDrag();
     });
   }
 

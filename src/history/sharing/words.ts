@@ -23,7 +23,7 @@ interface MergedWords {
   readonly joined: Draft[];
   /** Texts that were replaced, and stand nowhere any more: their writers have to be told. */
   readonly givenWay: string[];
-  readonly twice?: readonly TwoVersions[];
+  readonly lineConflicts?: readonly TwoVersions[];
 }
 
 /**

@@ -13,7 +13,7 @@ export const styledMap = (style: number): DMapDocument =>
   mapOf(OUTLINE, { mapStyles: STYLES.getStyle(style) });
 
 /** `fullMap` as the editor stores it: no two pictures have the same address, and custom properties are numbered. */
-export function livedInMap(): DMapDocument {
+export function storedFullMap(): DMapDocument {
   const map = fullMap();
   const { mapImages, backgroundImage, foregroundImage } = map;
   for (const image of [...(mapImages?.images ?? []), backgroundImage, foregroundImage]) {

@@ -19,10 +19,10 @@ import type { AState } from './state.ts';
 import { STATES, type States } from './statesByName.ts';
 
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
-export type SoundState = AState & Handlers & RightHandlers;
+export type TypedState = AState & Handlers & RightHandlers;
 
 /** Gets each event before the current state, and can keep it from that state by setting its `block`. */
-export type Gate = SoundState & {
+export type Gate = TypedState & {
   /** Every event is blocked unless one of the gate's methods sets its `block` back to false. */
   readonly isStrict?: boolean;
 };
@@ -37,7 +37,7 @@ export class Machina {
   readonly lateTexts = new LateTexts();
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
-  #current: SoundState | undefined;
+  #current: TypedState | undefined;
   #blocks = 0;
   #blocking: object | undefined;
   #isSelectionInPanel = false;
@@ -78,15 +78,15 @@ export class Machina {
   }
 
   // The casts are safe: `go` has checked the arguments against the name, but the compiler can't follow that to here.
-  #make(name: keyof States, args: unknown[]): SoundState | undefined {
+  #make(name: keyof States, args: unknown[]): TypedState | undefined {
     if (name in STATES) return Reflect.construct(STATES[name as keyof typeof STATES], args);
-    return (this.#later[name as keyof LaterStates] as ((...args: unknown[]) => SoundState) | undefined)?.(
+    return (this.#later[name as keyof LaterStates] as ((...args: unknown[]) => TypedState) | undefined)?.(
       ...args,
     );
   }
 
   /** States may enter another one while they are entered or left. One entered by a state that is being left is left again. */
-  setState(next: SoundState): void {
+  setState(next: TypedState): void {
     for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
     this.#current = next;
     next.enter(this);
@@ -195,7 +195,7 @@ export class Machina {
     if (this.#blocks === 0) this.goHome();
   }
 
-  #offer<N extends EventName>(state: SoundState, name: N, args: ArgsByEvent[N]): boolean {
+  #offer<N extends EventName>(state: TypedState, name: N, args: ArgsByEvent[N]): boolean {
     const handlers: Handlers = state;
     if (!handlers[name]) return false;
     args.preventDefault_StopPropagation();

@@ -34,7 +34,7 @@ import { TieMenuInteractionState } from '../states/tieMenuInteractionState.ts';
 import { UserInputMenuState } from '../states/userInputMenuState.ts';
 import { BlockedState } from './blockedState.ts';
 import type { LaterStates } from './laterStates.ts';
-import type { SoundState } from './machina.ts';
+import type { TypedState } from './machina.ts';
 
 export const STATES = {
   BlockedState,
@@ -69,11 +69,11 @@ export const STATES = {
   PrePanMapState,
   PinchToZoomState,
   UserInputMenuState,
-} satisfies Record<string, new (...args: never[]) => SoundState>;
+} satisfies Record<string, new (...args: never[]) => TypedState>;
 
 type OwnStates = typeof STATES;
 
 /** A function type for each state, with its constructor's arguments; includes the states of later folders. */
 export type States = {
-  [N in keyof OwnStates]: (...args: ConstructorParameters<OwnStates[N]>) => SoundState;
+  [N in keyof OwnStates]: (...args: ConstructorParameters<OwnStates[N]>) => TypedState;
 } & LaterStates;

@@ -75,7 +75,7 @@ export class QuickTour {
 
   /** Enters the step at this index, or the next one that is meant for the pointer in use: mouse or finger. */
   #goTo(index: number): void {
-    const next = this.#steps.findIndex((step, at) => at >= index && this.#isForHand(step));
+    const next = this.#steps.findIndex((step, at) => at >= index && this.#isForPointer(step));
     const step = this.#steps[next];
     if (step) {
       this.#current = next;
@@ -88,7 +88,7 @@ export class QuickTour {
     this.#stopNow(false);
   }
 
-  #isForHand({ mouseOnly, touchOnly }: QTOneStateModel): boolean {
+  #isForPointer({ mouseOnly, touchOnly }: QTOneStateModel): boolean {
     return !(this.parts.machina.parts.settings.actionWasFinger ? mouseOnly : touchOnly);
   }
 
@@ -112,7 +112,7 @@ export class QuickTour {
     const isOpen = (step: QTOneStateModel) =>
       !isTimer(step) &&
       !step.commandHitAnywhere &&
-      this.#isForHand(step) &&
+      this.#isForPointer(step) &&
       holeOf(step, this.parts) !== null;
     const earlier = this.#retraced.has(at) ? -1 : this.#steps.slice(0, at).findLastIndex(isOpen);
     this.#retraced.add(at);

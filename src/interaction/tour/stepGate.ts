@@ -133,7 +133,7 @@ export class QTDynamicState extends AState implements Gate {
   }
 
   tap(args: GestureArgs): void {
-    this.#leaves(args);
+    this.#leaveAtExit(args);
   }
 
   hold(): void {
@@ -186,7 +186,7 @@ export class QTDynamicState extends AState implements Gate {
     this.#finish();
   }
 
-  #leaves(args: ArgsOfEvent): boolean {
+  #leaveAtExit(args: ArgsOfEvent): boolean {
     const isExit =
       args instanceof GestureArgs &&
       (args.gesture.name === 'tap' || this.#isHeld) &&
@@ -217,7 +217,7 @@ export class QTDynamicState extends AState implements Gate {
   #act(args: ArgsOfEvent): void {
     const { step } = this;
     if (this.#isDone) args.block = step.onMenu === true;
-    else if (this.#leaves(args) || !this.#isMeant(args)) return;
+    else if (this.#leaveAtExit(args) || !this.#isMeant(args)) return;
     else if (step.onMenu) this.#press(args);
     else {
       const item = step.commandSelector === 'only' ? itemOf(step, this.map) : null;

@@ -24,14 +24,14 @@ export function colourPanel(
   panel.ariaLabel = 'Color';
 
   // Without the opacity control a colour keeps the opacity that it had.
-  const opaque = withOpacity ? 'ff' : colour.slice(6);
+  const opacity = withOpacity ? 'ff' : colour.slice(6);
   const swatch = (digits: string): HTMLElement => {
     const button = make('button', 'colour-swatch');
     button.style.setProperty('--colour', `#${digits}`);
     // With the digits, since several colours have the same name.
     button.ariaLabel = `${colourWords(digits)}, #${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
     button.ariaPressed = String(digits === colour);
-    button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opaque));
+    button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opacity));
     return button;
   };
 

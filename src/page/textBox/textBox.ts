@@ -93,7 +93,7 @@ export class TextBox {
   private place(): void {
     if (!this.isOpen) return;
     growWithText(this.area);
-    placeOver(this.text, this.holder, whatItContinues());
+    placeOver(this.text, this.holder, parentArea());
   }
 
   /** Moves the box to where the text is after a resize, as when a phone is turned. */
@@ -215,7 +215,7 @@ export class TextBox {
 }
 
 /** The place of the edited topic's parent, which is to stay visible. */
-function whatItContinues(): RectF | undefined {
+function parentArea(): RectF | undefined {
   const parent = backend.function('getSelectedParentGeometry', '');
   return parent.ok === 1 ? new RectF(parent.x, parent.y, parent.w, parent.h) : undefined;
 }

@@ -19,7 +19,7 @@ export function showForSelection(selection: SelectionNotice): void {
 }
 
 /** Gives a control its name and icon, and tells of the keys that do the same. */
-function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
+function setNameAndIcon(id: string, { name, icon, does, keysOf, key }: Control): void {
   const element = find(id);
   const button = element?.matches('button') ? element : element?.querySelector('button');
   if (!button) return;
@@ -54,7 +54,7 @@ function listFormats(): void {
 export function bindToolbar(page: Page, panels: Panels, returnFocusToMap: () => void): void {
   listFormats();
   for (const [id, control] of rows) {
-    dress(id, control);
+    setNameAndIcon(id, control);
     const { quits, closes, steers } = control;
     const act = actionOf(control);
     if (!act) continue;

@@ -7,7 +7,7 @@ import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
-import { Memory } from '../testing/browserOfPages.ts';
+import { FakeStorage } from '../testing/browserOfPages.ts';
 import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
 import type { Browser } from './sharing/browser.ts';
@@ -147,7 +147,7 @@ test.each([
 
 test('a new map that cannot be stored outlives its page, and is stored as soon as that is possible', async () => {
   vi.useFakeTimers();
-  const storage = new Memory();
+  const storage = new FakeStorage();
   const browser = { ...NO_BROWSER, events: new EventTarget(), storage } as unknown as Browser;
   const key = '11111111-1111-4111-8111-111111111111';
   const open = (replies: Parameters<typeof openShell>[1]) =>
@@ -181,7 +181,7 @@ test('a new map that cannot be stored outlives its page, and is stored as soon a
 });
 
 test('what is written while a new map is on its way to the service outlives the page from then on', async () => {
-  const storage = new Memory();
+  const storage = new FakeStorage();
   const events = new EventTarget();
   const locks = { request: async () => {}, query: async () => ({}) };
   const browser = { ...NO_BROWSER, events, storage, locks } as unknown as Browser;

@@ -4,7 +4,7 @@ import type { Browser } from '../maps/sharing/browser.ts';
 import type { Disk } from '../maps/sharing/disk.ts';
 import { openShell, type User } from './openShell.ts';
 
-export class Memory {
+export class FakeStorage {
   getItem(name: string): string | null {
     return (this as unknown as Record<string, string>)[name] ?? null;
   }
@@ -47,7 +47,7 @@ export class BrowserOfPages {
   readonly #states = new Map<string, State>();
   readonly #events = new Map<string, EventTarget>();
   readonly #locks = new Map<string, Promise<unknown>>();
-  readonly #memory = new Memory();
+  readonly #memory = new FakeStorage();
   readonly #disk = new FakeDisk();
 
   /** The address is read at each use, since the service may be restarted at another one. */

@@ -14,13 +14,13 @@ import { moveReroutedLines } from './reroutedLines.ts';
 export type Transition = (values: PassingValues, part: number) => void;
 
 /** Moves the topics that have only changed their place. Those with another size or parent have an animation of their own. */
-function aside({ boxes, parents }: NotedChanges): Transition | undefined {
-  const hungElsewhere = new Set([...parents.keys()].flatMap(branchWithCallouts));
+function moveDisplacedTopics({ boxes, parents }: NotedChanges): Transition | undefined {
+  const reparented = new Set([...parents.keys()].flatMap(branchWithCallouts));
   const moves = Array.from(boxes, ([topic, before]) => {
     return { topic, before, from: before.getCenter(), to: topic.box.center };
   }).filter(
     ({ topic, before, from, to }) =>
-      haveSameSize(before, topic.box.rect) && !from.equals(to) && !hungElsewhere.has(topic),
+      haveSameSize(before, topic.box.rect) && !from.equals(to) && !reparented.has(topic),
   );
   if (moves.length === 0) return undefined;
   return (values, part) => {
@@ -52,7 +52,7 @@ export function withMoves(
   movesTopics: boolean,
 ): readonly Stage[] {
   // Topics come first, since the place of a line depends on its ends.
-  const moves = [movesTopics ? undefined : aside(changes), moveReroutedLines(changes)].filter(
+  const moves = [movesTopics ? undefined : moveDisplacedTopics(changes), moveReroutedLines(changes)].filter(
     (move) => !!move,
   );
   if (moves.length === 0) return stages;

@@ -28,7 +28,7 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
     come.push(...icons.filter((icon) => !before.includes(icon)));
   }
   const show = (values: PassingValues, icons: readonly PIcon[], alpha: Alpha) => {
-    for (const icon of icons) values.fadeIcon(icon, alpha);
+    for (const icon of icons) values.revealIcon(icon, alpha);
   };
   const out: Stage = {
     duration,

@@ -40,7 +40,7 @@ export class PassingValues implements PassingFrame {
   }
 
   /** How much of the icon shows, from 0 to 1. */
-  fadeIcon({ gammas }: PIcon, alpha: Alpha): void {
+  revealIcon({ gammas }: PIcon, alpha: Alpha): void {
     gammas[0] = alpha;
     this.#faded.add(gammas);
   }

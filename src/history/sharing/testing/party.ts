@@ -57,7 +57,7 @@ export class Guest {
   /** Texts of others that this page has replaced without having seen them. */
   readonly replaced: string[] = [];
   /** Topics in whose notes two people have changed the same lines. */
-  readonly twice: string[] = [];
+  readonly lineConflicts: string[] = [];
   /** Texts of items that are back after somebody had deleted them. */
   readonly returned: string[] = [];
   /** Texts of items that an undo here has kept, since others have worked on them. */
@@ -100,7 +100,7 @@ export class Guest {
           onOwnTextsReplaced: (texts) => this.givenWay.push(...texts),
           onOthersTextReplaced: (text) => this.replaced.push(text),
           onLineConflicts: (lines) =>
-            this.twice.push(...this.map.getTopicsByUID(lines.map(({ topic }) => topic)).map(nameOf)),
+            this.lineConflicts.push(...this.map.getTopicsByUID(lines.map(({ topic }) => topic)).map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
           onKept: (items) => this.kept.push(...items.map(nameOf)),
           onUndeleted: (items) => this.undeleted.push(...items),

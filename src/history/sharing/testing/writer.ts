@@ -138,9 +138,9 @@ const ACTS = {
 
 export type ActName = keyof typeof ACTS;
 
-const MOST: readonly ActName[] = ['open', 'open', 'text', 'topic', 'note', 'link', 'delete'];
+const FREQUENT_ACTS: readonly ActName[] = ['open', 'open', 'text', 'topic', 'note', 'link', 'delete'];
 /** All acts. Those by which people disturb each other most are more frequent. */
-export const ALL_ACTS: readonly ActName[] = [...MOST, ...(Object.keys(ACTS) as ActName[])];
+export const ALL_ACTS: readonly ActName[] = [...FREQUENT_ACTS, ...(Object.keys(ACTS) as ActName[])];
 
 export class Writer {
   desk: Desk | undefined;

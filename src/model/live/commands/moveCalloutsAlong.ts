@@ -57,13 +57,13 @@ export function moveCalloutsAlong(
   const branches = new Branches();
   const trees = rootsOf(map).filter(({ isVisible }) => isVisible);
   const surroundings = { standing: trees.map(branches.spaceOf), changed: new Set(changed) };
-  let areLed = false;
+  let areRouted = false;
   for (const follower of following) {
     const { line } = follower;
     // Callouts that were just moved may be ends of this relationship, so it needs a new route.
-    if (isRelationship(line) && !(areLed && dependenciesOf(line).every((end) => !map.moved.has(end)))) {
+    if (isRelationship(line) && !(areRouted && dependenciesOf(line).every((end) => !map.moved.has(end)))) {
       routeRelationships(map);
-      areLed = true;
+      areRouted = true;
     }
     follower.follow(step, branches.spaceOf(follower.callout), surroundings);
   }

@@ -115,7 +115,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     this.labelSeen = seen;
     const spot = around ? findSpot(this, textsNear(around), before) : null;
     if (!isSameSpot(spot, this.labelSpot)) {
-      this.noteLead();
+      this.noteRoute();
       this.labelSpot = spot;
     }
     this.labelBoxes = around ? boxesAlong(this) : [];

@@ -132,7 +132,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   private take(route: Route | null): void {
     if (isSameRoute(route, this.route)) return;
-    this.noteLead();
+    this.noteRoute();
     this.route = route;
   }
 
@@ -150,7 +150,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return this.ref1.getRef1Center().plus(this.ref2.getRef2Center()).dividedBy(2);
   }
 
-  protected noteLead(): void {
+  protected noteRoute(): void {
     const { route, labelSpot } = this;
     this.changeNotes?.fields<RelationshipGeometry>(this, { route, labelSpot });
   }

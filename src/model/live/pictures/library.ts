@@ -103,11 +103,11 @@ export class GlobalLibrary {
   private iconsMM: PictureSet<DIcon>;
   private iconsFM: PictureSet<DIcon>;
 
-  /** A set that the page does not have is empty, unless `bring` gets it later. */
+  /** A set that the page does not have is empty, unless `loadLater` gets it later. */
   constructor(
     private readonly page: { readonly [Name in keyof PictureLibraries]?: unknown },
     private readonly settings: Settings,
-    private bring?: () => Promise<LaterPictures>,
+    private loadLater?: () => Promise<LaterPictures>,
   ) {
     this.images = imageSet('images', page.ovglobal_ImagesLibrary);
     this.backgrounds = imageSet('backgroundImages', page.ovglobal_BackgroundImagesLibrary);
@@ -116,23 +116,23 @@ export class GlobalLibrary {
     this.iconsFM = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
     const { ovglobal_IconsMMLibrary, ovglobal_IconsFMLibrary, ovglobal_BackgroundImagesLibrary } = page;
     if (ovglobal_IconsMMLibrary && ovglobal_IconsFMLibrary && ovglobal_BackgroundImagesLibrary)
-      this.bring = undefined;
+      this.loadLater = undefined;
   }
 
   /** False until the sets that few maps need have been loaded. */
   get isComplete(): boolean {
-    return this.bring === undefined;
+    return this.loadLater === undefined;
   }
 
   /** Loads the sets that few maps need. Rejects when that fails, and the next call tries again. */
   async complete(): Promise<void> {
-    const later = await this.bring?.();
+    const later = await this.loadLater?.();
     if (!later || this.isComplete) return;
     const sets = { ...later, ...this.page };
     this.iconsMM = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
     this.iconsFM = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
     this.backgrounds = imageSet('backgroundImages', sets.ovglobal_BackgroundImagesLibrary);
-    this.bring = undefined;
+    this.loadLater = undefined;
   }
 
   /** The address of a built-in picture of any set. */

@@ -2,10 +2,10 @@ import { Euler, MathUtils, Quaternion, Vector3 } from 'three';
 import type { CameraControl } from './camera.ts';
 
 /** How often in a second a held key pushes the camera, like a key that repeats. */
-const PUSHES = 20;
+const PUSHES_PER_SECOND = 20;
 /** Units and degrees by which one push moves and turns the camera until it has come to rest. */
-const PUSH = 25;
-const KICK = 4;
+const PUSH_DISTANCE = 25;
+const PUSH_ANGLE = 4;
 /** Degrees to the side, as long as a key for it is held. */
 const LEAN = 40;
 /** The shares of the camera's remaining way and turn that are left after a sixtieth of a second. */
@@ -24,16 +24,16 @@ export const flyCamera: CameraControl = (
   { move, turn, drag },
   milliseconds,
 ) => {
-  const pushes = (PUSHES * milliseconds) / 1000;
+  const pushes = (PUSHES_PER_SECOND * milliseconds) / 1000;
   const ahead = new Vector3(0, 0, -1).applyQuaternion(quaternion);
   const right = new Vector3().crossVectors(ahead, UP);
   const way = drift
     .clone()
-    .addScaledVector(right, move.x * pushes * PUSH)
-    .addScaledVector(UP, move.y * pushes * PUSH)
-    .addScaledVector(ahead, -move.z * pushes * PUSH);
-  const up = spin.x + turn.x * pushes * KICK - drag.y;
-  const left = spin.y + turn.y * pushes * KICK - drag.x;
+    .addScaledVector(right, move.x * pushes * PUSH_DISTANCE)
+    .addScaledVector(UP, move.y * pushes * PUSH_DISTANCE)
+    .addScaledVector(ahead, -move.z * pushes * PUSH_DISTANCE);
+  const up = spin.x + turn.x * pushes * PUSH_ANGLE - drag.y;
+  const left = spin.y + turn.y * pushes * PUSH_ANGLE - drag.x;
 
   const driftLeft = leftAfter(milliseconds, DRIFT_LEFT);
   const spinLeft = leftAfter(milliseconds, SPIN_LEFT);

@@ -7,8 +7,8 @@ import type { Triangles } from './triangles.ts';
 interface RimPoint {
   readonly across: number;
   readonly up: number;
-  readonly lookAcross: number;
-  readonly lookUp: number;
+  readonly normalAcross: number;
+  readonly normalUp: number;
 }
 
 const TUBE_SIDES = 12;
@@ -20,15 +20,15 @@ function rimOf({ width, depth }: Strand): [RimPoint, RimPoint][] {
     const at = (side: number): RimPoint => {
       const angle = (2 * Math.PI * side) / TUBE_SIDES;
       const [across, up] = [Math.cos(angle), Math.sin(angle)];
-      return { across: w * across, up: w * up, lookAcross: across, lookUp: up };
+      return { across: w * across, up: w * up, normalAcross: across, normalUp: up };
     };
     return Array.from({ length: TUBE_SIDES }, (_, side) => [at(side), at(side + 1)]);
   }
   const side = (x1: number, y1: number, x2: number, y2: number): [RimPoint, RimPoint] => {
-    const look = { lookAcross: (x1 + x2) / 2, lookUp: (y1 + y2) / 2 };
+    const normal = { normalAcross: (x1 + x2) / 2, normalUp: (y1 + y2) / 2 };
     return [
-      { across: w * x1, up: h * y1, ...look },
-      { across: w * x2, up: h * y2, ...look },
+      { across: w * x1, up: h * y1, ...normal },
+      { across: w * x2, up: h * y2, ...normal },
     ];
   };
   return [side(1, -1, 1, 1), side(1, 1, -1, 1), side(-1, 1, -1, -1), side(-1, -1, 1, -1)];
@@ -70,7 +70,7 @@ export function trianglesOf(strand: Strand): Triangles {
   const put = ({ x, y, across }: Station, point: RimPoint) =>
     corners.add(
       { x: x + across.x * point.across, y: y + across.y * point.across, z: strand.z + point.up },
-      { x: across.x * point.lookAcross, y: across.y * point.lookAcross, z: point.lookUp },
+      { x: across.x * point.normalAcross, y: across.y * point.normalAcross, z: point.normalUp },
     );
   stations.forEach((to, i) => {
     const from = stations[i - 1];
@@ -99,15 +99,15 @@ class CornerList implements Triangles {
     this.normals = new Float32Array(3 * count);
   }
 
-  add(place: Vector3Like, look: Vector3Like): void {
+  add(place: Vector3Like, normal: Vector3Like): void {
     const { positions, normals } = this;
     const at = this.#at;
     positions[at] = place.x;
     positions[at + 1] = place.y;
     positions[at + 2] = place.z;
-    normals[at] = look.x;
-    normals[at + 1] = look.y;
-    normals[at + 2] = look.z;
+    normals[at] = normal.x;
+    normals[at + 1] = normal.y;
+    normals[at + 2] = normal.z;
     this.#at += 3;
   }
 }
@@ -122,9 +122,9 @@ function closeEnds(
   if (!first || !last) return;
   for (const { x, y, across } of [first, last]) {
     const way = across === last.across ? 1 : -1;
-    const look = { x: -across.y * way, y: across.x * way, z: 0 };
+    const normal = { x: -across.y * way, y: across.x * way, z: 0 };
     const put = ({ across: aside, up }: Pick<RimPoint, 'across' | 'up'>) =>
-      corners.add({ x: x + across.x * aside, y: y + across.y * aside, z: z + up }, look);
+      corners.add({ x: x + across.x * aside, y: y + across.y * aside, z: z + up }, normal);
     for (const [a, b] of rim) {
       put({ across: 0, up: 0 });
       put(way > 0 ? b : a);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { NOT_BY_USER, textOfValue } from '../../../history/sharing/values.ts';
-import { FakeDisk, Memory } from '../../testing/browserOfPages.ts';
+import { FakeDisk, FakeStorage } from '../../testing/browserOfPages.ts';
 import type { Browser } from './browser.ts';
 import { UnsentChanges } from './unsentChanges.ts';
 
@@ -8,7 +8,7 @@ const MAP = 'map';
 const PICTURE = 'data:image/png;base64,'.padEnd(20_000, 'A');
 
 /** A storage that rejects texts longer than `most` characters. */
-class SmallMemory extends Memory {
+class SmallMemory extends FakeStorage {
   constructor(private readonly most: number) {
     super();
     // As in a browser, only the stored texts may be listed as keys.
@@ -28,9 +28,9 @@ const LOCKS = {
 };
 
 function openBrowser(
-  parts: { disk?: FakeDisk; storage?: Memory; locks?: typeof LOCKS } = {
+  parts: { disk?: FakeDisk; storage?: FakeStorage; locks?: typeof LOCKS } = {
     disk: new FakeDisk(),
-    storage: new Memory(),
+    storage: new FakeStorage(),
   },
 ) {
   const events = new EventTarget();
@@ -75,7 +75,7 @@ test('what the database has goes with the last words of a closing page, once', a
 });
 
 test('a browser that is killed has lost what was taken out of its storage, which makes nothing old again', async () => {
-  const storage = new Memory();
+  const storage = new FakeStorage();
   const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage });
   const page = open('first');
   page.note(new Map([['text', at(1, 'before')]]));
@@ -101,7 +101,11 @@ test('a page that is killed while it takes up what another one has left leaves i
 });
 
 test('what is being typed is left behind until it has come onto the map', async () => {
-  const { open, takeUp, hide } = openBrowser({ disk: new FakeDisk(), storage: new Memory(), locks: LOCKS });
+  const { open, takeUp, hide } = openBrowser({
+    disk: new FakeDisk(),
+    storage: new FakeStorage(),
+    locks: LOCKS,
+  });
   const [killed, closed] = [open('killed'), open('closed')];
   for (const page of [killed, closed]) {
     page.keepTyped(new Map([['text', { text: at(1, 'half a') }]]));
@@ -116,7 +120,10 @@ test('what is being typed is left behind until it has come onto the map', async 
 
 test.each([
   ['lets pages keep nothing', {}],
-  ['has no locks, so that another window would take it', { disk: new FakeDisk(), storage: new Memory() }],
+  [
+    'has no locks, so that another window would take it',
+    { disk: new FakeDisk(), storage: new FakeStorage() },
+  ],
 ])('what is being typed stays with its page in a browser that %s', async (_, parts) => {
   const { open, takeUp } = openBrowser(parts);
   const page = open('living');
@@ -128,7 +135,7 @@ test.each([
 
 test('thousands of values are kept, and each change writes little', async () => {
   const disk = new FakeDisk();
-  const { open, takeUp } = openBrowser({ disk, storage: new Memory() });
+  const { open, takeUp } = openBrowser({ disk, storage: new FakeStorage() });
   const page = open('first');
   const values = Array.from({ length: 5000 }, (_, n) => [`${n}`, at(n + 1, 'text')] as const);
   page.note(new Map(values));
@@ -165,7 +172,7 @@ test('where the browser has no room for a picture, the texts stay, and the page 
 });
 
 test('pages of earlier versions have left their values otherwise', async () => {
-  const storage = new Memory();
+  const storage = new FakeStorage();
   const entries = [
     ['text', at(1, 'new'), 'old'],
     ['note', { text: at(1, 'note') }],
