@@ -167,9 +167,13 @@ function joinRow(id: string, mine: readonly Line[], theirs: readonly Line[]): Li
 }
 
 /** Called with both versions of a line that two users have changed, as the note then has it twice. */
-export type OnTwice = (versions: readonly string[]) => void;
+export type OnLineConflict = (versions: readonly string[]) => void;
 
-export function mergeLines(mine: readonly Line[], written: readonly Line[], onTwice?: OnTwice): Line[] {
+export function mergeLines(
+  mine: readonly Line[],
+  written: readonly Line[],
+  onLineConflict?: OnLineConflict,
+): Line[] {
   const theirs = namedAlike(written, mine);
   const [own, others] = [byId(mine), byId(theirs)];
   const theirNews = newBelow(theirs, own);
@@ -179,7 +183,7 @@ export function mergeLines(mine: readonly Line[], written: readonly Line[], onTw
     if (id && !text && !other && news.some(isThere) && more.some(isThere)) {
       const row = joinRow(id, news, more);
       if (row) return [{ id }, ...row];
-      onTwice?.([news, more].flatMap((lines) => lines.find(isThere)?.text ?? []));
+      onLineConflict?.([news, more].flatMap((lines) => lines.find(isThere)?.text ?? []));
     }
     // A line that replaces another one comes before lines that were added below it.
     const below = text && !other ? joinNews(more, news) : joinNews(news, more);
@@ -188,10 +192,15 @@ export function mergeLines(mine: readonly Line[], written: readonly Line[], onTw
 }
 
 /** `before` is the note that both have changed. If it is unknown, all lines of both are kept. */
-export function mergeNotes(note: string, other: string, before?: string, onTwice?: OnTwice): string {
+export function mergeNotes(
+  note: string,
+  other: string,
+  before?: string,
+  onLineConflict?: OnLineConflict,
+): string {
   if (other === before || other === note) return note;
   if (note === before) return other;
   const read = (text: string) =>
     before === undefined ? readNote(text) : changeLines(readNote(before), text);
-  return noteOf(textsOf(mergeLines(read(note), read(other), onTwice)));
+  return noteOf(textsOf(mergeLines(read(note), read(other), onLineConflict)));
 }

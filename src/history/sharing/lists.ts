@@ -2,7 +2,7 @@
  * Lists that several people may change without knowing of each other: whatever anybody has added stays, and whatever anybody has
  * taken out goes. So the value of a list also tells when its entries came or went.
  */
-import type { OnTwice } from '../../foundation/mergeNotes.ts';
+import type { OnLineConflict } from '../../foundation/mergeNotes.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { applyListChange, differing, ID_LIST, LINK_LIST, type ListForm, withEntriesOf } from '../lists.ts';
 import { applyStepToNote, NOTE } from './notes.ts';
@@ -43,16 +43,16 @@ function draftOf(thing: ValueKey, text: string, times: Times): Draft {
 
 /**
  * Applies what a step of this page has added and removed to the shared list, which the map may not show yet. `before` stood on
- * the map when the step began. Calls `onTwice` when others have changed the same lines of a note.
+ * the map when the step began. Calls `onLineConflict` when others have changed the same lines of a note.
  */
 export function applyStepToList(
   draft: Draft,
   known: TextWithChanges | undefined,
   before: string | undefined,
   time: number,
-  onTwice: OnTwice,
+  onLineConflict: OnLineConflict,
 ): Draft {
-  if (draft.aspect === NOTE) return applyStepToNote(draft, known, before, onTwice);
+  if (draft.aspect === NOTE) return applyStepToNote(draft, known, before, onLineConflict);
   const form = LISTS.get(draft.aspect);
   if (!form) return draft;
   const { text: after = '' } = draft.content;

@@ -9,7 +9,7 @@ import {
   type Line,
   mergeLines,
   mergeNotes,
-  type OnTwice,
+  type OnLineConflict,
   readNote,
   textsOf,
 } from '../../foundation/mergeNotes.ts';
@@ -51,7 +51,7 @@ export function applyStepToNote(
   draft: Draft,
   known: TextWithChanges | undefined,
   before = '',
-  onLineConflict?: OnTwice,
+  onLineConflict?: OnLineConflict,
 ): Draft {
   const { text: mine = '', isAuto } = draft.content;
   const now = known ?? { text: before };

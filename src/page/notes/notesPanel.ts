@@ -221,10 +221,10 @@ export class NotesPanel {
     const mine = toStored(html);
     // Read again, since the panel hears of changes by others only with the next frame, which may be late.
     if (backend.getLastSelectedTopicID() === this.topic) this.note = backend.getValueForNotes() ?? this.note;
-    const onTwice = () => {
+    const onLineConflict = () => {
       this.isTwice = true;
     };
-    this.note = this.hasOthers ? mergeNotes(mine, this.note, toStored(unchanged), onTwice) : mine;
+    this.note = this.hasOthers ? mergeNotes(mine, this.note, toStored(unchanged), onLineConflict) : mine;
     if (this.note === mine) this.shown = mine;
     this.hasWritten = true;
     backend.submitNotes(this.note, this.topic);
