@@ -15,7 +15,7 @@ const SAMPLES = 100;
 export class Bezier {
   startPoint = new Point();
   endPoint = new Point();
-  /** Until the curve is calculated, the offsets alone. */
+  /** Holds only the offset until `reCalc` is called. */
   controlPoint1: Point;
   controlPoint2: Point;
   middlePoint25 = new Point();
@@ -43,7 +43,7 @@ export class Bezier {
     return new PolarPoint(Math.PI / 2, 75);
   }
 
-  /** Both handles on the straight line between the ends. */
+  /** Puts the control point on the straight line between the ends. */
   static forStraightLineControlPPoint(cp: number): PolarPoint {
     return new PolarPoint(cp === 2 ? Math.PI : 0, 75);
   }
@@ -64,7 +64,7 @@ export class Bezier {
   }
 
   /**
-   * Takes over the offset of an absolute point. Gives the line angle it counted with (0 unless asked to
+   * Moves a control point to an absolute point. Returns the line angle from which its offset was measured (0 unless asked to
    * calculate it), for the `reCalc` that must follow; null for a control point that does not exist.
    */
   setCP(cp: number, point: Point, calcLineAngle: boolean): number | null {
@@ -75,7 +75,7 @@ export class Bezier {
     return angle;
   }
 
-  /** Shortens an offset by the way that its end moved from an item's centre to its outline. */
+  /** Shortens an offset by the distance that its end has moved from an item's centre to its outline. */
   setCP_A(cp: number, center: Point): void {
     const offset = cp === 1 ? this.controlPPoint1 : this.controlPPoint2;
     offset.distance -= this.getSoEP(cp).distanceTo(center);
@@ -107,7 +107,7 @@ export class Bezier {
     return pointOnCurve(this.startPoint, this.controlPoint1, this.controlPoint2, this.endPoint, t);
   }
 
-  /** False for points that are certainly farther away than that, from the curve and from all lines by its points. */
+  /** A fast first test: false if the point is farther than `distance` from the box around the curve and its control points. */
   isNear(point: Point, distance: number): boolean {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this;
     return isNearCurve(startPoint, controlPoint1, controlPoint2, endPoint, point, distance);

@@ -8,7 +8,7 @@ import { RectF } from './rect.ts';
 
 interface Figure {
   center: Point;
-  /** The polygon of the ends of lines. Curves count by their control points. */
+  /** The polygon at which relationships end. It includes the control points of curves. */
   readonly polygon: Point[];
   /** What to draw; null when there is nothing to surround. */
   readonly path: BBPath | null;
@@ -38,7 +38,7 @@ const SHAPE = {
 
 /** How far the outline stays away from what it surrounds. */
 const OUTER_MARGIN = 11;
-/** Wavy outlines swing around a line that starts this far out. */
+/** Waves, scallops and teeth come as near as this. */
 const INNER_MARGIN = 5;
 const CREST_MARGIN = 21;
 /** A scallop, tooth or wave is at least this long, where its edge has room. */

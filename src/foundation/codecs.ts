@@ -78,7 +78,7 @@ export const base64 = {
     return base64.encodeFromBytes(utf8.encode(text));
   },
 
-  /** Skips foreign characters such as line breaks, with a warning; absent when the text ends too early. */
+  /** Skips foreign characters such as line breaks, with a warning. Returns undefined when the text ends too early. */
   decodeToBytes(data: string): Uint8Array | undefined {
     const bytes = new Uint8Array(Math.ceil((data.length * 3) / 4));
     let length = 0;

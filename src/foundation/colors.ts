@@ -43,7 +43,7 @@ export const OVColor = {
     return writeDigit(Math.trunc(value / 16)) + writeDigit(value % 16);
   },
 
-  /** From 0 to 1; absent when the text has no alpha. */
+  /** From 0 to 1; undefined when the text has no alpha. */
   getOvColorAlpha(color: string): number | undefined {
     return color.length === FULL_LENGTH ? OVColor.hex2Byte(color, 8) / 255 : undefined;
   },

@@ -28,7 +28,7 @@ export function areClose(d1: number, d2: number): boolean {
   return Math.abs(d1 - d2) <= CLOSE;
 }
 
-/** `yaspect` is the height of the item's box by its width: the slope that parts sideways from upright exits. */
+/** `yaspect` is the height of the item's box divided by its width. Steeper lines leave at the top or bottom, others at a side. */
 export function exitOf(root: Point, control: Point, yaspect: number): Exit {
   const dx = control.x - root.x;
   const dy = control.y - root.y;
@@ -70,7 +70,7 @@ export function normalPoint(bezier: Bezier, cp: number, yaspect: number): Point 
 
 /**
  * How the ends of the two runs are joined: level first and then upright, upright first, or across the middle
- * between them, where two runs that face each other have passed.
+ * between them, if two runs that face each other have passed each other.
  */
 type Turn = 'level' | 'upright' | 'acrossLevel' | 'acrossUpright';
 

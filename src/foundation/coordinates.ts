@@ -1,4 +1,4 @@
-/** How every coordinate is compared, written and read: the common ground of points, sizes and rectangles. */
+/** How the coordinates of points, sizes and rectangles are compared, rounded, written and read. */
 
 /** Two numbers within this distance count as the same coordinate. */
 const TOLERANCE = 0.001;

@@ -3,8 +3,8 @@ import { Point } from './point.ts';
 
 /**
  * One line of text laid along a curve, character by character. `widths[i]` is the width of the text before
- * character i, and the last entry that of the whole text. A text longer than the curve goes straight on. It lies in the
- * middle, or is moved `along` from there: -1 begins where the curve does, and 1 ends there.
+ * character i, and the last entry that of the whole text. A text longer than the curve goes straight on. A shorter one
+ * is centred, unless `along` moves it: with -1 it begins where the curve begins, and with 1 it ends where the curve ends.
  */
 export class SplineCurvedText {
   /** Length of the curve. */
@@ -74,7 +74,7 @@ export class SplineCurvedText {
     return from.angle(this.forward ? endPoint : startPoint);
   }
 
-  /** The point of the curve after that length, counted from where the text comes from. */
+  /** The point at this distance along the curve, in the direction of the text. */
   private pointAt(distance: number): Point {
     const s = this.forward ? distance : this.length - distance;
     let low = 0;

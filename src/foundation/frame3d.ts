@@ -10,7 +10,7 @@ interface Numbers3 {
 export interface PosedObject {
   readonly position: Numbers3;
   readonly up: Numbers3;
-  /** Follows `quaternion`, written in this order of the axes. */
+  /** The same rotation as `quaternion`, as angles about the axes in this order. */
   readonly rotation: Numbers3 & { order: string };
   readonly quaternion: Numbers3 & { w: number; set(x: number, y: number, z: number, w: number): unknown };
 }
@@ -169,7 +169,7 @@ export class Object3DFrame {
     );
   }
 
-  /** The point at which an object looks from there, when its rotation is taken for the way to that point. */
+  /** The point at which an object looks from `position`, if `rotation` is taken as the offset to that point. */
   static calcLookAt<V>(position: Numbers3, rotation: Numbers3, Vector3: VectorClass<V>): V {
     return new Vector3(position.x + rotation.x, position.y + rotation.y, position.z + rotation.z);
   }

@@ -2,7 +2,7 @@ import { Size } from './point.ts';
 import { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 
-/** Columns of cells: `grid[column][row]`. An empty cell takes no room, and a column ends after its last other one. */
+/** Columns of cells: `grid[column][row]`. An empty cell takes no room, and columns may differ in length. */
 type GridCells = (RectF | undefined)[][];
 
 /** Lays out cells in columns as wide as their widest and rows as tall as their tallest cell. */

@@ -66,7 +66,7 @@ export const GuidD = {
     return typeof value === 'string' && SPELLED.test(value) ? GuidD.from(value) : undefined;
   },
 
-  /** Absent for an absent text; an empty text is the empty identifier. */
+  /** Returns undefined only if there is no text; an empty one is the empty identifier. */
   parseN(text: string | null | undefined): GuidD | undefined {
     return text == null ? undefined : GuidD.from(text);
   },

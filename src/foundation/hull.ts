@@ -71,7 +71,7 @@ function leftward(from: Point, to: Point): number {
 
 /**
  * A cheap first sieve, since the walk looks at every point for each corner: drops what lies inside the
- * upright rectangle between the four points farthest out diagonally. Unreadable points go too.
+ * upright rectangle between the four points farthest out diagonally. Points that are not finite go too.
  */
 function withoutInnerPoints(points: readonly Point[]): Point[] {
   const finite = points.filter(({ x, y }) => Number.isFinite(x) && Number.isFinite(y));

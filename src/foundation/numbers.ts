@@ -78,7 +78,7 @@ export function parseBool(text: string | null | undefined): boolean {
   return text?.toLowerCase() === 'true';
 }
 
-/** The whole number at the start of a text; NaN when there is none, absent only for an absent text. */
+/** The whole number at the start of a text; NaN when it has none, undefined only if there is no text. */
 export function parseIntN(text: string | number | null | undefined): number | undefined {
   return text == null ? undefined : readWhole(String(text));
 }

@@ -3,6 +3,6 @@ export function ownLink(): string {
   const { tessaly_global_social_htmlUrl: link = '' } = globalThis as {
     tessaly_global_social_htmlUrl?: string;
   };
-  // A host that has made the page from the template may not have filled the place.
+  // A host that has made the page from the template may not have replaced the placeholder.
   return link.startsWith('!~') ? '' : link;
 }

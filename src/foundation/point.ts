@@ -1,6 +1,6 @@
 import { fuzzyCompare, readWhole, wholeText } from './coordinates.ts';
 
-/** A position, or a vector (an offset, a direction). Operations give new points; the fields are open. */
+/** A position, or a vector (an offset, a direction). Operations return new points, but the fields can be changed. */
 export class Point {
   constructor(
     public x = 0,
@@ -40,7 +40,7 @@ export class Point {
     return new Point(Math.max(this.x, p.x), Math.max(this.y, p.y));
   }
 
-  /** Direction from here towards `p`; with a second point, how much further it turns than towards that one. */
+  /** Direction from here towards `p`, in radians; with a second point, minus the direction towards that one. */
   angle(p: Point, from?: Point): number {
     const towards = Math.atan2(p.y - this.y, p.x - this.x);
     return from ? towards - this.angle(from) : towards;
@@ -239,7 +239,7 @@ export class Size {
     return text ? Size.parse(text) : undefined;
   }
 
-  /** Absent unless the text holds two numbers. */
+  /** Undefined unless the text holds two numbers. */
   static tryParseN(text: string | null | undefined): Size | undefined {
     const size = Size.parseN(text);
     return size && !Number.isNaN(size.w + size.h) ? size : undefined;

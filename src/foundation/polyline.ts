@@ -41,7 +41,7 @@ export function lengthOf(line: readonly Point[]): number {
   return length;
 }
 
-/** The piece of an open line that lies that long around its middle; all of a shorter line. */
+/** The part of this length around the middle of an open line; all of a shorter line. */
 export function middleOf(line: readonly Point[], length: number): Point[] {
   const [start, end] = [-1, 1].map((side) => (lengthOf(line) + side * length) / 2) as [number, number];
   const middle: Point[] = [];
@@ -58,7 +58,7 @@ export function middleOf(line: readonly Point[], length: number): Point[] {
   return middle;
 }
 
-/** Whether an open line runs through the inside of the rectangle, or so near to it. */
+/** Whether an open line runs through the inside of the rectangle, or passes it within `distance`. */
 export function isThrough(line: readonly Point[], rect: RectF, distance = 0): boolean {
   const left = rect.left - distance;
   const top = rect.top - distance;
@@ -84,7 +84,7 @@ function isPieceThrough(
   // Most pieces lie to one side of it.
   if ((from.x <= left && to.x <= left) || (from.x >= right && to.x >= right)) return false;
   if ((from.y <= top && to.y <= top) || (from.y >= bottom && to.y >= bottom)) return false;
-  // The parts of the piece after which it meets the sides, and top and bottom.
+  // Where the piece meets the sides, and top and bottom: 0 is its start, 1 its end.
   const dx = to.x - from.x;
   const dy = to.y - from.y;
   const x1 = (left - from.x) / dx;

@@ -146,7 +146,7 @@ const STARTING_VALUES = {
   tieMenuRadius: 12,
   reParentMenuRadius: 20,
   resizeImageMenuD: 10,
-  /** After a finger action the menus are drawn and hit larger by one over this. */
+  /** After a finger action, the sizes of the menus are divided by this. */
   fingerScaleFactor: 0.5,
 
   /**
@@ -166,7 +166,7 @@ export type Settings = KeySettings &
     debugs: [frameRate: string, loop: string, document: string];
   };
 
-/** Maps that were opened for reading, in one of the two ways. */
+/** Whether the page is in one of the two viewer modes for reading. */
 export const isForReading = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
   glassen === 1 || glassen === 2;
 

@@ -4,7 +4,7 @@ import { Point } from './point.ts';
 export const TextRect = {
   /**
    * The corners of the box, with the first again at the end. `align` and `baseline` are those the text is
-   * drawn with on the canvas; what they don't name counts as "center" and "middle".
+   * drawn with on the canvas; other values count as "center" and "middle".
    */
   create(
     anchor: Point,

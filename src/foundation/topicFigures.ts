@@ -76,7 +76,7 @@ export function reference({ width, height }: Size, dy: number): Point[] {
   return ring([w, -h - d], [w, h - d], [0, h + d], [-w, h - d], [-w, -h - d]);
 }
 
-/** Its sides pass through the corners of the inner box, `dy` above and below which it ends. */
+/** Its sides pass through the corners of the inner box. Its tips are `dy` above and below that box. */
 export function rhombus(inner: Size, dy: number): Point[] {
   return diamond(inner.width / 2 + rhombusOverhang(inner, dy), inner.height / 2 + dy);
 }

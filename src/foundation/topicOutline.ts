@@ -14,8 +14,8 @@ const STEP = 3;
 
 /**
  * A topic measured in its shape: made once whenever its content, shape or line changes, and asked for its
- * edge many times a frame. It knows no place: what it draws stands around (0, 0), what it answers around the
- * centre it is given.
+ * edge many times a frame. It has no position: its figures stand around (0, 0), and methods for points on the map
+ * take the topic's centre.
  */
 export class TopicOutline {
   /** Of the shape rectangle: inner box, padding and line. */

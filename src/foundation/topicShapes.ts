@@ -87,7 +87,7 @@ const underlined: TopicShape = {
   }),
 };
 
-/** Fills the room between the inner box and a figure that ends `dx` and `dy` away from its centre. */
+/** The padding between the inner box and a figure that ends `dx` and `dy` away from its centre. */
 const around = (inner: Size, dx: number, dy: number) => {
   const [x, y] = [dx - inner.width / 2, dy - inner.height / 2];
   return new Thickness(x, y, x, y);

@@ -34,7 +34,7 @@ export interface Background {
 
 let version = '';
 
-/** Painted surfaces are known by the code that paints them. */
+/** A hash of the code that paints surfaces, so that they are painted again when it has changed. */
 function sourcesVersion(): string {
   if (!version) {
     const hash = createHash('sha1');

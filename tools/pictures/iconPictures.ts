@@ -95,7 +95,7 @@ const LOOSE = [
 ];
 const DONE = [0, 25, 50, 75, 100];
 
-/** Names the topic picture that an icon without a name of its own repeats, by its list and its place there. */
+/** Some icons have no names of their own, and show the same as a topic picture. Returns its "group/name". */
 type Twin = (index: number, namesOf: (group: string) => readonly string[]) => string;
 
 const sameAs =
@@ -126,7 +126,7 @@ const TWINS: Record<string, Twin> = {
   '': (index) => LOOSE[index] ?? '',
 };
 
-/** An icon of the first set; `list` is its marker, "group " and its group, or empty. */
+/** An icon of the first set. `list` is the name of its marker, "group " and the name of its group, or empty. */
 export function firstSetIcon(
   name: string,
   list: string,

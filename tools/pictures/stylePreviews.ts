@@ -14,7 +14,7 @@ const HEIGHT = 176;
 /** By the number of the pen width. */
 const PEN_WIDTHS = [0.5, 1, 1.5, 2.25, 3, 4.5, 6, 8, 12];
 
-/** Pixels of a font's size in points, and the share of them that a capital is high. */
+/** Pixels in a point, and the height of a capital letter as a share of the font's size. */
 const PIXELS = 1.33;
 const CAPITAL = 0.705;
 

@@ -33,7 +33,7 @@ export function needsBalanceLayout(topic: DTopic, mapLayout: ELayoutType): boole
   return (topic.layout ?? mapLayout) !== ELayoutType.freeLayoutType;
 }
 
-/** This editor stores every topic's own place under both names, that of a hidden one too. */
+/** Whether this editor has stored the topic: only it stores each position under both names, even that of a hidden topic. */
 export const isPlacedFreely = ({ posReal, freeDesired }: DTopic): boolean =>
   Boolean(posReal) && posReal === freeDesired;
 

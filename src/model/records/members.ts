@@ -76,7 +76,7 @@ export const flag = value<boolean>({
   fromText: (v) => readWhole(v) === 1,
 });
 
-/** Milliseconds since 1970, UTC. What cannot be a date reads as the present time. */
+/** Milliseconds since 1970, UTC. JSON that is neither a text nor a whole number reads as the present time. */
 export const date = value<number>({
   toJson: wholeOf,
   fromJson: (json) => {

@@ -160,7 +160,7 @@ export function toXmlText<T>(schema: Schema<T>, record: T, modelHost?: string): 
   return documentText((rootAttributes) => toXml(schema, record, rootAttributes), modelHost);
 }
 
-/** Absent for an empty text; fails with a `RecordError` when the text is not XML. The root's name does not matter. */
+/** Returns undefined for an empty text; fails with a `RecordError` when the text is not XML. The root's name does not matter. */
 export function fromXmlText<T>(schema: Schema<T>, text: string, parser?: XmlParser): T | undefined {
   if (text === '') return undefined;
   const root = parseXml(text, parser);

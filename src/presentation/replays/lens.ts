@@ -15,7 +15,7 @@ const HALF_MS = 300;
 /** The scale of the view at a topic, at most, and halfway between two topics. */
 const NEAR = 3;
 const FAR = 1;
-/** Free room beside a topic that would else be wider than the window, in page pixels: the page's tools stand there. */
+/** Room to leave around the topic when the view is scaled, in page pixels: the page's tools stand there. */
 const MARGIN = 64;
 
 type Screen = Pick<Viewport, 'setMatrix' | 'startPoint' | 'windowSize'>;

@@ -9,7 +9,7 @@ const FRAME_MS = 1000 / 60;
 
 const between = (least: number, most: number) => least + random.next() * (most - least);
 
-/** Lets every topic circle around its own place, each in its own way, until the result is called. */
+/** Lets every topic circle around its own place, each in its own way, until the returned function is called. */
 export function sway(map: PMapDocument, display: DisplayLayer): () => void {
   const { frames, surroundings } = map.ports;
   const circles = new Map(

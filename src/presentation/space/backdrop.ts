@@ -9,7 +9,7 @@ import {
   VideoTexture,
 } from 'three';
 
-/** Far behind the map, in its units, and before the sky. */
+/** From the camera, in map units: far behind the map, and in front of the sky. */
 const DISTANCE = 40_000;
 
 interface BackdropParts {

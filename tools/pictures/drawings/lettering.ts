@@ -5,7 +5,7 @@ import plain from './plainLetters.data.json';
 /** For each letter: how far it moves the pen, and its outline for a size of 100. */
 type Letters = Record<string, [advance: number, outline: string] | undefined>;
 const BOLD = bold as unknown as Letters;
-/** Only the letters of the few words that are written lightly. */
+/** Only the letters that the previews of map styles need. */
 export const PLAIN = plain as unknown as Letters;
 
 const CAPITAL_HEIGHT = 70.5;

@@ -20,7 +20,7 @@ type Business = (scheme: Scheme, seed: number) => string;
 
 const at = (seed: number, index: number, part: number) => hash(index, part, seed);
 
-/** Where a wave that repeats after the tile's width stands. */
+/** The height of a wave at `x`. It repeats after the tile's width. */
 function wave(seed: number, index: number, x: number): number {
   const turn = (x / WIDE) * 2 * Math.PI;
   return Math.sin(turn + at(seed, index, 1) * 6) * 46 + Math.sin(turn * 2 + at(seed, index, 2) * 6) * 22;

@@ -79,7 +79,7 @@ function graffiti(piece: Piece, seed: number): Surface {
     paint: (x, y) => {
       const at = (Math.min(height - 1, Math.floor(y)) * width + Math.min(width - 1, Math.floor(x))) * 4;
       const cover = (paint[at + 3] ?? 0) / 255;
-      // The renderer gives colours already weakened by their cover.
+      // The renderer returns colours premultiplied by their opacity.
       const whole = cover || 1;
       const color = [0, 1, 2].map((channel) => (paint[at + channel] ?? 0) / whole) as [
         number,

@@ -80,7 +80,7 @@ const WIDTHS = {
 } as const;
 type Width = keyof typeof WIDTHS;
 
-/** The look of the topics at one depth. Without a fill they are clear; without a line they take their parent's colour. */
+/** The look of the topics at one depth. Without a fill they are transparent; without a line they take their parent's colour. */
 interface TopicLook {
   readonly shape: keyof typeof SHAPES;
   /** In points. */

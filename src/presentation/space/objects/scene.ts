@@ -30,7 +30,7 @@ export function buildScene(description: SceneDescription): Scene {
   );
 }
 
-/** Together they show a surface that is seen from right in front in its own colour. */
+/** Together they show a surface that faces the camera in its own colour. */
 const LIGHT = { direct: 0.55 * Math.PI, around: 0.45 * Math.PI };
 
 /** Light from where the camera is, and some from all around, so that no side lies in the dark. */

@@ -14,7 +14,7 @@ const SKIES = ['skybox', 'SwedishRoyalCastle', 'Park2', 'Bridge2', 'Park3Med', '
 const SIDES = ['px', 'nx', 'py', 'ny', 'pz', 'nz'];
 
 const SIZE = 100_000;
-/** The colour of the map lies over every sky like haze, so that its texts can be read before it. Skies are light. */
+/** The colour of the map lies over every sky like haze, so that its texts can be read in front of it. Skies are light. */
 const HAZE = { ofLightMaps: 0.5, ofDarkMaps: 0.75 };
 
 let last = -1;

@@ -1,6 +1,6 @@
 import { RectF } from '../../../foundation/rect.ts';
 
-/** Areas are compared only within one cell of a grid over the map. Smallest cell size in map units, and most cells in a row. */
+/** Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row. */
 const FIELD = 400;
 const FIELDS = 60;
 
