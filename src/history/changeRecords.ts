@@ -38,7 +38,7 @@ interface ItemAction extends TRBase {
 export interface TRMethod extends ItemAction {
   trType: TRTypeEnum.trMethod;
   methodType?: number | undefined;
-  /** The method's own kind of edit. */
+  /** What the method does: a `TRMethodAliasEnum`. */
   alias?: number | undefined;
   values: string[];
   /** The same values before they were made texts, with places that are not rounded. */

@@ -9,11 +9,11 @@ export type Deletions = ReadonlyMap<GuidD | undefined, TRMethod>;
 export interface SharingChannel {
   /** Others are in the map: items show who changed them. */
   readonly isOngoing: boolean;
-  /** Whether an undo or redo leaves this part of it out, since others have worked on the item after the step. */
+  /** Whether an undo or redo skips this action of its step, since others have worked on the item after the step. */
   leavesToOthers?(item: IMapItem, action: TRAction, deletions: Deletions): boolean;
   /** Sends one record, or a group that belongs together. */
   send(edit: TRMain | readonly TRMain[]): void;
-  /** Called when the map was saved with every edit: what was exchanged until now may be dropped. */
+  /** Called when the map was saved with all edits: what was exchanged until now may be dropped. */
   clearAfterSave(onCleared?: () => void): void;
 }
 

@@ -30,7 +30,7 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
 
   // Steps of this page have methods instead of these two properties, but other programs may send them.
   [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
-    // Programs that keep only the latest value have no old place, so this one counts, and not the distance.
+    // Programs that keep only the latest value send no old place. So the new place counts, and not the distance from the old one.
     const [center, moveType] = split_Complex_pos_moveType(value);
     if (center && isOnMap(center)) moveTo(topic, center, moveType);
   },

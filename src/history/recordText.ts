@@ -131,8 +131,8 @@ function fromJsonArray(json: readonly unknown[] = [], test?: Test<TRBase>): TRBa
 }
 
 /**
- * What is no object is a record without members; a member of a wrong type fails the whole read. With a test such as `isMain`,
- * only records that pass it come out.
+ * Anything but an object is read as a record without members, but a member of a wrong type makes the whole read fail. With a test
+ * such as `isMain`, only records that pass it are returned.
  */
 export const TRParser = {
   fromJson: (json: string): TRBase => readRecord(JSON.parse(json)),

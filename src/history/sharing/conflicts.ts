@@ -15,8 +15,9 @@ export interface ConflictOutcome {
   readonly joined?: readonly Draft[];
   /** A value that was chosen here, and was replaced by one that nobody chose: it has to be sent again. */
   readonly chosen?: readonly Draft[];
-  /** Texts of this page that were replaced, and texts of others. */
+  /** Texts of this page that others have replaced. */
   readonly givenWay?: readonly string[];
+  /** Texts of others that were replaced. */
   readonly replaced?: readonly string[];
   readonly lineConflicts?: readonly TwoVersions[];
 }

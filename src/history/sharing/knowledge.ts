@@ -27,7 +27,7 @@ export interface SavedRoom {
   readonly room: string;
   /** As `textOfState` writes it. */
   readonly state: string;
-  /** Places of words that others have replaced without knowing them: their writers may have left before they were told. */
+  /** Words that others replaced without knowing them, by `textOfValueId`: their writers may have left before they were told. */
   readonly unseen?: readonly string[] | undefined;
 }
 

@@ -111,7 +111,7 @@ function hasMore(item: MapItem, recorded: readonly (string | undefined)[], value
   return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
 }
 
-/** Whether anything of others hangs on the item: those of the step itself are deleted before it. */
+/** Whether others have hung anything on the item: what the step itself has hung there is deleted before it. */
 const carriesAny = (item: MapItem): boolean =>
   item.callouts.length > 0 || item.relationships.length > 0 || (isTopic(item) && item.children.length > 0);
 

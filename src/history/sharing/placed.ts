@@ -12,7 +12,7 @@ export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
 /** A topic grows when its picture is loaded, which may be later. */
 const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
 
-/** The topics that a change has placed, enlarged, enclosed or revealed, or given another parent, where they have another size. */
+/** The topics that a change has placed, enlarged, enclosed, revealed, or hung on another parent, where their size may differ. */
 export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
   const placed = new Set<GuidD>();
   const note = (item: unknown) => {

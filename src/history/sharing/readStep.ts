@@ -1,4 +1,4 @@
-/** Reads what a step has changed, as shared values. They come from the map after the step, which only says where to look. */
+/** Reads what a step has changed, as shared values. They come from the map; `Steps` only says where to look. */
 import { readWhole } from '../../foundation/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';

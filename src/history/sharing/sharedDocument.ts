@@ -43,7 +43,7 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
 
 export const textOfValueId = ({ client, clock }: ValueId): string => `${client} ${clock}`;
 
-/** The places of words that others have replaced without knowing them. */
+/** The words and lists that others have replaced without knowing them, each as `textOfValueId` writes it. */
 export function unseenIn(doc: Doc): string[] {
   const unseen: string[] = [];
   for (const [key, last] of doc.getMap(VALUES_NAME)._map) {

@@ -7,7 +7,7 @@ import type { Replaced } from './replaced.ts';
 export interface Writer {
   /** Names this page among all that have the map open: the person, a space, and a word for the page. */
   readonly page: string;
-  /** Milliseconds since 1970. */
+  /** Milliseconds since 1970, by the service's clock. */
   now(): number;
   /** Sends what has changed here, as texts by key, at once. `replaced` is what stood there before. */
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;

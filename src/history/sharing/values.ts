@@ -11,7 +11,7 @@ import { schemaOf } from '../../model/records/schema.ts';
 import { readStored } from '../readStored.ts';
 
 export interface SharedValue {
-  /** Milliseconds since 1970 by the writer's clock, but always later than all that the writer had seen. */
+  /** Milliseconds since 1970 by the service's clock, but always later than all values that the writer had seen. */
   time: number;
   /** Who wrote it: one page that has the map open. */
   page: string;
@@ -182,7 +182,7 @@ export class SharedValues {
   readonly itemsToRemake = new Set<GuidD>();
   #latest = 0;
 
-  /** The page's clock, but later than everything seen so far. */
+  /** The time for a new value: `now`, or later if that is needed to come after all values seen so far. */
   nextTime(now: number): number {
     this.#latest = Math.max(now, this.#latest + 1);
     return this.#latest;

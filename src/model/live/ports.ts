@@ -72,7 +72,7 @@ export interface EditStack extends ChangeRecorder {
   begin(kind: number): OpenStep;
   /** Joins the steps from here to `endBigGlue` into one undo, with `earlier` too if that is still the last step. */
   startBigGlue(earlier?: object): void;
-  /** Answers how many steps were joined. */
+  /** Returns how many steps were joined. */
   endBigGlue(): number;
   /** Nothing to undo, and no step open. */
   readonly isOnZero: boolean;

@@ -34,8 +34,8 @@ export const columnMiddleOffset = (parent: PTopic, count: number): number =>
   isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
 /**
- * A single subtopic is level when its underline is at the height of its topic's, if their middles differ by no more than this:
- * the line between them would have a kink.
+ * A single subtopic is level with its topic when their underlines are at the same height: otherwise the line between them would
+ * have a kink. But their middles must not differ by more than this then, in map units.
  */
 const KINK = 2;
 

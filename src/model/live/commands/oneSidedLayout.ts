@@ -26,7 +26,7 @@ interface Growth {
   readonly extraGapX?: number;
 }
 
-/** On maps with stored places each side of the origin grows away from it. */
+/** Trees on either side of the map's origin grow away from it. */
 const awayFromOrigin = ({ box }: PTopic): Growth => ({ toLeft: box.rect.left < 0 });
 
 class Arrangement {
@@ -95,8 +95,8 @@ function arrangeBelow(start: PTopic, growth: Growth, column = columnOf(start)): 
 }
 
 /**
- * Arranges what is below the topic: everything, or only the branches of a column. Answers where each topic, the start
- * of the whole included, stood before.
+ * Arranges what is below the topic: everything, or only the branches of a column. Returns where these topics stood before;
+ * without a column, the start is among them.
  */
 export function balanceThis(start: PTopic, growth: Growth, column?: readonly PTopic[]): Map<PTopic, Point> {
   const topics = (column ?? [start]).flatMap(branchWithCallouts);

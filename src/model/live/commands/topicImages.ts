@@ -37,7 +37,7 @@ export function changeTopicImage(
   );
 }
 
-/** Answers the map's own entry for the image. Without a step it leaves no trace in the history. */
+/** Returns the map's own entry for the image. Without a step it leaves no trace in the history. */
 export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenStep): PImage {
   const { map, imageId } = topic;
   const before = map.mapImages.getImageByID(imageId.getValue()).getDB();

@@ -6,10 +6,10 @@ import type { CellsOf } from '../../properties/property.ts';
 /** Map units for each point of a font's size. */
 export const POINT = 1.33;
 
-/** What of a font can be seen: that of a topic, a label or an entry of the map's style. */
+/** The visible properties of a font: that of a topic, of a label, or of an entry in the map's style. */
 export type ShownFont = Pick<CellsOf<typeof FONT_FIELDS>, FontFormatName>;
 
-/** Larger letters would fill a wall; only a damaged map has them, and drawing them could freeze the page. */
+/** Only damaged maps have larger letters, and drawing them could freeze the page. */
 const MOST_POINTS = 2000;
 
 export const pointsOf = ({ size }: Pick<ShownFont, 'size'>): number => Math.min(size.getValue(), MOST_POINTS);
