@@ -27,7 +27,7 @@ export function readOutline(text: string): Idea[] {
   const ideas: Idea[] = [];
   /** The last idea of each level, which may become the parent of the next line. */
   const last: Idea[] = [];
-  /** How many blanks stand before the levels that the last line is in. */
+  /** The indentation, in blanks, of the last line and of all lines that it is nested in. */
   const widths: number[] = [];
   const lines = withoutListMarks(text).split(/[\r\n]/);
   for (const line of fromTop(lines.filter((each) => /[^ ]/.test(each)))) {
