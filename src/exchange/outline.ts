@@ -34,7 +34,7 @@ export function readOutline(text: string): Idea[] {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();
     widths.push(blanks);
-    // A line may be only one level deeper than the one before.
+    // Skipped levels close up. But if an earlier branch has reached the level above, its last idea there becomes the parent.
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
     // Tabs inside the text come from tables, between two cells.
