@@ -2,7 +2,7 @@
 const MOST_TOPICS = 50_000;
 const MOST_LETTERS = 5_000_000;
 
-/** Thrown when there is more. Its message is shown to the user. */
+/** Thrown when too much would be added at once. Its message is shown to the user. */
 export class TooMuch extends Error {}
 
 /** Throws `TooMuch` if these are too many topics or too long texts. To call before the map is changed. */

@@ -21,7 +21,7 @@ export function rememberCut({ guID, journal }: PMapDocument): void {
   if (!object || !remember(NAME, { guid: object.guid, map: guID })) return;
   const ids = idsIn(object);
   const forget = journal.onChange(({ cause, created }) => {
-    // The items are back, by a paste or an undo.
+    // Forgets the cut once its items are back, by a paste or an undo.
     if (cause === 'others' || ![...created].some((item) => ids.has(item.guID))) return;
     forget();
     remember(NAME, undefined);

@@ -71,7 +71,7 @@ function sidesOf({ children }: PTopic): Side[] {
   });
 }
 
-/** Places the main topics of one side. The second of up to three is level with the root; of more, the middle of all is. */
+/** Places the main topics of one side. Up to three begin one row above the root; more are centred on it. */
 function placeMainTopics({ box: { rect, center } }: PTopic, { isRight, topics }: Side): void {
   const middle = Math.max(1, (topics.length - 1) / 2);
   for (const [row, { box }] of topics.entries()) {

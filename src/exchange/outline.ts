@@ -27,14 +27,14 @@ export function readOutline(text: string): Idea[] {
   const ideas: Idea[] = [];
   /** The last idea of each level, which may become the parent of the next line. */
   const last: Idea[] = [];
-  /** How many blanks stand before the levels that the last line is in. */
+  /** The indentation, in blanks, of the last line and of all lines that it is nested in. */
   const widths: number[] = [];
   const lines = withoutListMarks(text).split(/[\r\n]/);
   for (const line of fromTop(lines.filter((each) => /[^ ]/.test(each)))) {
     const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
     while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();
     widths.push(blanks);
-    // A line may be only one level deeper than the one before.
+    // Skipped levels close up. But if an earlier branch has reached the level above, its last idea there becomes the parent.
     const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
     // Tabs inside the text come from tables, between two cells.

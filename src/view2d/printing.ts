@@ -4,7 +4,7 @@ import { withoutMarks } from './png.ts';
 import { matrixToFit } from './sight.ts';
 import { type Pane, Surface } from './surface.ts';
 
-/** The size of paper without its margins. Some browsers print a canvas as letters and lines, others as pixels. */
+/** The size of paper without its margins. `ratio` makes prints sharp in browsers that print a canvas as pixels. */
 const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };
 
 /**

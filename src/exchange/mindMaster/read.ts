@@ -62,7 +62,7 @@ function positionOf({ pos: [x, y] = [] }: MMTopic): Point | undefined {
   return typeof x === 'number' && typeof y === 'number' ? validPlace(new Point(x, y)) : undefined;
 }
 
-/** The topic's own style, with missing colours from the theme's style for its place; that style itself if it has none. */
+/** The topic's own style, with missing colours from the theme. A topic without a style gets the theme's one for its place. */
 function styleAt({ source, parent }: Place, theme: MMTheme, central?: ForeignTopic): MMStyle | undefined {
   const { root_style, root_children_style, nodes_style } = theme;
   const isMain = source.floating || parent === central;

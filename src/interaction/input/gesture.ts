@@ -37,5 +37,5 @@ export interface Gesture {
   readonly source: PointerEvent;
 }
 
-/** Milliseconds from a press until it cannot become a double tap any more. */
+/** How long to wait after a press until a second tap is unlikely, in milliseconds. */
 export const TWO_TAPS = 500;

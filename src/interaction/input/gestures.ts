@@ -23,7 +23,7 @@ export const THRESHOLDS = {
 const LEFT_BUTTON = 0;
 const RIGHT_BUTTON = 2;
 
-/** The wheel and the buttons at the side of a mouse do nothing on the map. */
+/** Presses of the wheel and of the buttons at the side of a mouse do nothing on the map. */
 export const isUsed = ({ button }: MouseEvent): boolean => button === LEFT_BUTTON || button === RIGHT_BUTTON;
 
 /** One press, from the first pointer down to the release. */
@@ -37,7 +37,7 @@ interface Press {
   readonly isRight: boolean;
   readonly isSecondTap: boolean;
   phase: 'resting' | 'held' | 'dragging' | 'spreading' | 'pinching';
-  /** Distance between two fingers when they were down. */
+  /** Distance between two fingers when the second one came down. */
   spread: number;
   /** The latest positions, which tell whether the press ends in a swipe. */
   trail: { at: Point; time: number }[];

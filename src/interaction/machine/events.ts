@@ -27,7 +27,7 @@ export type RightHandlers = { [N in GestureName as `right${N}`]?: ((args: Gestur
 
 /** One event as the states see it. */
 export abstract class ArgsOfEvent {
-  /** Set by the gate to keep the event from the current state. */
+  /** Set to keep the event from the current state (see `Gate`). */
   block = false;
   /** The browser's event, where there is one. */
   readonly original: Event | undefined;

@@ -24,7 +24,7 @@ export class IdleState extends IdleBaseState {
   #menuCenter = Point.empty;
   /** When hovering opened the menu. */
   #menuTime = 0;
-  /** The topic whose tie shows its dot. */
+  /** The topic whose tie shows a dot. A click on the dot detaches the topic. */
   #tieTopic: PTopic | null = null;
   /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
   #quickAction = PQuickMenuActionEnum.none;

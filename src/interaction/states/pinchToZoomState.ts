@@ -1,7 +1,7 @@
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
-/** Two fingers zoom about the place of the press, which the resting state has remembered. */
+/** Two fingers zoom about the place of the press, which the idle state has remembered. */
 export class PinchToZoomState extends AState {
   constructor(private readonly first: GestureArgs) {
     super();

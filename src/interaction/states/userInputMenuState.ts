@@ -31,7 +31,7 @@ interface Typing {
   /** Typed letters that replace the old text. For a host's text box only: the browser types them into the page's own one. */
   readonly letters?: string | undefined;
   readonly made?: Made | undefined;
-  /** The text before the user began to edit it on the previous page, and now continues here. */
+  /** The text before the user began to edit it, if the map was reloaded since then. */
   readonly seen?: string | undefined;
 }
 
@@ -147,7 +147,7 @@ export class UserInputMenuState extends AState {
     return item === this.item ? this.#before : undefined;
   }
 
-  /** Typing goes on when the press or the window goes elsewhere. */
+  /** Typing goes on when a press is cancelled or the window loses the focus. */
   override onPressLost(): void {}
 
   doChangeTopicText({ text }: CommandArgs): void {

@@ -10,8 +10,9 @@ import { canvasPicture } from './sprites.ts';
 
 const { none, exploreMinimal, lookUp } = PAlternateMenuActionEnum;
 
-/** In page pixels, as all measures here: this menu does not grow for fingers. */
+/** In page pixels, like the places of the buttons: this menu does not grow for fingers. */
 const HIT_RADIUS = 20;
+/** The size of a cell in the sprite sheet. */
 const CELL = 88;
 
 interface Button {
