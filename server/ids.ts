@@ -1,6 +1,6 @@
 import { GuidD } from '../src/foundation/guid.ts';
 
-/** The identifier that a text spells properly; undefined for any other text. Only identifiers become file names. */
+/** Reads an identifier, in any letter case. Undefined for any other text, so that only identifiers become file names. */
 export function readId(text: string): GuidD | undefined {
   const spelled = text.toLowerCase();
   const id = GuidD.from(spelled);

@@ -120,7 +120,7 @@ function cardLists(parts: ListParts): string {
   return lists.map((list, place) => (place ? `<noscript>${list}</noscript>` : list)).join('\n');
 }
 
-/** People find one of so many maps at a glance, and need no search field. */
+/** Up to this number of maps, people find theirs at a glance and need no search field. */
 const FEW = 12;
 
 /** The script shows the field, and filters the maps while people type. */

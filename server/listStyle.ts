@@ -1,7 +1,7 @@
 import { look } from '../src/foundation/look.ts';
 import { LOGO_ADDRESS } from './logo.ts';
 
-/** White text needs a green a little darker than the accent to be read well, and so does green text on the chosen one. */
+/** White text needs a green a little darker than the accent to be read well, and so does green text on `look.chosen`. */
 const BUTTON = `color-mix(in srgb, ${look.accent} 85%, black)`;
 const DANGER = '#b3261e';
 

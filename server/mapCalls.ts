@@ -1,4 +1,4 @@
-// The life of a stored map. The numbers under `error` are those that the editor acts on.
+// Opens, saves and closes stored maps. The editor acts on the numbers under `error`.
 
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';

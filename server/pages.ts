@@ -12,7 +12,7 @@ import { Refusal } from './refusal.ts';
 import { listTemplates } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME } from './titles.ts';
 
-/** What a page shows depends on the map's life, so a browser asks each time, also when the user goes back to it. */
+/** Once a map is stored, renamed or damaged, its address may lead elsewhere. So browsers ask each time, also for "Back". */
 const sendPage = (reply: FastifyReply, file: string): FastifyReply =>
   reply.header('cache-control', 'no-store').sendFile(file, { cacheControl: false });
 

@@ -1,4 +1,4 @@
-/** Where the service listens, where it keeps things, and whose maps they are. */
+/** What the environment can set, and where the service finds its own files. */
 export interface ServiceSettings {
   host: string;
   port: number;

@@ -19,7 +19,7 @@ export async function expectShared({ shares }: Service, name: string): Promise<v
   if (!(await shares.mapOf(name))) throw NOTHING_HERE;
 }
 
-/** Addresses without a host: only the page knows by which one people reach the service. */
+/** Without a host, the page adds its own: only the page knows by which one people reach the service. */
 function addressesOf({ htmlKey, pngKey }: Share, host = '') {
   const htmlUrl = `${host}/Shared/${htmlKey}`;
   const pngUrl = `${host}/Shared/Picture/${pngKey}`;

@@ -69,7 +69,7 @@ export class PageConnection {
   /** The number of messages that are not handled yet, and the end of the last one. */
   #waiting = 0;
   #last = Promise.resolve();
-  /** How much of `allBegun` is this line's. */
+  /** How much of `allBegun` came over this connection. */
   #begun = 0;
   /** Nothing has come since the last pulse. */
   #isSilent = false;

@@ -218,7 +218,7 @@ export class Room {
     return true;
   }
 
-  /** If something can't be written, the keeper tells the pages. */
+  /** If something can't be written, `#saver` tells the pages. */
   async #ensureWritten(): Promise<void> {
     await this.#saver.ensureWritten().catch(() => {});
   }

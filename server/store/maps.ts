@@ -88,7 +88,10 @@ export class MapStore {
     await this.noteStoredMap(key, map);
   }
 
-  /** Notes that the map's own file holds this map. If it was put there by hand and nobody sees it, it still counts as replaced by hand. */
+  /**
+   * Notes that the map's own file holds this map. With `isUnseen`, the file was put there by hand and nobody sees it, so it still
+   * counts as replaced by hand.
+   */
   async noteStoredMap(key: string, map: MapText, { isUnseen = false } = {}): Promise<void> {
     const last = savedRooms(map).at(-1);
     const known = isUnseen
@@ -107,7 +110,7 @@ export class MapStore {
     return (await this.#knownOf(key))?.last;
   }
 
-  /** Whether somebody has replaced the map's own file by hand since then. */
+  /** Whether somebody has replaced the map's own file by hand since the service last wrote or accepted it. */
   async isReplacedByHand(key: string): Promise<boolean> {
     const known = await this.#knownOf(key);
     const version = known && (await this.versionOf(key));

@@ -38,7 +38,7 @@ async function putIntoPage(id: string, source: string): Promise<HTMLImageElement
   return picture;
 }
 
-/** Opens the page's photo editor; while it is open, the map is blocked and errors in it are not told as the editor's. */
+/** Opens the page's photo editor. While it is open, the map is blocked, and uncaught errors are neither shown nor reported. */
 export class PhotoEditor {
   constructor(private readonly parts: PhotoEditorParts) {}
 

@@ -25,7 +25,7 @@ import type { Sharing } from './sharing/sharing.ts';
 
 /** Errors of the service: another window has the map, or this page is from before an update. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
-/** Before a foreign map is stored again, in milliseconds: the map appears first. */
+/** Before an imported map is stored, in milliseconds, so that the map appears first. */
 const PAUSE = 50;
 /** Before a service that does not answer is asked again, in milliseconds. */
 const PAUSE_UNREACHED = 1000;

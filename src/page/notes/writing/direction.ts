@@ -17,7 +17,7 @@ function turn(editor: Editor): void {
   for (const block of selectedBlocks(editor)) {
     for (const inner of block.querySelectorAll(TURNED)) inner.removeAttribute('dir');
     if (!isTurned) block.dir = 'rtl';
-    // What stands around it may be turned.
+    // Inside a right-to-left element, the block needs a direction of its own.
     else if (block.parentElement?.closest(TURNED)) block.dir = 'ltr';
     else block.removeAttribute('dir');
   }

@@ -86,7 +86,7 @@ export class FindBar {
     this.search(this.place);
   }
 
-  /** Selects the word in the text that was found last. */
+  /** Selects the current match in the text. */
   close(): void {
     if (!this.bar.isConnected) return;
     const range = this.found[this.current] ?? this.place;

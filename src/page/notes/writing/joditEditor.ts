@@ -21,7 +21,7 @@ const BUTTONS = [
   ...['ul', 'ol', 'outdent', 'indent', 'align', '|'],
   ...['link', 'image', 'table', 'hr', '|'],
   ...['undo', 'redo', 'find', 'source', '|'],
-  // Seen last on a phone, where people push the tools along. Its keyboard and the menu of a text have most of these, too.
+  // Seen last on a phone, where people scroll the tools sideways. Its keyboard and the menu of a text have most of these, too.
   ...['direction', 'cut', 'copy', 'paste', 'selectall'],
 ];
 

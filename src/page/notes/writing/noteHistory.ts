@@ -16,7 +16,10 @@ const MOST_MOMENTS = 1000;
 /** After this time, in milliseconds, the next word that is typed begins a new step, and so do keys that delete after a rest. */
 const LONG = 1000;
 
-/** Jodit removes empty formats and fills empty blocks a moment after each change. Doing the same here makes that no change. */
+/**
+ * Jodit removes empty formats and fills empty blocks a moment after each change. The same is done here before texts are compared,
+ * so that it doesn't count as a change.
+ */
 const EMPTY_LOOK = new RegExp(`<(${LOOKS.replaceAll(', ', '|')})\\b[^>]*></\\1>`, 'g');
 const EMPTY_BLOCK = /<(blockquote|div|h[1-6]|li|p|pre|td|th)\b([^>]*)><\/\1>/g;
 
@@ -81,7 +84,7 @@ export class NoteHistory {
     this.close();
   }
 
-  /** For changes that nobody has asked for. They are no step, which would make redo impossible. */
+  /** For changes that nobody has asked for. They are no step of their own, since a new step would make redo impossible. */
   change(work: () => void): void {
     this.end();
     work();

@@ -54,7 +54,7 @@ interface Told {
 }
 
 export class MapNews implements NewsListener {
-  /** The last words on who is there. */
+  /** What screen readers were last told about who is there. */
   #spoken = ALL_LEFT;
   /** Under which name the messages are remembered: they stay on the page when the map is reopened. */
   readonly #place: string;

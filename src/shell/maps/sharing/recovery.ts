@@ -38,7 +38,10 @@ interface RecoveryParts extends Pick<SharingParts, 'hand' | 'handNotice' | 'iden
 export class Recovery {
   /** How much of the values the service still had when the room was gone, and whether its map came from an older backup. */
   #remains = { kept: EMPTY_STATE, isOlder: false };
-  /** Resolves when the browser no longer keeps what was repeated from an earlier room: `recoverUnsent` would repeat it once more. */
+  /**
+   * Resolves when the browser no longer keeps what was repeated from an earlier room. Before that, `recoverUnsent` would repeat
+   * it once more.
+   */
   #forgetting: Promise<void> | undefined;
 
   constructor(private readonly parts: RecoveryParts) {}

@@ -40,7 +40,7 @@ interface ExchangeParts {
   /** Called before a question to the room. Returns a function to call when everything has been exchanged. */
   onAsk(): () => void;
   onPeople(states: Uint8Array): void;
-  /** The room's clock shows this. */
+  /** Called with the service's time, in milliseconds since 1970. */
   onClock(now: number): void;
   onNews(text: string): void;
 }

@@ -54,7 +54,7 @@ interface RoomInfo {
   readonly now: number;
   /** Which changes of earlier rooms the stored map contains: see `readRooms`. */
   readonly rooms: unknown;
-  /** What people should know of it: some of their work may be missing. */
+  /** A message for the user, for instance that some work may be missing. */
   readonly told?: string;
 }
 

@@ -64,8 +64,8 @@ export class Sharing {
   }
 
   /**
-   * Starts to record all changes of the map for others, who may open it later. `onChangeWithoutRoom` is called for each change as long as
-   * there is no room.
+   * Starts to record all changes of the map for others, who may open it later. `onChangeWithoutRoom` is called for each change as
+   * long as there is no room.
    */
   async begin(map: PMapDocument, onChangeWithoutRoom = () => {}): Promise<SharingSession> {
     const { SharingSession } = await this.loadCode();

@@ -1,7 +1,7 @@
 /**
  * The state of sharing the open map. It consists of three small state machines: the connection to the room, whether the room's
- * disk has space, and whether this browser's storage has. Other parts report events by `handle`, and read from `policy` what to do in
- * the new state.
+ * disk has space, and whether this browser's storage has. Other parts report events by `handle`, and read from `policy` what to
+ * do in the new state.
  */
 import { ChangeSignal } from '../../../foundation/changeSignal.ts';
 
@@ -132,7 +132,7 @@ export class SharingState {
     this.#changed.notify();
   }
 
-  /** Waits until the policy is so. Resolves to false when that takes longer than `patience` milliseconds. */
+  /** Waits until `isSo` returns true for the policy. Resolves to false when that takes longer than `patience` milliseconds. */
   until(isSo: (policy: Policy) => boolean, patience?: number): Promise<boolean> {
     return this.#changed.waitUntil(() => isSo(this.policy), patience);
   }

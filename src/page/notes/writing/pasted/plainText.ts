@@ -1,4 +1,4 @@
-/** Text without any looks, such as a terminal's: its lines stay lines, and what is set in stays so. */
+/** Text without any format, such as a terminal's: it keeps its lines and their indentation. */
 import { make } from '../../../dom.ts';
 
 const HARD = '\u00a0';
