@@ -200,6 +200,22 @@ test('a label slides along its line off one that it crosses', () => {
   expect([line.labelSpot?.beside, liesOnTie(line)]).toEqual([undefined, false]);
 });
 
+test('a label changes to the other side of its line where a text stands on its own', () => {
+  const { map, topic } = openTestMap('M\nA\nB');
+  for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
+  const line = createRelation(map, topic('A'), topic('B'));
+  if (!line) throw new Error('No relationship');
+  line.relationshipShape.setValue(straightLineShape);
+  write(line, 'then');
+  const { x, y } = RectF.around(...line.label.area()).getCenter();
+  expect(y).toBeLessThan(1000);
+  topic('M').box.setCenter(new Point(x, 998 - topic('M').box.size.height / 2));
+  write(line, 'later');
+  expect(line.labelSpot).toEqual({ along: 0, isOnOtherSide: true });
+  expect(RectF.around(...line.label.area()).getCenter().y).toBeGreaterThan(1000);
+  expect(covered(line)).toEqual([]);
+});
+
 test('a label gives way to a text that comes where it was, and goes back', () => {
   const { map, topic } = openTestMap('C\nA\nB\nD');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));

@@ -144,7 +144,7 @@ function comesBack(
 /** The places on the line in the order in which they are tried; null is the usual one, on the middle. */
 const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
   (isCurved ? ALONG : [0]).flatMap((along) =>
-    [false, true].map((isTurned) => (along !== 0 || isTurned ? { along, isTurned } : null)),
+    [false, true].map((isOnOtherSide) => (along !== 0 || isOnOtherSide ? { along, isOnOtherSide } : null)),
   );
 
 /** Whether both boxes lie on the same side of the area, so that no line between them crosses it. */
