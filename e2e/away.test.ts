@@ -111,7 +111,7 @@ class Person extends Writer {
       },
       inHand: undefined,
       seenText: undefined,
-      letGo: () => shell.handNotice.notify(),
+      letGo: () => shell.activitySignal.notify(),
     };
   }
 

@@ -79,7 +79,7 @@ export class PageConnection {
     this.#outbox = new Outbox({
       send: (bytes) => socket.send(bytes),
       pack: pieces === 'packed' ? packed : async (message) => message,
-      room: pieces ? MOST_PIECES : undefined,
+      allowedPieces: pieces ? MOST_PIECES : undefined,
     });
     // Pages of earlier versions ignore it.
     socket.send(ready(MOST_PIECES));
@@ -127,7 +127,7 @@ export class PageConnection {
 
   #read(bytes: Buffer | undefined): void {
     const message = bytes && readMessage(bytes);
-    if (message?.kind === 'ready') this.#outbox.makeRoom(message.pieces);
+    if (message?.kind === 'ready') this.#outbox.allowPieces(message.pieces);
     else if (message?.kind === 'piece') this.#gather(message.bytes, message.isLast);
     else this.#takeInTurn(bytes);
   }

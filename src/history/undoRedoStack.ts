@@ -51,7 +51,7 @@ export class UndoRedoStack implements EditStack, IReplay {
   #open: { readonly record: TRMain; readonly onClosed: () => void } | undefined;
   #lastKind = 0;
   #mode = UndoRedoEnum.NO;
-  #reach: UndoState | undefined;
+  #undoState: UndoState | undefined;
   /** Where the group began that will be undone as one. */
   #groupStart: number | undefined;
   /** The group is undone together with the step before it. */
@@ -71,17 +71,17 @@ export class UndoRedoStack implements EditStack, IReplay {
 
   get undoState(): UndoState {
     const isOpen = this.#open !== undefined;
-    this.#reach ??= {
+    this.#undoState ??= {
       canUndo: isOpen || this.#index > 0,
       canRedo: !isOpen && this.#index < this.#records.length,
     };
-    return this.#reach;
+    return this.#undoState;
   }
 
   clear_IAmSure(): void {
     this.#records.length = 0;
     this.#index = 0;
-    this.#reach = undefined;
+    this.#undoState = undefined;
     if (this.#groupStart !== undefined) this.#groupStart = 0;
     this.#groupGoesOn = false;
   }
@@ -91,7 +91,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     this.#flush();
     const record = newMain(kind, this.#parts.user());
     this.#open = { record, onClosed: this.#parts.watch(record) };
-    this.#reach = undefined;
+    this.#undoState = undefined;
     this.#lastKind = kind;
     return {
       addMethod: (item, values, alias = kind) => {
@@ -168,7 +168,7 @@ export class UndoRedoStack implements EditStack, IReplay {
   #applyGroup(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, records: readonly TRMain[]): void {
     const applied = records.map((record) => {
       this.#index += mode === UndoRedoEnum.undo ? -1 : 1;
-      this.#reach = undefined;
+      this.#undoState = undefined;
       return this.#apply(mode, record);
     });
     const [only] = applied;
@@ -209,7 +209,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     const open = this.#open;
     if (!open) return;
     this.#open = undefined;
-    this.#reach = undefined;
+    this.#undoState = undefined;
     open.onClosed();
     // A step that is closed while another record is being applied does not enter the history.
     if (this.#mode === UndoRedoEnum.NO) {

@@ -45,13 +45,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const shared = orvella();
   const identity = new MapIdentity();
   const service = new ServiceClient((address, options) => fetch(address, options));
-  const handNotice = new ChangeSignal();
+  const activitySignal = new ChangeSignal();
   const activeMap = (): PMapDocument | null => controller.activeMap;
   let madeHands: Hands | undefined;
   const scene = createScene({ settings, host, errors, identity, activeMap, madeHands: () => madeHands });
   const { view, pictures, ports } = scene;
   // Passed to most parts. The types of their parameters tell what each of them uses.
-  const common = { settings, host, frontEnd, identity, service, handNotice, activeMap, view, ports };
+  const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.
   const hands = () => {
     madeHands ??= createHands({ ...common, hooks: shared, webCloud, space, savedMaps });
@@ -115,6 +115,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const parts = { ...forMaps, hostMaps, importing, pictures, png, savedMaps, services, space, webMaps };
   const editor: Editor = { ...parts, ...lateParts(parts, errors, service, uploads) };
   connectClipboardAndDrops(editor, uploads, ofHost);
-  outlivePage(editor, navigator, handNotice);
+  outlivePage(editor, navigator, activitySignal);
   return editor;
 }

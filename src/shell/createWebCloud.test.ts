@@ -25,7 +25,7 @@ test('programs that look topics up hear when everything has found its place', as
     frontEnd,
     activeMap: () => map,
     hands: () => ({ machina: { block() {}, unblock() {} } }) as unknown as Hands,
-    handNotice: new ChangeSignal(),
+    activitySignal: new ChangeSignal(),
   });
   await new Promise<void>((done) => cloud.lookup(done));
   expect(hooks.showConstraintWarning).not.toHaveBeenCalled();

@@ -17,7 +17,7 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
   readonly frontEnd: PageHooks;
   hands(): Hands;
   /** Told when the user may have begun or ended something on the map. */
-  readonly handNotice: ChangeSignal;
+  readonly activitySignal: ChangeSignal;
 }
 
 /** Look-ups on the web. Few pages have a graph service, so the code loads with the first look-up. */
@@ -39,7 +39,7 @@ export function createWebCloud({
   frontEnd,
   activeMap,
   hands,
-  handNotice,
+  activitySignal,
 }: CloudParts): LazyWebCloud {
   let lastKey = 0;
   const noteKey = () => {
@@ -66,7 +66,7 @@ export function createWebCloud({
     async whenIdle() {
       for (let left = REST; left > 0; left = lastKey + REST - performance.now()) {
         await TimeStuff.delay(left);
-        await handNotice.waitUntil(isFree);
+        await activitySignal.waitUntil(isFree);
       }
     },
     tell: (message) => frontEnd.showConstraintWarning({ message }),

@@ -35,7 +35,7 @@ export interface Hands {
 
 interface HandsParts {
   readonly settings: Settings;
-  readonly handNotice: ChangeSignal;
+  readonly activitySignal: ChangeSignal;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
@@ -49,7 +49,7 @@ const NO_TOUR = 'The guided tour could not be loaded.';
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
 export function createHands(parts: HandsParts): Hands {
-  const { settings, handNotice, view, frontEnd, host, hooks, webCloud, space, savedMaps } = parts;
+  const { settings, activitySignal, view, frontEnd, host, hooks, webCloud, space, savedMaps } = parts;
   const keys = new Keys();
   // A guess until the first press on the map: a toolbar button may open text input before, and a screen keyboard needs room.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
@@ -80,7 +80,7 @@ export function createHands(parts: HandsParts): Hands {
     mapVC,
     keys,
     settings,
-    handNotice,
+    activitySignal,
     page: {
       touchDown,
       kbEnter: () => frontEnd.kBEnter(),

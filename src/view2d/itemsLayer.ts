@@ -105,7 +105,7 @@ export class ItemsLayer {
     return { picture, areas: [] };
   }
 
-  wereSeenFrom({ matrix }: PenView): boolean {
+  isLastView({ matrix }: PenView): boolean {
     return this.#view?.matrix.equals(matrix) ?? false;
   }
 
@@ -138,7 +138,7 @@ export class ItemsLayer {
    * an animation zooms out, the draft shows its final view, since any other picture would soon be too small for the window.
    */
   #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
-    const isResting = this.wereSeenFrom(view);
+    const isResting = this.isLastView(view);
     while (this.#surfaces && this.#shown && !wayBetween(this.#shown.view, view)) {
       const { picture, view: before } = this.#shown;
       const scaled = scaleBetween(before, view, pane);

@@ -69,7 +69,7 @@ export function drawFrame(
 ): boolean {
   const penView = penViewOf(map, view);
   const ready = mayWait ? items.whenReady(renewed, penView, view.pane) : renewed;
-  if (!ready && items.wereSeenFrom(penView)) return false;
+  if (!ready && items.isLastView(penView)) return false;
   if (ready) items.background = backgroundOf(map);
   items.goal = view.goal && penViewOf(map, { ...view, matrix: view.goal });
   pen.begin(penView);

@@ -73,7 +73,7 @@ type Ask = (graph: SpiderGraph) => SpiderRequest;
 export class WebCloud {
   /** Ends the current run. */
   #stop: ((reason: Stop) => void) | undefined;
-  #isWaitingForRest = false;
+  #isWaitingForIdle = false;
 
   constructor(private readonly around: CloudSurroundings) {}
 
@@ -96,10 +96,10 @@ export class WebCloud {
   async tryAutomaticLookUp(topic: PTopic): Promise<void> {
     const { settings, activeMap, whenIdle } = this.around;
     const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloat);
-    if (!isAsked || this.#isWaitingForRest) return;
-    this.#isWaitingForRest = true;
+    if (!isAsked || this.#isWaitingForIdle) return;
+    this.#isWaitingForIdle = true;
     await whenIdle();
-    this.#isWaitingForRest = false;
+    this.#isWaitingForIdle = false;
     if (activeMap() === topic.map && isAlive(topic) && !hasNoText(topic)) this.lookup();
   }
 

@@ -10,7 +10,7 @@ function openOutbox(room: number | undefined, packedTo: number) {
   const outbox = new Outbox({
     send: (bytes) => sent.push(readMessage(bytes)?.kind ?? `${bytes.length} bytes`),
     pack: async () => new Uint8Array(packedTo).fill(PACKED),
-    room,
+    allowedPieces: room,
   });
   return { outbox, sent };
 }
@@ -19,9 +19,9 @@ test('a few pieces of a long message are on their way at a time, and what is sai
   const { outbox, sent } = openOutbox(MOST_PIECES, 90_000);
   for (const message of [LONG, SHORT]) outbox.send(message);
   await expect.poll(() => sent).toEqual(Array(4).fill('piece'));
-  outbox.makeRoom(1);
+  outbox.allowPieces(1);
   await expect.poll(() => sent).toEqual(Array(5).fill('piece'));
-  outbox.makeRoom(1);
+  outbox.allowPieces(1);
   await expect.poll(() => sent).toEqual([...Array(6).fill('piece'), '1 bytes']);
   outbox.send(SHORT);
   expect(sent).toHaveLength(8);

@@ -16,17 +16,17 @@ interface OutboxParts {
   send(bytes: Uint8Array): void;
   pack(message: Uint8Array): Promise<Uint8Array>;
   /** How many pieces the other side takes by now; undefined when it only takes whole messages, as earlier versions do. */
-  readonly room: number | undefined;
+  readonly allowedPieces: number | undefined;
 }
 
 export class Outbox {
-  #room: number | undefined;
-  #onRoom = () => {};
+  #allowedPieces: number | undefined;
+  #onAllowed = () => {};
   /** Resolves when everything said so far has been sent; undefined when nothing waits. */
   #last: Promise<void> | undefined;
 
   constructor(private readonly parts: OutboxParts) {
-    this.#room = parts.room;
+    this.#allowedPieces = parts.allowedPieces;
   }
 
   send(message: Uint8Array): void {
@@ -41,26 +41,26 @@ export class Outbox {
   }
 
   /** Called when the other side can take this many more pieces. */
-  makeRoom(pieces: number): void {
-    this.#room = (this.#room ?? 0) + pieces;
-    this.#onRoom();
+  allowPieces(pieces: number): void {
+    this.#allowedPieces = (this.#allowedPieces ?? 0) + pieces;
+    this.#onAllowed();
   }
 
   async #sendAfter(before: Promise<void> | undefined, message: Uint8Array): Promise<void> {
     const { send } = this.parts;
     const isLong = message.length > LONG;
     const [ready] = await Promise.all([isLong ? this.#pack(message) : message, before]);
-    if (!isLong || this.#room === undefined) {
+    if (!isLong || this.#allowedPieces === undefined) {
       send(ready);
       return;
     }
     for (let at = 0; at < ready.length; at += PIECE_BYTES) {
-      while (this.#room === 0) {
+      while (this.#allowedPieces === 0) {
         await new Promise<void>((resolve) => {
-          this.#onRoom = resolve;
+          this.#onAllowed = resolve;
         });
       }
-      this.#room -= 1;
+      this.#allowedPieces -= 1;
       send(piece(ready.subarray(at, at + PIECE_BYTES), at + PIECE_BYTES >= ready.length));
     }
   }

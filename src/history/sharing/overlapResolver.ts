@@ -138,7 +138,7 @@ export class OverlapResolver {
       const home = this.values.get(draft)?.home ?? this.updater.places.textBeside(draft.id, draft.host);
       return { ...draft, content: { ...draft.content, home } };
     });
-    for (const place of places) this.stepPlaces.noteRoom(place);
+    for (const place of places) this.stepPlaces.noteMadeRoom(place);
     // The place of a topic whose parent is missing follows from others. It is written first, or the topic would move with those.
     this.outgoing.write(this.updater.places.readShown(this.updater.orphans), NOT_BY_USER);
     this.outgoing.write(places, NOT_BY_USER);

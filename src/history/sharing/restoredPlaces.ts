@@ -70,7 +70,7 @@ function homesAround(
   const around = new Set<PTopic>();
   for (const topic of moved)
     for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
-  const columns = [...around].filter(({ guID }) => steps.hasRoomSince(placeBeside(guID), records));
+  const columns = [...around].filter(({ guID }) => steps.wasRoomMadeSince(placeBeside(guID), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);

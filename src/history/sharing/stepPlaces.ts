@@ -37,7 +37,7 @@ export class StepPlaces {
   readonly #steps = new Map<GuidD | undefined, Step>();
   readonly #byTopic = new Map<GuidD, PlaceChange[]>();
   /** By column, how many steps there were when room was last made in it. */
-  readonly #rooms = new Map<string, number>();
+  readonly #lastMadeRoom = new Map<string, number>();
   /** Changed places of a step that the history has not closed yet. */
   #open: PlaceChange[] = [];
 
@@ -65,7 +65,7 @@ export class StepPlaces {
    */
   noteMovedByOthers(place: Arrived, isMet: () => boolean): void {
     const now = this.values.get(place);
-    if (now?.home !== undefined) this.noteRoom(place);
+    if (now?.home !== undefined) this.noteMadeRoom(place);
     const exchanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
     if (!exchanges?.length) return;
     const areMet = isMet();
@@ -78,13 +78,13 @@ export class StepPlaces {
   }
 
   /** Called when a page has made room in a column, between the work of several people. */
-  noteRoom({ aspect }: ValueKey): void {
-    this.#rooms.set(aspect, this.#steps.size);
+  noteMadeRoom({ aspect }: ValueKey): void {
+    this.#lastMadeRoom.set(aspect, this.#steps.size);
   }
 
   /** Whether room was made in that column after one of these steps. */
-  hasRoomSince(column: string, records: readonly TRMain[]): boolean {
-    const rooms = this.#rooms.get(column) ?? 0;
+  wasRoomMadeSince(column: string, records: readonly TRMain[]): boolean {
+    const rooms = this.#lastMadeRoom.get(column) ?? 0;
     return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
   }
 

@@ -56,9 +56,9 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   };
 
   /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
-  const createForText = ({ lastSelected, mayHaveLostKeys: mayLackKeys }: PMapDocument): PTopic | null => {
+  const createForText = ({ lastSelected, mayHaveLostKeys }: PMapDocument): PTopic | null => {
     if (!lastSelected) return mapVC.createFloating();
-    const isNext = isBoundary(lastSelected) || (mayLackKeys && hasText(lastSelected));
+    const isNext = isBoundary(lastSelected) || (mayHaveLostKeys && hasText(lastSelected));
     return isNext ? mapVC.createTopic(sibling) : null;
   };
 

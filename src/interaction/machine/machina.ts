@@ -90,7 +90,7 @@ export class Machina {
     for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
     this.#current = next;
     next.enter(this);
-    this.parts.handNotice.notifySoon();
+    this.parts.activitySignal.notifySoon();
   }
 
   /** Replaces the gate; without an argument, removes it. */
@@ -98,7 +98,7 @@ export class Machina {
     this.#gate?.leave();
     this.#gate = gate;
     gate?.enter(this);
-    this.parts.handNotice.notifySoon();
+    this.parts.activitySignal.notifySoon();
   }
 
   /** Whether this very state is current; states derived from it do not count. */
@@ -156,7 +156,7 @@ export class Machina {
   /** Set while a panel is open that changes the selected items. The map itself isn't blocked meanwhile. */
   set isSelectionInPanel(isOpen: boolean) {
     this.#isSelectionInPanel = isOpen;
-    if (!isOpen) this.parts.handNotice.notifySoon();
+    if (!isOpen) this.parts.activitySignal.notifySoon();
   }
 
   /** The text that an item had when the user began to edit it: other users may have changed it since. */
@@ -167,7 +167,7 @@ export class Machina {
   /** The press that is under way was taken away: no release will come. */
   losePress(): void {
     this.parts.settings.actionDown = false;
-    this.parts.handNotice.notifySoon();
+    this.parts.activitySignal.notifySoon();
     this.#current?.onPressLost();
   }
 

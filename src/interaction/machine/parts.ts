@@ -28,7 +28,7 @@ export interface MachinaParts {
   /** The machine and its states write `actionDown` and `actionWasFinger` here. */
   settings: Settings;
   /** Notified when the user begins or ends an action. Other code waits here until no action is under way. */
-  handNotice: ChangeSignal;
+  activitySignal: ChangeSignal;
   page: {
     /** A press on the map: the page closes its text box and panels. Answers whether one was open. */
     touchDown(wasFinger: boolean): boolean;

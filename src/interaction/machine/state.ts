@@ -129,14 +129,14 @@ export abstract class AState {
 
   touch(args: GestureArgs): void {
     this.settings.actionDown = true;
-    this.machina.parts.handNotice.notifySoon();
+    this.machina.parts.activitySignal.notifySoon();
     this.settings.actionWasFinger = args.isFinger();
     if (this.machina.parts.page.touchDown(args.isFinger())) args.hasClosed = true;
   }
 
   release(_args: GestureArgs): void {
     this.settings.actionDown = false;
-    this.machina.parts.handNotice.notifySoon();
+    this.machina.parts.activitySignal.notifySoon();
   }
 
   kb_enter(_args: KeyArgs): void {

@@ -45,7 +45,7 @@ export abstract class MovingState extends AState {
   protected forgetMove(): void {
     this.#isMoved = false;
     this.map.recordDrag = undefined;
-    this.machina.parts.handNotice.notifySoon();
+    this.machina.parts.activitySignal.notifySoon();
   }
 
   protected finish(): void {

@@ -101,10 +101,10 @@ it.each<[string, (hands: Opened) => void, string[]]>([
 
 it('tells those who wait for the hand whenever it may have let go', async () => {
   const { machina, map, topic, gesture, press, drag, drop } = open();
-  const { handNotice, settings } = machina.parts;
+  const { activitySignal, settings } = machina.parts;
   const isFree = () => !machina.isBusyWith() && !machina.isBusyWith(topic('B')) && !settings.actionDown;
   const isFreeAfter = async (work: () => void) => {
-    const heard = handNotice.waitUntil(isFree, 1000);
+    const heard = activitySignal.waitUntil(isFree, 1000);
     // Lets earlier notices arrive first.
     await TimeStuff.delay(5);
     expect(isFree()).toBe(false);

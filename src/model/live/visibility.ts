@@ -8,7 +8,7 @@ import { dependenciesOf, isMapItem, itemsBelow, withDependencies } from './walks
 
 const isShown = (item: MapItem) => item.isVisible;
 
-function isLetSeen(item: MapItem): boolean {
+function shouldBeVisible(item: MapItem): boolean {
   if (isBoundary(item)) return item.parents.some(isShown);
   if (!isTopic(item)) return dependenciesOf(item).every(isShown);
   const { parent, pTarent } = item;
@@ -18,13 +18,13 @@ function isLetSeen(item: MapItem): boolean {
 
 /** For an item that has just been made from its record; a line or boundary may be stored as hidden. */
 export function initVisibility(item: MapItem): void {
-  if (isTopic(item) || item.isVisible) item.visible.setValue(isLetSeen(item));
+  if (isTopic(item) || item.isVisible) item.visible.setValue(shouldBeVisible(item));
 }
 
 /** Updates the item and everything that hangs on it. A topic without a parent is always visible. */
 export function refreshVisibility(item: MapItem): void {
   if (isTopic(item) && !item.parent) item.visible.setValue(true);
-  for (const below of itemsBelow([item])) below.visible.setValue(isLetSeen(below));
+  for (const below of itemsBelow([item])) below.visible.setValue(shouldBeVisible(below));
 }
 
 /** What is selected, and all that it hangs on. */

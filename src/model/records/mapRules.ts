@@ -34,7 +34,7 @@ export function needsBalanceLayout(topic: DTopic, mapLayout: ELayoutType): boole
 }
 
 /** Whether this editor has stored the topic: only it stores each position under both names, even that of a hidden topic. */
-export const isPlacedFreely = ({ posReal, freeDesired }: DTopic): boolean =>
+export const isPlacedByThisEditor = ({ posReal, freeDesired }: DTopic): boolean =>
   Boolean(posReal) && posReal === freeDesired;
 
 /**

@@ -164,7 +164,7 @@ export abstract class ControlsState3D extends AState {
     if (this.#wasFlying) this.land(this.#place);
     this.#wasFlying = false;
     const { position, quaternion } = camera;
-    const state = this.steer({ ...this.#momentum, position, quaternion }, this.#readHands(), milliseconds);
+    const state = this.steer({ ...this.#momentum, position, quaternion }, this.#readSteering(), milliseconds);
     const left = this.#ahead * APPROACH_LEFT ** ((milliseconds * 60) / 1000);
     position.copy(state.position);
     quaternion.copy(state.quaternion);
@@ -176,7 +176,7 @@ export abstract class ControlsState3D extends AState {
     if (isAtRest && !isLive) loop.clearUpdateCallback();
   };
 
-  #readHands(): Steering {
+  #readSteering(): Steering {
     const { keys } = this;
     const held = new MoveValues3D();
     // With one of these keys, letters are shortcuts of the browser.

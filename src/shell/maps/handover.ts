@@ -64,7 +64,7 @@ function openerOf(name: string): HTMLElement | null | undefined {
 }
 
 /** Events that count as input. Presses are not enough: some screen keyboards send no keys, and a paste or drop may need none. */
-const TOUCHES = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
+const INPUT_EVENTS = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
 
 /** Finds the items by their ids, and leaves out those that were deleted. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
@@ -73,15 +73,16 @@ const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
   const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
-  let lastTouch = performance.now();
-  let atTouch = () => {};
-  const touch = () => {
-    lastTouch = performance.now();
-    const work = atTouch;
-    atTouch = () => {};
+  let lastInput = performance.now();
+  let atNextInput = () => {};
+  const noteInput = () => {
+    lastInput = performance.now();
+    const work = atNextInput;
+    atNextInput = () => {};
     work();
   };
-  for (const type of TOUCHES) document.addEventListener(type, touch, { capture: true, passive: true });
+  for (const type of INPUT_EVENTS)
+    document.addEventListener(type, noteInput, { capture: true, passive: true });
   /** The text that the item had when the user began to type. */
   const seenText = () => {
     const item = view.p?.lastSelected;
@@ -133,7 +134,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
   };
   return {
     get idleTime() {
-      return performance.now() - lastTouch;
+      return performance.now() - lastInput;
     },
     get isTyping() {
       return isTyping();
@@ -159,7 +160,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       return held;
     },
     onNextInput(work) {
-      atTouch = work;
+      atNextInput = work;
     },
   };
 }

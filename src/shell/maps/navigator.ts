@@ -31,7 +31,7 @@ export interface PageWindow {
 }
 
 /** The page's own window, also where the page is in a frame and `PageWindow` is the outer window. */
-export interface Ending {
+export interface UnloadTarget {
   addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void, options: object): void;
 }
 
@@ -49,7 +49,7 @@ export class AppNavigator {
   constructor(
     private readonly page: PageWindow,
     private readonly settings: Pick<Settings, 'guardian' | 'marketingSite'>,
-    ending: Ending,
+    ending: UnloadTarget,
   ) {
     this.#places = {
       landing: () => '/Account/CleanRedirectToLogin',

@@ -9,7 +9,7 @@ import { whenLongHidden } from './pageInFrame.ts';
 export function outlivePage(
   { controller, frontEnd, handover, savedMaps, sharing, view }: Editor,
   navigator: AppNavigator,
-  handNotice: ChangeSignal,
+  activitySignal: ChangeSignal,
 ): void {
   const page = outerWindow();
   // Changes that have reached the map's room are kept there for whoever opens the map next.
@@ -22,7 +22,7 @@ export function outlivePage(
   const keepTyped = () => controller.activeMap && savedMaps.keepTyped(handover.typed);
   document.addEventListener('input', keepTyped);
   // Also when text input has ended, as the user may have discarded the text.
-  handNotice.subscribe(keepTyped);
+  activitySignal.subscribe(keepTyped);
   // Phones may end a hidden page without any further event, so what is being typed goes to the map now.
   document.addEventListener('visibilitychange', () => document.hidden && bringTypedToMap());
   view.beforePrint = bringTypedToMap;

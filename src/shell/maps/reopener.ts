@@ -61,13 +61,13 @@ export class Reopener {
 
   /** Enters the old room if the service has restored it; otherwise reopens the map in its new room. */
   async #goOn(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover, handNotice, saved } = this.parts;
+    const { controller, handover, activitySignal, saved } = this.parts;
     if (!reply.record._room_) {
       session.sharingState.handle('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
       return;
     }
-    await handNotice.waitUntil(() => handover.canReload(saved.isSaveWaiting));
+    await activitySignal.waitUntil(() => handover.canReload(saved.isSaveWaiting));
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
     const inHand = handover.suspend();
@@ -167,7 +167,7 @@ export class Reopener {
   /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
   waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
     // `#goOn` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
-    this.parts.handNotice.notifySoon();
+    this.parts.activitySignal.notifySoon();
     return sharingState.until(isSettled, PATIENCE);
   }
 

@@ -50,7 +50,7 @@ export interface WebMapsParts {
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Handover;
-  readonly handNotice: ChangeSignal;
+  readonly activitySignal: ChangeSignal;
   /** Gives the open map the view with which maps open. */
   showWhole(): void;
   /** To call when a new map is stored, which the guided tour may use. */

@@ -11,7 +11,7 @@ import type { Handover } from '../maps/handover.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
 import { Importing } from '../maps/importing.ts';
 import { MainController } from '../maps/mainController.ts';
-import { AppNavigator, type Ending, type PageWindow } from '../maps/navigator.ts';
+import { AppNavigator, type PageWindow, type UnloadTarget } from '../maps/navigator.ts';
 import { SavedMaps } from '../maps/savedMaps.ts';
 import { Answers } from '../maps/service/answers.ts';
 import { ServiceClient } from '../maps/service/client.ts';
@@ -95,7 +95,7 @@ export function openShell(
   const released: ServiceIds[] = [];
   let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
   const location = { href: ORIGIN + path, assign: (address: string) => void visited.push(address) };
-  const page: PageWindow & Ending = {
+  const page: PageWindow & UnloadTarget = {
     location,
     history: {
       replaceState: (_data, _unused, address) => {
@@ -150,7 +150,7 @@ export function openShell(
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const { hand, handover } = real?.user ?? NO_USER;
-  const handNotice = new ChangeSignal();
+  const activitySignal = new ChangeSignal();
   const browser = real?.browser ?? NO_BROWSER;
   const sharing: Sharing = new Sharing({
     browser,
@@ -158,7 +158,7 @@ export function openShell(
     service,
     frontEnd,
     hand,
-    handNotice,
+    activitySignal,
     person: real?.person ?? 'ada',
     flags: {},
     isReading: () => false,
@@ -196,7 +196,7 @@ export function openShell(
       ...parts,
       importing,
       saved,
-      handNotice,
+      activitySignal,
       loadPageInFrame: async () => undefined,
       showWhole() {},
       maybeBeginQuickTour: () => toursBegun++,
@@ -216,7 +216,7 @@ export function openShell(
     mapNews,
     /** Those that the page has removed again. */
     newsOver,
-    handNotice,
+    activitySignal,
     released,
     /** Whether the browser asks before the page is left. */
     asksBeforeLeaving(): boolean {

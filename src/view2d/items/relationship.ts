@@ -38,11 +38,11 @@ export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelati
 /** Draws the line only, for the 3D scene, which gives it depth. */
 export function strokeRelationship(
   target: FigureTarget,
-  { bezier, ref1, ref2, relationshipShape, lineWidth: pen }: PRelationship,
+  { bezier, ref1, ref2, relationshipShape, lineWidth: penWidth }: PRelationship,
   color: string,
 ): void {
   const points = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
-  target.strokePath(points ? polylinePath(points) : curvePath(bezier), color, lineWidth(pen.getValue()));
+  target.strokePath(points ? polylinePath(points) : curvePath(bezier), color, lineWidth(penWidth.getValue()));
 }
 
 type LineLook = Pick<

@@ -79,7 +79,8 @@ function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {
   if (known && known.width === width && known.startsHidden === startsHidden && isSameLine(known.tie, tie)) {
     return known.path;
   }
-  const drawn = plumb(topic, tie) ?? (startsHidden ? { ...tie, from: further(tie, width, topic) } : tie);
+  const drawn =
+    verticalTie(topic, tie) ?? (startsHidden ? { ...tie, from: startUnderParent(tie, width, topic) } : tie);
   const path = tiePath(drawn.shape, drawn, width);
   bands.set(topic, { tie, width, startsHidden, path });
   return path;
@@ -107,14 +108,14 @@ function comesFromBehind({ pTarent }: PTopic, { shape }: TopicTie): boolean {
  * A slanted band begins under the parent: its square end would leave a notch at the parent's line. One that comes
  * straight from the middle may leave at a flat angle, and so has to begin further in.
  */
-function further({ from, angle, side }: TopicTie, width: number, { parent }: PTopic): MapPoint {
+function startUnderParent({ from, angle, side }: TopicTie, width: number, { parent }: PTopic): MapPoint {
   const room = side === QPinSideEnum.any && parent ? from.distanceTo(parent.getRefCenter()) : 0;
   const way = Math.max(width, Math.min(3 * width, room));
   return new Point(from.x - way * Math.cos(angle), from.y - way * Math.sin(angle));
 }
 
 /** Makes a tie with an elbow straight if it starts right above or below the topic: its bend would lie on the topic's edge. */
-function plumb({ box }: PTopic, tie: TopicTie): TopicTie | null {
+function verticalTie({ box }: PTopic, tie: TopicTie): TopicTie | null {
   const { from, to, shape, vertical } = tie;
   const { left, right, top, bottom } = box.rect;
   if (!vertical || !ELBOWS.has(shape) || from.x <= left || from.x >= right) return null;

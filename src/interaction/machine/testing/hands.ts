@@ -99,7 +99,7 @@ export function createHands(
     mapVC: commands,
     keys,
     settings,
-    handNotice: new ChangeSignal(),
+    activitySignal: new ChangeSignal(),
     page: {
       touchDown(wasFinger) {
         log.push(wasFinger ? 'finger down' : 'mouse down');

@@ -7,7 +7,7 @@ import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import {
   determineMapLayout,
   fixBadValuesFromDesktop,
-  isPlacedFreely,
+  isPlacedByThisEditor,
   needsBalanceLayout,
 } from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';
@@ -40,7 +40,7 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   }
   adjustToFontWidths(map);
   // If this editor has placed all topics, they stay where they were stored, whatever layout the map names for other programs.
-  if (items.some((item) => item.kind === 'topic' && !isPlacedFreely(item.record))) {
+  if (items.some((item) => item.kind === 'topic' && !isPlacedByThisEditor(item.record))) {
     if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
     else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
     else if (layout !== ELayoutType.freeLayoutType) balance(map);

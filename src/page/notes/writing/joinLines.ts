@@ -31,7 +31,7 @@ function clearLines(editor: Editor): boolean {
 }
 
 /** For Backspace at the beginning of a list: the first item loses its bullet, and becomes a line before the list. */
-function takeSign({ s }: Editor, item: Element): void {
+function removeBullet({ s }: Editor, item: Element): void {
   const blocks = [...item.children].filter((child) => child.matches(BLOCKS));
   const line = make('p', '', ...[...item.childNodes].filter((node) => !blocks.includes(node as Element)));
   holdOpen(line);
@@ -102,7 +102,7 @@ function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefin
   cursor.remove();
   s.selectRange(range);
   if (!isEdge) part?.remove();
-  else if (isBack && line?.matches('li:first-child')) takeSign(editor, line);
+  else if (isBack && line?.matches('li:first-child')) removeBullet(editor, line);
   else if (isEnd) {
     if (line) goIntoTable(editor, line, isBack);
   } else if (part instanceof HTMLHRElement) part.remove();

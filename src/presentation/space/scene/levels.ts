@@ -1,8 +1,8 @@
 import { RectF } from '../../../foundation/rect.ts';
 
 /** Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row. */
-const FIELD = 400;
-const FIELDS = 60;
+const FIELD_SIZE = 400;
+const MOST_FIELDS = 60;
 
 interface Placed {
   readonly area: RectF;
@@ -13,7 +13,7 @@ interface Placed {
 export function levelsOf(areas: readonly RectF[]): number[] {
   const whole = new RectF();
   for (const area of areas) whole.union(area);
-  const size = Math.max(FIELD, whole.width / FIELDS, whole.height / FIELDS);
+  const size = Math.max(FIELD_SIZE, whole.width / MOST_FIELDS, whole.height / MOST_FIELDS);
   const fields = new Map<string, Placed[]>();
   return areas.map((area) => {
     const shared = fieldsOf(area, size).map((name) => {

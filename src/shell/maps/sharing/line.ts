@@ -76,7 +76,7 @@ export class Line {
   #exchangeBy(socket: WebSocket): void {
     const send = (bytes: Uint8Array) => socket.send(bytes as Uint8Array<ArrayBuffer>);
     // Sends no pieces until the service has said that it takes them, which is its first message.
-    const outbox = new Outbox({ send, pack: packMessage, room: undefined });
+    const outbox = new Outbox({ send, pack: packMessage, allowedPieces: undefined });
     const inbox = new Inbox({
       onMessage: (message) => {
         if (this.#socket === socket) this.parts.onMessage(message);
@@ -85,7 +85,7 @@ export class Line {
     });
     socket.onmessage = ({ data }) => {
       const message = readMessage(new Uint8Array(data));
-      if (message?.kind === 'ready') outbox.makeRoom(message.pieces);
+      if (message?.kind === 'ready') outbox.allowPieces(message.pieces);
       if (message?.kind === 'piece') send(ready(1));
       inbox.take(message);
     };

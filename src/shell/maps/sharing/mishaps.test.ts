@@ -494,7 +494,7 @@ test.concurrent('whoever saves with something in the hand also saves what others
   // A save that did not wait for the user would be finished after this time.
   await sessionOn(cara).sharingState.until(() => false, 500);
   isBusy = false;
-  cara.handNotice.notify();
+  cara.activitySignal.notify();
   await saving;
   expect(await readFile(join(scene.mapFolder, 'map.jsonl'), 'utf8')).toContain(`"${scene.written.at(-1)}"`);
   browser.close('cara');

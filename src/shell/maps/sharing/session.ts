@@ -111,7 +111,7 @@ export class SharingSession implements Session {
     this.news = new MapNews(parts.frontEnd, map);
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a drag, and deletions for that of typing.
-    this.#forgetHand = parts.handNotice.subscribe(() => {
+    this.#forgetHand = parts.activitySignal.subscribe(() => {
       this.#hasMuchToShow = false;
       this.#shared.showArrived();
     });
@@ -127,7 +127,7 @@ export class SharingSession implements Session {
       // While the map is being opened there is no exchange yet, and all values are shown at once.
       this.#hasMuchToShow = values.length > MANY && this.#exchange !== undefined;
       this.#shared.receive(values, outdone);
-      if (this.#hasMuchToShow) parts.handNotice.notifySoon();
+      if (this.#hasMuchToShow) parts.activitySignal.notifySoon();
       this.#tell();
     });
   }
@@ -313,7 +313,7 @@ export class SharingSession implements Session {
   async prepareSave(): Promise<boolean> {
     const isReached = (await this.#exchange?.catchUp()) ?? true;
     // The save tells the service that the map contains everything received so far, so nothing of that may still be waiting.
-    await this.parts.handNotice.waitUntil(() => !this.#shared.hasBlockedChanges);
+    await this.parts.activitySignal.waitUntil(() => !this.#shared.hasBlockedChanges);
     if (isReached) this.#shared.prepareToStore();
     return isReached;
   }

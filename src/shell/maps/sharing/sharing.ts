@@ -15,7 +15,7 @@ export interface SharingParts {
   readonly service: ServiceClient;
   readonly hand: Hand;
   /** Told when the user may have finished something, for which changes of others may have waited. */
-  readonly handNotice: ChangeSignal;
+  readonly activitySignal: ChangeSignal;
   readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
   readonly person: string;
