@@ -1,4 +1,4 @@
-import { MOST_MESSAGE_BYTES } from '../src/history/sharing/messages.ts';
+import { MOST_MESSAGE_BYTES } from '../src/history/sharing/transport/messages.ts';
 import type { Call } from './call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './fileCalls.ts';
 import * as list from './listCalls.ts';

@@ -2,8 +2,8 @@ import { cp, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/p
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { update } from '../../src/history/sharing/messages.ts';
-import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { update } from '../../src/history/sharing/transport/messages.ts';
+import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../src/history/sharing/version.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';

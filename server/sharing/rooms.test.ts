@@ -15,8 +15,8 @@ import {
   question,
   readMessage,
   update,
-} from '../../src/history/sharing/messages.ts';
-import { SharedDocument, textOfValueId } from '../../src/history/sharing/sharedDocument.ts';
+} from '../../src/history/sharing/transport/messages.ts';
+import { SharedDocument, textOfValueId } from '../../src/history/sharing/transport/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { Turns } from '../store/files.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
 import { textOfValue } from '../../src/history/sharing/values.ts';
 import { salvage } from './salvage.ts';
 

@@ -2,7 +2,7 @@
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { WebSocketServer } from 'ws';
-import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/messages.ts';
+import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/transport/messages.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';

@@ -12,8 +12,8 @@ import {
   snapshotContainsUpdate,
   UpdateDecoderV1,
 } from 'yjs';
-import { readState, type State } from '../../src/history/sharing/knowledge.ts';
-import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
+import { readState, type State } from '../../src/history/sharing/transport/knowledge.ts';
+import { VALUES_NAME } from '../../src/history/sharing/transport/messages.ts';
 import { readValue } from '../../src/history/sharing/values.ts';
 
 type Update = ReturnType<typeof decodeUpdateV2>;

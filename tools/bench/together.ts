@@ -3,8 +3,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { WebSocket } from 'ws';
 import type { GuidD } from '../../src/foundation/guid.ts';
-import { update } from '../../src/history/sharing/messages.ts';
-import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { update } from '../../src/history/sharing/transport/messages.ts';
+import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
 import { textOfKey, textOfValue } from '../../src/history/sharing/values.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';

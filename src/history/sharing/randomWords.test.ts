@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { SeededRandom } from '../testing/draw.ts';
 import { playRandomly } from '../testing/randomGame.ts';
-import type { Written } from './replaced.ts';
+import type { Written } from './conflicts/replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { type ActName, ALL_ACTS, Writer, wordsIn, wordsOn } from './testing/writer.ts';
 

@@ -26,7 +26,6 @@ import { topicSchema } from '../../model/records/topicRecord.ts';
 import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from '../changeRecords.ts';
 import { cellByNumber } from '../propertyCells.ts';
 import { readStored } from '../readStored.ts';
-import { iconsText } from './showIcons.ts';
 import { ASPECT, idsText, MAP_ID, type SharedValue, textOfKey, type ValueKey } from './values.ts';
 
 /** The steps made on this page since they were last read, as the journal and the history have noted them. */
@@ -175,7 +174,7 @@ class Drafts {
     if (itemType === TRItemTypeEnum.map) return;
     if (itemType === TRItemTypeEnum.customProperty) this.#namedCustomProperty(id);
     else if (ICON_METHODS.has(alias)) {
-      if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
+      if (isTopic(item)) this.#put(id, ASPECT.icons, { text: idsText(item.icons) });
     } else if (methodType !== TRMethodTypeEnum.switch) {
       if (item) this.item(item);
       else this.#put(id, ASPECT.is, { itemType });

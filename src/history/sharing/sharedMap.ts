@@ -13,23 +13,24 @@ import { ancestorsOf, branchWithCallouts, isMapItem } from '../../model/live/wal
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRAction, TRMain } from '../changeRecords.ts';
 import type { Deletions, SharingChannel } from '../channel.ts';
-import { type ConflictOutcome, resolveConflict } from './conflicts.ts';
-import { DeletedHere } from './deletedHere.ts';
-import { EarlierWork } from './earlierWork.ts';
-import { FormerWords } from './formerWords.ts';
-import { itemsToBringBack, recordsForLostTopics } from './itemsToBringBack.ts';
-import { MapUpdater } from './mapUpdater.ts';
-import { noteLastUsers } from './noteLastUsers.ts';
-import { Outgoing } from './outgoing.ts';
-import { OverlapResolver } from './overlapResolver.ts';
-import { OwnSteps } from './ownSteps.ts';
-import { idsOf, placedBy } from './placed.ts';
+import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
+import { readPresent, type Written } from './conflicts/replaced.ts';
+import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
+import { DeletedHere } from './deletions/deletedHere.ts';
+import { itemsToBringBack, recordsForLostTopics } from './deletions/itemsToBringBack.ts';
+import { MapUpdater } from './incoming/mapUpdater.ts';
+import { noteLastUsers } from './incoming/noteLastUsers.ts';
+import { Outgoing } from './outgoing/outgoing.ts';
+import { OwnSteps } from './outgoing/ownSteps.ts';
+import { type TellingParts, tellStep } from './outgoing/tellStep.ts';
+import { OverlapResolver } from './overlaps/overlapResolver.ts';
+import { idsOf, placedBy } from './overlaps/placed.ts';
+import { StepPlaces } from './places/stepPlaces.ts';
 import type { Draft } from './readStep.ts';
-import { readPresent, type Written } from './replaced.ts';
-import type { Outdone } from './sharedDocument.ts';
-import { StepPlaces } from './stepPlaces.ts';
-import { type TellingParts, tellStep } from './tellStep.ts';
+import { EarlierWork } from './recovery/earlierWork.ts';
+import { FormerWords } from './recovery/formerWords.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
+import type { Outdone } from './transport/sharedDocument.ts';
 import {
   ASPECT,
   isPlace,
@@ -40,7 +41,6 @@ import {
   textOfValue,
   type ValueKey,
 } from './values.ts';
-import { LABEL, TEXT, unreadWords, unseenText } from './words.ts';
 
 /** In milliseconds. When others are there, the rings that ask where a dropped topic belongs close after this time. */
 const TIME_TO_ANSWER = 30_000;

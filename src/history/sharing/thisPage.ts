@@ -1,8 +1,8 @@
 /** What a shared map needs from its page: who else is there, what the user is working on, and where to report news. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { TwoVersions } from './notes.ts';
-import type { Replaced } from './replaced.ts';
+import type { TwoVersions } from './conflicts/notes.ts';
+import type { Replaced } from './conflicts/replaced.ts';
 
 export interface Writer {
   /** Names this page among all that have the map open: the person, a space, and a word for the page. */

@@ -5,6 +5,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import { relationshipSchema } from '../../model/records/lineRecords.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../../model/records/members.ts';
 import { schemaOf } from '../../model/records/schema.ts';
@@ -129,6 +130,14 @@ export const placeKeyOf = ({ guID: id, pTarent }: PTopic): ValueKey => ({
 
 export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
   aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
+
+/** The properties that are control points of a relationship: the first or the second one. */
+export const CONTROL_POINTS: Readonly<Record<number, 1 | 2>> = {
+  [Properties.property_Change_Relation_ControlPoint1]: 1,
+  [Properties.property_Change_Relation_ControlPoint2]: 2,
+};
+
+export const isHandle = (property: number): boolean => property in CONTROL_POINTS;
 
 /** A whole list of items as the text of a value. */
 export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>

@@ -1,7 +1,7 @@
 import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
 import { NETWORK_LIMIT_MESSAGE } from '../../foundation/networkLimit.ts';
-import { SharedDocument } from '../../history/sharing/sharedDocument.ts';
+import { SharedDocument } from '../../history/sharing/transport/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';

@@ -11,11 +11,11 @@ import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument
 import { fromJson, toJson } from '../../../model/records/schema.ts';
 import type { SeededRandom } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
-import type { SavedRoom } from '../knowledge.ts';
-import type { Written } from '../replaced.ts';
-import { SharedDocument, unseenIn } from '../sharedDocument.ts';
+import type { Written } from '../conflicts/replaced.ts';
+import { heardBefore, Unsent } from '../recovery/unsent.ts';
 import { SharedMap } from '../sharedMap.ts';
-import { heardBefore, Unsent } from '../unsent.ts';
+import type { SavedRoom } from '../transport/knowledge.ts';
+import { SharedDocument, unseenIn } from '../transport/sharedDocument.ts';
 
 /** A map as the service stores it once it was opened: everything has its identifier and its layout. */
 export const asStored = (record: DMapDocument): DMapDocument => storedRecord(openTestMap(record).map);

@@ -2,7 +2,7 @@
 import type { GuidD } from '../../../foundation/guid.ts';
 import { linesOf } from '../../../foundation/noteLines.ts';
 import { recall, remember } from '../../../foundation/windowMemory.ts';
-import type { TwoVersions } from '../../../history/sharing/notes.ts';
+import type { TwoVersions } from '../../../history/sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../history/sharing/thisPage.ts';
 import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';

@@ -8,8 +8,8 @@ import {
   question,
   readMessage,
   update,
-} from '../../../history/sharing/messages.ts';
-import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
+} from '../../../history/sharing/transport/messages.ts';
+import type { SharedDocument } from '../../../history/sharing/transport/sharedDocument.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';

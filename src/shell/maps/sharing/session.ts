@@ -6,19 +6,19 @@ import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
+import type { Replaced } from '../../../history/sharing/conflicts/replaced.ts';
+import { personOn } from '../../../history/sharing/conflicts/words.ts';
+import { type KnownRoom, Unsent } from '../../../history/sharing/recovery/unsent.ts';
+import { SharedMap } from '../../../history/sharing/sharedMap.ts';
+import type { Session } from '../../../history/sharing/thisPage.ts';
 import {
   EMPTY_STATE,
   knows,
   readState,
   type SavedRoom,
   type State,
-} from '../../../history/sharing/knowledge.ts';
-import type { Replaced } from '../../../history/sharing/replaced.ts';
-import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
-import { SharedMap } from '../../../history/sharing/sharedMap.ts';
-import type { Session } from '../../../history/sharing/thisPage.ts';
-import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
-import { personOn } from '../../../history/sharing/words.ts';
+} from '../../../history/sharing/transport/knowledge.ts';
+import { SharedDocument, writersOf } from '../../../history/sharing/transport/sharedDocument.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';

@@ -2,8 +2,8 @@
  * Keeps a page's changes in the browser until the room has them, since the page may be closed at any moment. The next page of
  * this browser that opens the map sends them.
  */
-import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
-import { type KnownRoom, Unsent } from '../../../history/sharing/unsent.ts';
+import type { Replaced, Written } from '../../../history/sharing/conflicts/replaced.ts';
+import { type KnownRoom, Unsent } from '../../../history/sharing/recovery/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';

@@ -1,0 +1,38 @@
+/**
+ * When two people have changed the same thing without knowing of each other, the engine lets one of the two values hold by
+ * chance. All rules that want something else are applied here, to each value that arrives.
+ */
+import type { Draft } from '../readStep.ts';
+import type { Participants } from '../thisPage.ts';
+import type { Arrived, SharedValue, SharedValues } from '../values.ts';
+import { chosenHere } from './chosen.ts';
+import type { TwoVersions } from './notes.ts';
+import { isWordsOrList, mergeArrivedWords } from './words.ts';
+import { broughtBack, mergedDeletion } from './work.ts';
+
+export interface ConflictOutcome {
+  /** Values that combine the work of both. */
+  readonly joined?: readonly Draft[];
+  /** A value that was chosen here, and was replaced by one that nobody chose: it has to be sent again. */
+  readonly chosen?: readonly Draft[];
+  /** Texts of this page that others have replaced. */
+  readonly givenWay?: readonly string[];
+  /** Texts of others that were replaced. */
+  readonly replaced?: readonly string[];
+  readonly lineConflicts?: readonly TwoVersions[];
+}
+
+/** `rivals` are the values that were written without knowing the one that has arrived, or that it did not know. */
+export function resolveConflict(
+  values: SharedValues,
+  participants: Participants,
+  thing: Arrived,
+  rivals: () => readonly (SharedValue | undefined)[],
+): ConflictOutcome {
+  const agreed =
+    broughtBack(values, thing, rivals) ?? mergedDeletion(values, participants.page, thing, rivals);
+  if (agreed) return { joined: [agreed] };
+  const mine = chosenHere(values, participants.page, thing, rivals);
+  if (mine) return { chosen: [mine] };
+  return isWordsOrList(thing) ? mergeArrivedWords(values, participants, thing, rivals()) : {};
+}

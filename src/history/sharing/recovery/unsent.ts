@@ -1,0 +1,82 @@
+/** What a page has written, and its room may not have received. If the page closes, a later one in the same browser sends it. */
+
+import type { Replaced, Written } from '../conflicts/replaced.ts';
+import { WORDS } from '../conflicts/words.ts';
+import { readState, type SavedRoom } from '../transport/knowledge.ts';
+import { type SharedDocument, textOfValueId } from '../transport/sharedDocument.ts';
+import { ASPECT, deletionKnew, readKey, readValue, textOfKey, timeOf } from '../values.ts';
+
+/** What this page has of a room's values. */
+export interface KnownRoom {
+  readonly name: string;
+  readonly document: SharedDocument;
+}
+
+export class Unsent {
+  readonly #written = new Map<string, Written>();
+
+  get all(): ReadonlyMap<string, Written> {
+    return this.#written;
+  }
+
+  /** Adds written values, and what they have `replaced`. Without a room, nobody else can have received them. */
+  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>, room?: KnownRoom): void {
+    for (const [key, text] of values) {
+      const earlier = this.#written.get(key);
+      const before = earlier ? earlier.replaced : replaced.get(key);
+      const place = room?.document.idOfValue(key);
+      const sent = place && `${room?.name} ${textOfValueId(place)}`;
+      this.#written.set(key, { text, replaced: before, sent });
+    }
+  }
+
+  /** Adds what an earlier page has left behind. */
+  keep(left: ReadonlyMap<string, Written>): void {
+    for (const [key, value] of left) if (!this.#written.has(key)) this.#written.set(key, value);
+  }
+
+  /** Called when the room has received these values. */
+  confirm(written: ReadonlyMap<string, Written>): void {
+    for (const [key, value] of written) if (this.#written.get(key) === value) this.#written.delete(key);
+  }
+
+  /** Called when others have written these values: own ones that they have replaced must not be sent again. */
+  dropReplaced(values: Iterable<readonly [string, unknown]>): void {
+    for (const [key, text] of values) {
+      if (this.#written.get(key)?.text === text) continue;
+      this.#written.delete(key);
+      const thing = readKey(key);
+      const value = thing?.aspect === ASPECT.is ? readValue(text) : undefined;
+      if (!thing || !value || value.text !== undefined) continue;
+      // Words that the writer of a deletion knew are not sent again either.
+      for (const aspect of WORDS) {
+        const words = textOfKey({ id: thing.id, aspect });
+        if (deletionKnew(value, timeOf(this.#written.get(words)?.text))) this.#written.delete(words);
+      }
+    }
+  }
+
+  clear(): void {
+    this.#written.clear();
+  }
+}
+
+/**
+ * Returns a function that tells whether others had received a value before they changed or deleted anything there: a page may
+ * have closed before it heard that its work had arrived. For earlier rooms, the stored map tells how much it includes.
+ */
+export function heardBefore(
+  { name, document }: KnownRoom,
+  earlier: readonly SavedRoom[],
+): (key: string, written: Written) => boolean {
+  const saved = new Map(
+    earlier.map(({ room, state, unseen }) => [room, { state: readState(state), unseen: new Set(unseen) }]),
+  );
+  return (key, { sent = '' }) => {
+    const [room = '', client, clock] = sent.split(' ');
+    const place = { client: Number(client), clock: Number(clock) };
+    if (room === name) return document.isKnown(key, place);
+    const { state, unseen } = saved.get(room) ?? {};
+    return (state?.get(place.client) ?? 0) > place.clock && !unseen?.has(textOfValueId(place));
+  };
+}

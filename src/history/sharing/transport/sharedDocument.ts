@@ -1,0 +1,141 @@
+/** The shared values as a document of Yjs, the engine that brings all pages to the same values. */
+import {
+  applyUpdate,
+  compareIDs,
+  Doc,
+  encodeStateAsUpdate,
+  encodeStateVector,
+  type Item,
+  type Transaction,
+  type YMapEvent,
+} from 'yjs';
+import { isWordsOrList } from '../conflicts/words.ts';
+import { readKey, readValue } from '../values.ts';
+import type { State } from './knowledge.ts';
+import { VALUES_NAME } from './messages.ts';
+
+/** Returns the values of a key that were replaced by somebody who did not know them, if either of the two has just arrived. */
+export type Outdone = (key: string) => unknown[];
+
+/** Identifies one written value: its writer, and its place among all that this client has written. */
+export interface ValueId {
+  readonly client: number;
+  readonly clock: number;
+}
+
+/** Whether the writer of an item knew the one before it. */
+const wasKnown = ({ origin, content }: Item, before: Item): boolean =>
+  compareIDs(origin, before.lastId) && !readValue(content.getContent()[0])?.isBlind;
+
+function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
+  const outdone: unknown[] = [];
+  // All values of a key stand in a row, each behind the one that it was to replace. The last one holds.
+  for (let item = event.target._map.get(key); item?.left; item = item.left) {
+    const { left } = item;
+    if (wasKnown(item, left)) continue;
+    if (!event.adds(item) && !event.adds(left)) continue;
+    // Values that were replaced before they arrived have no content.
+    const [written] = left.content.getContent();
+    outdone.push(written);
+  }
+  return outdone;
+}
+
+export const textOfValueId = ({ client, clock }: ValueId): string => `${client} ${clock}`;
+
+/** The words and lists that others have replaced without knowing them, each as `textOfValueId` writes it. */
+export function unseenIn(doc: Doc): string[] {
+  const unseen: string[] = [];
+  for (const [key, last] of doc.getMap(VALUES_NAME)._map) {
+    const thing = readKey(key);
+    if (!thing || !isWordsOrList(thing)) continue;
+    for (let item = last; item.left; item = item.left)
+      if (!wasKnown(item, item.left)) unseen.push(textOfValueId(item.left.lastId));
+  }
+  return unseen;
+}
+
+export class SharedDocument {
+  readonly doc = new Doc();
+  readonly #values = this.doc.getMap<unknown>(VALUES_NAME);
+
+  /** Everything that has been written so far. */
+  get values(): Iterable<[string, unknown]> {
+    return this.#values.entries();
+  }
+
+  /** Others get all of these at once. */
+  write(values: ReadonlyMap<string, string>): void {
+    this.doc.transact(() => {
+      for (const [key, text] of values) this.#values.set(key, text);
+    }, this);
+  }
+
+  /** Identifies the current value of a key, so that it can be found later. */
+  idOfValue(key: string): ValueId | undefined {
+    return this.#values._map.get(key)?.id;
+  }
+
+  /** Whether a value that was written here earlier holds, or has been replaced only by people who knew it. */
+  isKnown(key: string, { client, clock }: ValueId): boolean {
+    for (let item = this.#values._map.get(key); item; item = item.left ?? undefined) {
+      const { id, length } = item;
+      if (id.client === client && id.clock <= clock && clock < id.clock + length) return true;
+      if (!item.left || !wasKnown(item, item.left)) return false;
+    }
+    return false;
+  }
+
+  /** Calls back with what others have written. `outdone` works only during the callback. */
+  onArrival(listener: (values: [string, unknown][], outdone: Outdone) => void): void {
+    this.#values.observe((event, { origin }: Transaction) => {
+      if (origin === this) return;
+      const keys = [...event.keysChanged].filter((key) => key !== null);
+      listener(
+        keys.map((key) => [key, this.#values.get(key)]),
+        (key) => outdoneIn(event, key),
+      );
+    });
+  }
+
+  /** Calls back with the update of each `write`. */
+  onWritten(listener: (update: Uint8Array) => void): void {
+    this.doc.on('update', (update: Uint8Array, origin: unknown) => {
+      if (origin === this) listener(update);
+    });
+  }
+
+  /** Calls back with how many bytes have been written so far, here and by others. */
+  onGrowth(listener: (bytes: number) => void): void {
+    let bytes = 0;
+    this.doc.on('update', ({ length }: Uint8Array) => {
+      bytes += length;
+      listener(bytes);
+    });
+  }
+
+  apply(update: Uint8Array): void {
+    applyUpdate(this.doc, update);
+  }
+
+  get state(): Uint8Array {
+    return encodeStateVector(this.doc);
+  }
+
+  /** The update that brings somebody with this state up to date; everything when there is no state. */
+  since(state?: Uint8Array): Uint8Array {
+    return encodeStateAsUpdate(this.doc, state);
+  }
+}
+
+/** The values that hold and are not known to the state, as texts by key. */
+export function valuesSince(doc: Doc, state: State): Map<string, string> {
+  const since = new Map<string, string>();
+  for (const [key, { id, content }] of doc.getMap(VALUES_NAME)._map)
+    if (id.clock >= (state.get(id.client) ?? 0)) since.set(key, String(content.getContent()[0]));
+  return since;
+}
+
+/** The pages that have written the values of `valuesSince`. */
+export const writersOf = (doc: Doc, state: State): Set<string> =>
+  new Set([...valuesSince(doc, state).values()].flatMap((text) => readValue(text)?.page ?? []));
