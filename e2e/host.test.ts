@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJsonText } from '../src/model/records/schema.ts';

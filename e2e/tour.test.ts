@@ -1,6 +1,6 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { Point } from '../src/foundation/point.ts';
+import { Point } from '../src/foundation/geometry/point.ts';
 import { isTextStep, isTimer, type QTOneStateModel } from '../src/interaction/tour/step.ts';
 import { TRItemTypeEnum } from '../src/model/properties/editEnums.ts';
 import { TOUR_STEPS } from '../src/page/tour/steps.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { Point } from '../src/foundation/point.ts';
+import { Point } from '../src/foundation/geometry/point.ts';
 import type { DMapDocument } from '../src/model/records/mapDocument.ts';
 import { call, topicTexts, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';

@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
-import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
 import { knows, readState, type SavedRoom, textOfState } from '../src/history/sharing/transport/knowledge.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';

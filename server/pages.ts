@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
-import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
 import type { Call } from './call.ts';
 import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';

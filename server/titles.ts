@@ -1,4 +1,4 @@
-import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
 import { readId } from './ids.ts';
 
 /** The name that a new map carries until its title, which stands in the page's address, replaces it. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../src/foundation/point.ts';
+import { Point } from '../../src/foundation/geometry/point.ts';
 import { call } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { Finger } from './finger.ts';

@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import type { Point } from '../../src/foundation/point.ts';
+import type { Point } from '../../src/foundation/geometry/point.ts';
 
 /** Milliseconds after which a touch is no tap any more, but a long press. */
 const HOLD = 600;

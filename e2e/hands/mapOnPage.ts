@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { Point } from '../../src/foundation/point.ts';
+import { Point } from '../../src/foundation/geometry/point.ts';
 import { mapOf } from '../../src/model/live/testing/outline.ts';
 import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
 import { toJsonText } from '../../src/model/records/schema.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../src/foundation/point.ts';
+import { Point } from '../../src/foundation/geometry/point.ts';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
 import { call, openNewMap, topicTexts, waitUntilReady } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';

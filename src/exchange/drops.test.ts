@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Point, type Size } from '../foundation/point.ts';
+import { Point, type Size } from '../foundation/geometry/point.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';

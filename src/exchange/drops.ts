@@ -1,6 +1,6 @@
 /** Adds what is dropped on the map, such as files and links, to the topic under the pointer, or as new topics. */
-import { type MapPoint, Point, Size } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { group } from '../model/live/edit.ts';
 import { getIntersectedPTopic } from '../model/live/hitTests.ts';
 import { isAlive } from '../model/live/item.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../foundation/point.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,6 +1,6 @@
 /** The content of another program's map as plain data (`ForeignMap`), and how it is added to a new map (`fillMap`). */
+import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import type { GuidD } from '../foundation/guid.ts';
-import { type MapPoint, Point } from '../foundation/point.ts';
 import { mayBeChangeLineColorByRainbow } from '../model/live/commands/rainbow.ts';
 import { edit, group } from '../model/live/edit.ts';
 import { PTopic } from '../model/live/items/topic.ts';

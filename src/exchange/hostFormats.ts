@@ -1,7 +1,7 @@
 /** Lets a host app change the text, the picture and the formats of the selected topic. */
+import { parseIntN } from '../foundation/geometry/numbers.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { asText, parseRecord } from '../foundation/json.ts';
-import { parseIntN } from '../foundation/numbers.ts';
+import { asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { EImageType, ETopicShape } from '../model/properties/enums.ts';

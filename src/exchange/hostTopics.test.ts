@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../foundation/point.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { EditCheck } from '../history/testing/checkEdit.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';

@@ -1,7 +1,7 @@
 /** Lets a host app add topics below the selected one. */
 
-import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/json.ts';
-import { Point } from '../foundation/point.ts';
+import { Point } from '../foundation/geometry/point.ts';
+import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';

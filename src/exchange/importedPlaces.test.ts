@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { type MapPoint, Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { type MapPoint, Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';

@@ -1,5 +1,5 @@
 /** Places the topics of an imported map, when all exist and have their final sizes. */
-import { type MapPoint, Point } from '../foundation/point.ts';
+import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import { boxOf } from '../model/live/clearance/boxOf.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
 import type { PTopic } from '../model/live/items/topic.ts';

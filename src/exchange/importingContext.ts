@@ -1,4 +1,4 @@
-import { type MapPoint, Point, Size } from '../foundation/point.ts';
+import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
 import { random } from '../foundation/random.ts';
 import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
 import type { Direction } from '../model/live/clearance/space.ts';

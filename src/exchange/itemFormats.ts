@@ -1,5 +1,5 @@
 /** The formats that imported items can have, and the kind of edit by which each is recorded. */
-import { OVColor } from '../foundation/colors.ts';
+import { OVColor } from '../foundation/colours/colors.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PFont } from '../model/live/items/textParts.ts';

@@ -1,6 +1,6 @@
 /** Places the topics of an outline as if the user had typed them one by one. The map then makes room for them in the same way. */
-import { type MapPoint, Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { type MapPoint, Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import {
   columnMiddleOffset,
   FROM_PARENT,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';

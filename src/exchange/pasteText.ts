@@ -1,5 +1,5 @@
 /** Pastes text of other programs: each line becomes a topic, with parents by indentation. */
-import { Point } from '../foundation/point.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,8 +1,8 @@
 /** Opens pictures of the map in the page's photo editor. An edited one is stored as a new picture, so that undo works. */
-import { encodeBlob } from '../foundation/codecs.ts';
+import type { UploadFolder } from '../foundation/browser/uploadAddress.ts';
+import { Size } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Size } from '../foundation/point.ts';
-import type { UploadFolder } from '../foundation/uploadAddress.ts';
+import { encodeBlob } from '../foundation/texts/codecs.ts';
 import { group } from '../model/live/edit.ts';
 import { type IImage, isAlive } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,4 +1,4 @@
-import type { UploadFolder } from '../foundation/uploadAddress.ts';
+import type { UploadFolder } from '../foundation/browser/uploadAddress.ts';
 
 /** A picture that the hosting service has stored under a new id. Width and height are at least 16 pixels. */
 export interface StoredPicture {

@@ -1,5 +1,5 @@
 /** Converts formatted text of other programs to plain text for topics, and to HTML for notes. */
-import { cleanHtml } from '../foundation/cleanHtml.ts';
+import { cleanHtml } from '../foundation/texts/cleanHtml.ts';
 import {
   elementIn,
   escapeXml,

@@ -1,7 +1,7 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { base64 } from '../foundation/codecs.ts';
 import { GuidD } from '../foundation/guid.ts';
+import { base64 } from '../foundation/texts/codecs.ts';
 import { clipboard, clipboardFromXml } from '../model/live/clipboard/clipboard.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { select } from '../model/live/testing/commands.ts';

@@ -1,5 +1,5 @@
 /** Reads and writes the XML files of outline and mind-map programs. */
-import { type MapPoint, Point } from '../foundation/point.ts';
+import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import { pushReversed } from '../model/live/walks.ts';
 import { attributeText, escapeXml, parseXml, type XmlElement } from '../model/records/xml.ts';
 import { validPlace } from './importedPlaces.ts';

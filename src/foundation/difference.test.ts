@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { areEqual, differenceOf } from './difference.ts';
-import { Point } from './point.ts';
+import { Point } from './geometry/point.ts';
 
 test.each([
   ['abc', 'abc', 3, 3, 3],

@@ -2,7 +2,7 @@
  * The editor's settings. A page describes itself by a configuration object, `orvella`; at start it becomes
  * one typed object that is handed to whoever needs it.
  */
-import { mobileTests } from './device.ts';
+import { mobileTests } from './browser/device.ts';
 import { emptyServices } from './emptyServices.ts';
 
 /** One key of the configuration object: how its value is read, and what the two shipped profiles say. */

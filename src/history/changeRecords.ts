@@ -3,8 +3,8 @@
  * history. Hosts and other programs get them as text (`recordText`); people who share a map exchange values instead
  * (`sharing`).
  */
+import type { MapPoint, Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import type { MapPoint, Point } from '../foundation/point.ts';
 import { type IMapItem, isTopic } from '../model/live/item.ts';
 import type { MapUser } from '../model/live/ports.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';

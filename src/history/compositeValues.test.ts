@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import type { TRMethod } from './changeRecords.ts';
 import * as composite from './compositeValues.ts';

@@ -3,9 +3,9 @@
  * a topic's place with what moves along ("10,20;0"). This turns moves into such properties, for programs that keep only the
  * latest value of each.
  */
-import { readWhole } from '../foundation/coordinates.ts';
+import { readWhole } from '../foundation/geometry/coordinates.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { TRMethodAliasEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';

@@ -2,7 +2,7 @@
  * Change records have places in whole numbers. For its own steps, a page also remembers the exact ones, so that undo and redo
  * bring items back exactly.
  */
-import { Point } from '../foundation/point.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { isOnMap } from '../model/records/placement.ts';
 
 export const exactText = (value: string | Point): string =>

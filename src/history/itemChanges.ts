@@ -1,8 +1,8 @@
 /** Applies changed properties that are more than a value in a cell. */
 
+import { parseBool } from '../foundation/geometry/numbers.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { mergeNotes } from '../foundation/mergeNotes.ts';
-import { parseBool } from '../foundation/numbers.ts';
+import { mergeNotes } from '../foundation/texts/mergeNotes.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';

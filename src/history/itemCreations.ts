@@ -1,7 +1,7 @@
 /** Makes the items that structural actions create or bring back. */
-import { readWhole } from '../foundation/coordinates.ts';
+import { readWhole } from '../foundation/geometry/coordinates.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { pictureImporter, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
 import type { IMapItem, MapItem } from '../model/live/item.ts';
 import { PTopic } from '../model/live/items/topic.ts';

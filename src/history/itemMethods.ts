@@ -1,5 +1,5 @@
 /** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
-import { readWhole } from '../foundation/coordinates.ts';
+import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { backupBeforeMove, move, moveTo } from '../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { createFloatingU } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { edit } from '../model/live/edit.ts';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { createHands } from '../interaction/machine/testing/hands.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected } from '../model/live/clipboard/copyTree.ts';

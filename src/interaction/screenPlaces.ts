@@ -1,6 +1,6 @@
 /** Where items are on the page. Used by the guided tour, and by native hosts that have a tour of their own. */
-import { area } from '../foundation/polyline.ts';
-import { RectF } from '../foundation/rect.ts';
+import { area } from '../foundation/geometry/polyline.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,5 +1,5 @@
-import type { Device } from '../foundation/device.ts';
-import { outerWindow } from '../foundation/outerWindow.ts';
+import type { Device } from '../foundation/browser/device.ts';
+import { outerWindow } from '../foundation/browser/outerWindow.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import type { FrontEnd, ImportSettings } from './hooks.ts';

@@ -1,7 +1,7 @@
 import { dropHandlers } from '../exchange/drops.ts';
 import type { PictureUploads } from '../exchange/pictureUploads.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
-import { Point, type SurfacePoint } from '../foundation/point.ts';
+import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
 import { isForReading } from '../foundation/settings.ts';
 import type { Editor } from './editor.ts';
 import type { ClipboardEvents } from './pageServices/clipboard.ts';

@@ -1,6 +1,6 @@
 /** Builds the parts of the editor and hands them to each other. */
+import { outerWindow } from '../foundation/browser/outerWindow.ts';
 import { ChangeSignal } from '../foundation/changeSignal.ts';
-import { outerWindow } from '../foundation/outerWindow.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { connectClipboardAndDrops } from './clipboardAndDrops.ts';

@@ -1,5 +1,5 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
-import { RectF } from '../foundation/rect.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
 import type { PMapDocument } from '../model/live/map.ts';

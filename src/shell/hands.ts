@@ -1,6 +1,6 @@
+import { isTourWanted } from '../foundation/browser/tourWish.ts';
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
-import { isTourWanted } from '../foundation/tourWish.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';

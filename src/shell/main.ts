@@ -1,4 +1,4 @@
-import { BEGIN, followOuterWindow, frameOfPage } from '../foundation/outerWindow.ts';
+import { BEGIN, followOuterWindow, frameOfPage } from '../foundation/browser/outerWindow.ts';
 import { boot } from './boot.ts';
 
 // After an update, the new page loads in a frame over the old one, and starts when that has closed the map. Any other page starts

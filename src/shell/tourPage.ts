@@ -1,7 +1,7 @@
 /** What the guided tour reads from the page and does there. */
-import { RectF } from '../foundation/rect.ts';
+import { endTourWish, isTourWanted } from '../foundation/browser/tourWish.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { endTourWish, isTourWanted } from '../foundation/tourWish.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';

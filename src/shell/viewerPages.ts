@@ -2,9 +2,9 @@
 import type { DrawThumbnail } from '../exchange/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
 import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
-import { base64 } from '../foundation/codecs.ts';
+import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { fileName, saveAs } from '../foundation/saveAs.ts';
+import { base64 } from '../foundation/texts/codecs.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,7 +1,7 @@
 /** What lies behind the map: its colour, a background picture, and a foreground picture on top of that. */
-import { MatrixF } from '../foundation/matrix.ts';
-import { type PagePoint, Point, Size } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { MatrixF } from '../foundation/geometry/matrix.ts';
+import { type PagePoint, Point, Size } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { transToAlpha } from '../model/live/measures/penWidths.ts';
 import type { Picture } from '../model/live/ports.ts';

@@ -1,8 +1,8 @@
-import { MatrixF } from '../foundation/matrix.ts';
-import { type BBPath, roundedRectPath } from '../foundation/outlinePath.ts';
-import type { Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
-import { isRightToLeft } from '../foundation/textDirection.ts';
+import { type BBPath, roundedRectPath } from '../foundation/figures/outlinePath.ts';
+import { MatrixF } from '../foundation/geometry/matrix.ts';
+import type { Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
+import { isRightToLeft } from '../foundation/texts/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { baselineOf } from './baseline.ts';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { MatrixF } from '../foundation/matrix.ts';
-import { Point } from '../foundation/point.ts';
+import { MatrixF } from '../foundation/geometry/matrix.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { PTopic } from '../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';

@@ -2,8 +2,8 @@
  * What the interaction states, hosts and other programs can do with the map that is shown. Points come from events, so they
  * are surface points. Places where the page is to show something beside the map are returned as page points.
  */
-import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import {
   createCentralU,

@@ -1,4 +1,4 @@
-import type { RectF } from '../foundation/rect.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { type MapPicture, mostRenewed } from './mapPicture.ts';
 import { pictureOf } from './painter.ts';

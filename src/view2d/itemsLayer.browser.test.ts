@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page as browserPage } from 'vitest/browser';
-import { Point } from '../foundation/point.ts';
+import { Point } from '../foundation/geometry/point.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';

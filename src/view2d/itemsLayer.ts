@@ -1,5 +1,5 @@
-import type { MatrixF } from '../foundation/matrix.ts';
-import { RectF } from '../foundation/rect.ts';
+import type { MatrixF } from '../foundation/geometry/matrix.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { type Clock, pageClock } from '../foundation/timers.ts';
 import type { Background } from './background.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';

@@ -1,5 +1,5 @@
 import { differenceOf } from '../foundation/difference.ts';
-import type { RectF } from '../foundation/rect.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { Part, Parts } from './pictureParts.ts';
 

@@ -1,6 +1,6 @@
 /** For each kind of item: the area that it covers in the map's picture, and the function that draws it. */
-import { isPointInPolygon } from '../foundation/hull.ts';
-import { RectF } from '../foundation/rect.ts';
+import { isPointInPolygon } from '../foundation/geometry/hull.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';

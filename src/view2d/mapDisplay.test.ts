@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import * as EasingEquations from '../foundation/easing.ts';
-import { Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { COMMANDS } from '../history/testing/commands.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';

@@ -1,4 +1,4 @@
-import type { RectF } from '../foundation/rect.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { createSettings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { selectOnly } from '../model/live/selection.ts';

@@ -1,5 +1,5 @@
-import { Point, type SurfacePoint } from '../foundation/point.ts';
-import type { RectF } from '../foundation/rect.ts';
+import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';

@@ -1,10 +1,10 @@
 /** What lies over the map for a moment: previews of drags, the rubber band, the focus lens, the tooltip. */
-import { Bezier } from '../foundation/bezier.ts';
-import { HSLColor, OVColor, RGBColor } from '../foundation/colors.ts';
-import { jarvisMarch } from '../foundation/hull.ts';
-import { polygonPath, roundedRectPath } from '../foundation/outlinePath.ts';
-import type { SurfacePoint } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { HSLColor, OVColor, RGBColor } from '../foundation/colours/colors.ts';
+import { polygonPath, roundedRectPath } from '../foundation/figures/outlinePath.ts';
+import { Bezier } from '../foundation/geometry/bezier.ts';
+import { jarvisMarch } from '../foundation/geometry/hull.ts';
+import type { SurfacePoint } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { ERelationshipShape } from '../model/properties/enums.ts';
 import type { CanvasPen } from './canvasPen.ts';

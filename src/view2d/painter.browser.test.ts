@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { MatrixF } from '../foundation/matrix.ts';
-import { Point } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { MatrixF } from '../foundation/geometry/matrix.ts';
+import { Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { PBoundary } from '../model/live/items/boundary.ts';
 import { PRelationship } from '../model/live/items/relationship.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,6 +1,6 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
-import type { MatrixF } from '../foundation/matrix.ts';
-import type { PagePoint } from '../foundation/point.ts';
+import type { MatrixF } from '../foundation/geometry/matrix.ts';
+import type { PagePoint } from '../foundation/geometry/point.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';

@@ -1,5 +1,5 @@
 /** How replays and other animations show something in a frame without changing the map. */
-import type { MapPoint, PolarPoint } from '../foundation/point.ts';
+import type { MapPoint, PolarPoint } from '../foundation/geometry/point.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';

@@ -1,5 +1,5 @@
-import type { BBPath } from '../foundation/outlinePath.ts';
-import type { RectF } from '../foundation/rect.ts';
+import type { BBPath } from '../foundation/figures/outlinePath.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
 

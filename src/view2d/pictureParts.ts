@@ -1,4 +1,4 @@
-import type { RectF } from '../foundation/rect.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';

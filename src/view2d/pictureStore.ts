@@ -1,4 +1,4 @@
-import { canReadCanvas } from '../foundation/canvasReading.ts';
+import { canReadCanvas } from '../foundation/browser/canvasReading.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { Picture, PictureLoader } from '../model/live/ports.ts';
 

@@ -1,4 +1,4 @@
-import { canReadCanvas } from '../foundation/canvasReading.ts';
+import { canReadCanvas } from '../foundation/browser/canvasReading.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { drawMap, type View } from './painter.ts';
 import { matrixToFit } from './sight.ts';

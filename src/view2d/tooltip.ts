@@ -1,4 +1,4 @@
-import type { MapPoint, SurfacePoint } from '../foundation/point.ts';
+import type { MapPoint, SurfacePoint } from '../foundation/geometry/point.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { PAlternateMenuActionEnum, PReaderMenuActionEnum } from '../model/properties/viewEnums.ts';

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { Point, Size } from '../foundation/point.ts';
-import { RectF } from '../foundation/rect.ts';
+import { Point, Size } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';

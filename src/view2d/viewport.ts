@@ -1,8 +1,14 @@
-import type { MatrixF } from '../foundation/matrix.ts';
-import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '../foundation/point.ts';
+import type { MatrixF } from '../foundation/geometry/matrix.ts';
+import {
+  type MapPoint,
+  type PagePoint,
+  Point,
+  Size,
+  type SurfacePoint,
+} from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
+import { Thickness } from '../foundation/geometry/thickness.ts';
 import { random } from '../foundation/random.ts';
-import { RectF } from '../foundation/rect.ts';
-import { Thickness } from '../foundation/thickness.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';

@@ -1,6 +1,6 @@
 /** The part of the measurements that runs in the browser. All times are milliseconds. */
+import { Point } from '../../src/foundation/geometry/point.ts';
 import { GuidD } from '../../src/foundation/guid.ts';
-import { Point } from '../../src/foundation/point.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
 import { pageClock } from '../../src/foundation/timers.ts';
 import { createHistory } from '../../src/history/history.ts';

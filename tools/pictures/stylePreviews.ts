@@ -1,9 +1,9 @@
 /** A small map in each built-in style, drawn from the style's own values and the editor's outlines. */
-import { OVColor } from '../../src/foundation/colors.ts';
-import type { BBPath, PathTarget } from '../../src/foundation/outlinePath.ts';
-import { Point, Size } from '../../src/foundation/point.ts';
-import { tiePath } from '../../src/foundation/ties.ts';
-import { TopicOutline } from '../../src/foundation/topicOutline.ts';
+import { OVColor } from '../../src/foundation/colours/colors.ts';
+import type { BBPath, PathTarget } from '../../src/foundation/figures/outlinePath.ts';
+import { tiePath } from '../../src/foundation/figures/ties.ts';
+import { TopicOutline } from '../../src/foundation/figures/topicOutline.ts';
+import { Point, Size } from '../../src/foundation/geometry/point.ts';
 import { EPenWidth, ETieShape, ETopicShape, ETopicType } from '../../src/model/properties/enums.ts';
 import type { StoredMapStyle } from '../../src/model/properties/styles/palette.ts';
 import { lettering, PLAIN, widthOf } from './drawings/lettering.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';

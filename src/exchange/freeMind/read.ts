@@ -1,4 +1,4 @@
-import { OVColor } from '../../foundation/colors.ts';
+import { OVColor } from '../../foundation/colours/colors.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';

@@ -1,5 +1,5 @@
-import { OVColor, RGBColor } from '../../foundation/colors.ts';
-import { blendOver, contrast, type Rgb, rgbOf } from '../../foundation/contrast.ts';
+import { OVColor, RGBColor } from '../../foundation/colours/colors.ts';
+import { blendOver, contrast, type Rgb, rgbOf } from '../../foundation/colours/contrast.ts';
 import { type IConnectable, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

@@ -1,4 +1,4 @@
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { EPenPattern } from '../../model/properties/enums.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';

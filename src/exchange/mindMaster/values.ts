@@ -1,5 +1,5 @@
 /** Converts MindMaster's numbers and colours to the values of a map. */
-import { OVColor } from '../../foundation/colors.ts';
+import { OVColor } from '../../foundation/colours/colors.ts';
 import { approximateLineWidth } from '../../model/live/measures/penWidths.ts';
 import { EBoundaryShape, EPenPattern, type EPenWidth, ETopicShape } from '../../model/properties/enums.ts';
 import type { FormatValues } from '../itemFormats.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { attributeText } from '../../model/records/xml.ts';
 import { writeOutline } from '../outline.ts';

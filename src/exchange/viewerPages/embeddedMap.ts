@@ -1,6 +1,6 @@
 /** The open map in the form in which exported pages contain it. */
-import { base64 } from '../../foundation/codecs.ts';
 import { GuidD } from '../../foundation/guid.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { rewriteSources, urlToGuid } from '../../model/live/pictures/notePictures.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';

@@ -1,4 +1,4 @@
-import { encodeBlob } from '../../foundation/codecs.ts';
+import { encodeBlob } from '../../foundation/texts/codecs.ts';
 
 /** Timeout of a request in milliseconds. The map is blocked meanwhile. */
 const PATIENCE = 60_000;

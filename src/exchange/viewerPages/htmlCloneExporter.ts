@@ -1,5 +1,5 @@
 /** Lets an exported page that can be edited save a copy of itself, with the map as it is now. */
-import { base64 } from '../../foundation/codecs.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { metadataOf } from './metadata.ts';

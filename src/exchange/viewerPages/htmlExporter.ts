@@ -1,6 +1,6 @@
 /** Exports a map as a single HTML file, which shows it in any browser without a service. */
-import { base64 } from '../../foundation/codecs.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { collectPictures } from './embeddedPictures.ts';

@@ -1,5 +1,5 @@
 /** Reads the map in an exported page, for the page itself and for "Open" in the editor. */
-import { base64 } from '../../foundation/codecs.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromXmlText } from '../../model/records/schema.ts';
 import { checkAmount } from '../amounts.ts';

@@ -1,6 +1,6 @@
 /** Shares the changed map of a shared page under a new address. */
 
-import { ownLink } from '../../foundation/ownLink.ts';
+import { ownLink } from '../../foundation/browser/ownLink.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './embeddedMap.ts';
 import { metadataOf } from './metadata.ts';

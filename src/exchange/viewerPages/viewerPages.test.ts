@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { base64 } from '../../foundation/codecs.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { writeXmlF64 } from './embeddedMap.ts';

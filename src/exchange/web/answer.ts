@@ -1,7 +1,7 @@
 /** Reads and checks the nodes and edges in an answer of the graph service. */
+import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { asList, asNumber, asRecord, asText, type JsonRecord } from '../../foundation/json.ts';
-import { type MapPoint, Point, Size } from '../../foundation/point.ts';
+import { asList, asNumber, asRecord, asText, type JsonRecord } from '../../foundation/texts/json.ts';
 import { EImageType } from '../../model/properties/enums.ts';
 import { validPlace } from '../importedPlaces.ts';
 import { noteFromText } from '../richText.ts';

@@ -1,5 +1,5 @@
 /** Moves topics to the places that the graph service has found for them. */
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { mirrorSubtopics } from '../../model/live/commands/moveBranch.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';

@@ -1,6 +1,6 @@
-import { roundToEven } from '../../foundation/numbers.ts';
-import type { MapPoint } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
+import { roundToEven } from '../../foundation/geometry/numbers.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';

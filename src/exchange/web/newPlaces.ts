@@ -1,6 +1,6 @@
 /** Places the new topics of an answer, until the graph service has found better places for them. */
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { ImportingContext } from '../importingContext.ts';

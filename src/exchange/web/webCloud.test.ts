@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';

@@ -1,5 +1,5 @@
 /** Looks up the topics of a map at the graph service, and adds the answer to the map. */
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { isAlive } from '../../model/live/item.ts';

@@ -1,7 +1,7 @@
 /** What becomes of the work of others when somebody undoes or redoes a step. */
 import { afterEach, expect, test, vi } from 'vitest';
+import { Point } from '../../foundation/geometry/point.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { Point } from '../../foundation/point.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';

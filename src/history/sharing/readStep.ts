@@ -1,5 +1,5 @@
 /** Reads what a step has changed, as shared values. They come from the map; `Steps` only says where to look. */
-import { readWhole } from '../../foundation/coordinates.ts';
+import { readWhole } from '../../foundation/geometry/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { movingWith } from '../../model/live/commands/moveBranch.ts';

@@ -1,6 +1,6 @@
 /** The commands that people use on a map, here with random items and values. */
+import { Point, Size } from '../../foundation/geometry/point.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { Point, Size } from '../../foundation/point.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';

@@ -1,4 +1,4 @@
-import type { PagePoint } from '../../foundation/point.ts';
+import type { PagePoint } from '../../foundation/geometry/point.ts';
 
 /**
  * What a press reports, in this order: touch; tap (or doubletap), or hold if it lasts longer; when it moves, dragstart,

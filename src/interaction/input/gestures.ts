@@ -1,4 +1,4 @@
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import type { Gesture, GestureName } from './gesture.ts';
 
 /** Milliseconds and page pixels. */

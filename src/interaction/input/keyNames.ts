@@ -1,5 +1,5 @@
 /** Names a pressed key as the map knows it, whatever the keyboard's layout and script. */
-import { isComposing } from '../../foundation/composing.ts';
+import { isComposing } from '../../foundation/browser/composing.ts';
 
 type Letter =
   | ('a' | 'b' | 'c' | 'd' | 'e' | 'f' | 'g' | 'h' | 'i' | 'j' | 'k' | 'l' | 'm')

@@ -1,4 +1,4 @@
-import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import type { KeyName } from './keyNames.ts';
 
 /** Controls that use letters or arrows themselves. */

@@ -1,4 +1,4 @@
-import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { type Shortcut, shortcutOf } from '../keyTable.ts';
 import { KeyArgs, type KeyEventName, ShortcutArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';

@@ -1,4 +1,4 @@
-import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import type { Machina } from '../machine/machina.ts';
 import { Gestures, isUsed } from './gestures.ts';

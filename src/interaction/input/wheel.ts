@@ -1,5 +1,5 @@
 /** Wheel turns in notches, upwards and to the left positive, however the device counts. */
-import { clamp } from '../../foundation/numbers.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
 
 /** What one notch amounts to, by the event's unit: pixels, lines, pages. */
 const NOTCH = [100, 3, 1] as const;

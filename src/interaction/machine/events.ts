@@ -1,5 +1,5 @@
 /** The events that reach the interaction states, and their arguments. */
-import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { Gesture, GestureName } from '../input/gesture.ts';
 import type { KeyName } from '../input/keyNames.ts';
 import type { Shortcut } from '../keyTable.ts';

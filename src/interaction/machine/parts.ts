@@ -1,6 +1,6 @@
 /** What the interaction states use of the rest of the program. */
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
-import type { PagePoint } from '../../foundation/point.ts';
+import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';

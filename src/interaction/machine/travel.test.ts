@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { gestureArgs } from './testing/hands.ts';
 import { flickOf, Travel } from './travel.ts';
 

@@ -1,5 +1,5 @@
-import { clamp } from '../../foundation/numbers.ts';
-import { type Point, PolarPoint, type SurfacePoint } from '../../foundation/point.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { type Point, PolarPoint, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { GestureArgs } from './events.ts';
 
 /** How far the pointer has gone since the press, back and forth included, in surface pixels. */

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import { Math2 } from '../../foundation/numbers.ts';
-import { Point } from '../../foundation/point.ts';
+import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { selectOnly } from '../../model/live/selection.ts';

@@ -1,5 +1,5 @@
 import { elasticEaseOut } from '../../foundation/easing.ts';
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import {
   BEND_KINDS,
   type Bend,

@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';

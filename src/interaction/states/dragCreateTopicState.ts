@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';

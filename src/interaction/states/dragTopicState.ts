@@ -1,5 +1,5 @@
 import { backEaseOut } from '../../foundation/easing.ts';
-import type { Point, SurfacePoint } from '../../foundation/point.ts';
+import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';

@@ -1,4 +1,4 @@
-import { type MapPoint, Point } from '../../foundation/point.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
 /** Moves several topics together: each keeps its offset from the pointer. */

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { moveBy } from '../../model/live/commands/placement.ts';

@@ -1,4 +1,4 @@
-import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
 import { type IBalloonable, isAlive, type MapItem } from '../../model/live/item.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';

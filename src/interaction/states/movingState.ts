@@ -1,5 +1,5 @@
 import type { Easing } from '../../foundation/easing.ts';
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { recordThrow } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { GestureArgs } from '../machine/events.ts';

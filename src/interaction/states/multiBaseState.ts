@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectionAddOrRemove } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';

@@ -1,4 +1,4 @@
-import type { Point, SurfacePoint } from '../../foundation/point.ts';
+import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
 import { moveCalloutsAlong } from '../../model/live/commands/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';

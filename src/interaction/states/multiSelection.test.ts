@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 

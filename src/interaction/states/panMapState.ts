@@ -1,5 +1,5 @@
 import { backEaseOut } from '../../foundation/easing.ts';
-import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
+import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';

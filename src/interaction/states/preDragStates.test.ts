@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { selectAll } from '../../model/live/selection.ts';
 import type { STATES } from '../machine/statesByName.ts';
 import type { Hands } from '../machine/testing/hands.ts';

@@ -1,5 +1,5 @@
 /** States between a press and a drag: the pointer has to move some distance first, so that a shaky hand moves nothing. */
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';

@@ -1,5 +1,5 @@
-import { Math2 } from '../../foundation/numbers.ts';
-import type { SurfacePoint } from '../../foundation/point.ts';
+import { Math2 } from '../../foundation/geometry/numbers.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';

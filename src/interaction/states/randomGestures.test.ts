@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';

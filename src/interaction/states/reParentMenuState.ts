@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { ReaderMenuGate } from './readerMenuGate.ts';

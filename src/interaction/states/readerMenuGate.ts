@@ -1,4 +1,4 @@
-import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';

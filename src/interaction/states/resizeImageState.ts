@@ -1,5 +1,5 @@
-import { type MapPoint, Point, Size } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { changeImageSize } from '../../model/live/commands/formats.ts';
 import type { IMapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

@@ -1,5 +1,5 @@
-import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { setSelectionRectangle } from '../../model/live/selection.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';

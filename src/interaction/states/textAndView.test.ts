@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

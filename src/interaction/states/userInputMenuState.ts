@@ -1,5 +1,5 @@
-import type { MapPoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';

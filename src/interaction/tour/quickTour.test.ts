@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import { KEY_TABLE, type Shortcut } from '../keyTable.ts';

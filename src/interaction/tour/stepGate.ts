@@ -1,4 +1,4 @@
-import { type PagePoint, Point, type Size } from '../../foundation/point.ts';
+import { type PagePoint, Point, type Size } from '../../foundation/geometry/point.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import {

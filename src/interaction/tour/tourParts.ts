@@ -1,6 +1,6 @@
 /** What the guided tour uses of the rest of the program, above all the page. Places are in page pixels. */
-import type { PagePoint } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
+import type { PagePoint } from '../../foundation/geometry/point.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import type { Machina } from '../machine/machina.ts';

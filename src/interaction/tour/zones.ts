@@ -1,7 +1,7 @@
 /** What a step of the guided tour frames, and where that is now: in page pixels, since the veil lies over the page. */
-import { clamp } from '../../foundation/numbers.ts';
-import { Point } from '../../foundation/point.ts';
-import { padMe, RectF } from '../../foundation/rect.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { padMe, RectF } from '../../foundation/geometry/rect.ts';
 import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';

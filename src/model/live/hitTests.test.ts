@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { ETopicType } from '../properties/enums.ts';
 import * as hits from './hitTests.ts';
 import { PBoundary } from './items/boundary.ts';

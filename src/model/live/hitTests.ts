@@ -1,6 +1,6 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { boxOf } from './clearance/boxOf.ts';
 import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';

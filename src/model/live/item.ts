@@ -1,6 +1,6 @@
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { GuidD } from '../../foundation/guid.ts';
-import type { MapPoint } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
 import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import type { ETieShape } from '../properties/enums.ts';

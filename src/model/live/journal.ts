@@ -1,6 +1,6 @@
 /** What a change of the map has touched: an edit, an undo or redo, or what somebody else has changed. */
 import type { Easing } from '../../foundation/easing.ts';
-import type { RectF } from '../../foundation/rect.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { Property } from '../properties/property.ts';
 import type { IBalloonable, MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { createBoundary, createRelation } from './commands/createLines.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
 import { PRelationship } from './items/relationship.ts';

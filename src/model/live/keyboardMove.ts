@@ -1,6 +1,6 @@
 /** The arrow keys move the selection to the nearest topic, or with Ctrl to the next relationship or boundary. */
-import { Point } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { IMapItem } from './item.ts';
 import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';

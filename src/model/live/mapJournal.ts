@@ -1,4 +1,4 @@
-import { RectF } from '../../foundation/rect.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { ChangeNotes } from './changeNotes.ts';
 import { type IBalloonable, IMapItem, type MapItem } from './item.ts';

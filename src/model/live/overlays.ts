@@ -1,6 +1,6 @@
-import { QLineF } from '../../foundation/line.ts';
-import type { MapPoint, Size } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { QLineF } from '../../foundation/geometry/line.ts';
+import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import {
   PAlternateMenuActionEnum,
   PQuickMenuActionEnum,

@@ -1,7 +1,7 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { MapPoint, PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
 import type { GuidD } from '../../foundation/guid.ts';
-import type { MatrixF } from '../../foundation/matrix.ts';
-import type { MapPoint, PagePoint, Point, Size } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
 import type { PageEvents } from '../../page/hooks.ts';

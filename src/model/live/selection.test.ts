@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { PRelationship } from './items/relationship.ts';
 import { PTopic } from './items/topic.ts';
 import * as selection from './selection.ts';

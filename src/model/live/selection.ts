@@ -3,7 +3,7 @@
  * told of every change.
  */
 
-import type { RectF } from '../../foundation/rect.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { IMapItem } from './item.ts';
 import { placeOf } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';

@@ -2,9 +2,9 @@
  * How topics and boundaries take their look from the map's style, and from each other. A rule may read other cells
  * and so compute them first; that chain always runs up the tree or to the map's style, never back down.
  */
-import { OVColor } from '../../foundation/colors.ts';
+import { OVColor } from '../../foundation/colours/colors.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { clamp } from '../../foundation/numbers.ts';
 import { EPenWidth, type ETieShape, ETopicType } from './enums.ts';
 import type {
   BOUNDARY_STYLE_FIELDS,

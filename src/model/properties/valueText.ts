@@ -1,6 +1,6 @@
-import { readWhole } from '../../foundation/coordinates.ts';
+import { readWhole } from '../../foundation/geometry/coordinates.ts';
+import { parseBool } from '../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { parseBool } from '../../foundation/numbers.ts';
 import { TRPropertyTypeEnum } from './fieldKinds.ts';
 
 /** Reads a cell's value from its text in a change record. Returns undefined when the text can't be read. */

@@ -1,5 +1,5 @@
 /** Converts stored poses of the 3D camera. Not in `presentationRecords`, since few people ever need the code for 3D. */
-import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
+import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/geometry/frame3d.ts';
 import { type DObj3DFrame, numberOf, textOf } from './presentationRecords.ts';
 
 type Part = 'position' | 'up' | 'rotation' | 'quaternion';

@@ -1,6 +1,6 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
 
-import type { RectF } from '../../foundation/rect.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { xmlList } from './members.ts';
 import { fromXml, type Member, toXml } from './schema.ts';

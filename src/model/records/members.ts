@@ -1,5 +1,5 @@
 /** The kinds of members that records are made of: how each value is written and read. */
-import { readWhole } from '../../foundation/coordinates.ts';
+import { readWhole } from '../../foundation/geometry/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import {
   type FieldTable,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Point, PolarPoint } from '../../foundation/point.ts';
+import { Point, PolarPoint } from '../../foundation/geometry/point.ts';
 import { ELayoutType } from '../properties/enums.ts';
 import { loadPosition, storedHandle, storedPositions } from './placement.ts';
 import { newRecord } from './schema.ts';

@@ -1,6 +1,6 @@
 /** Positions of topics and of relationships' curve handles, between their stored texts and points. */
-import { clamp } from '../../foundation/numbers.ts';
-import { type MapPoint, Point, PolarPoint } from '../../foundation/point.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { type MapPoint, Point, PolarPoint } from '../../foundation/geometry/point.ts';
 import { ELayoutType } from '../properties/enums.ts';
 import type { DTopic } from './topicRecord.ts';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
-import { MatrixF } from '../../foundation/matrix.ts';
+import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/geometry/frame3d.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
 import { fromObject3DFrame, toObject3DFrame } from './cameraFrames.ts';
 import { fromMatrix, toMatrix } from './presentationRecords.ts';
 

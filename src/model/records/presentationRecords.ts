@@ -1,6 +1,6 @@
 /** Recorded views: positions of the 2D view and poses of the 3D camera. Their numbers are stored as texts. */
-import { MatrixF } from '../../foundation/matrix.ts';
-import { Size } from '../../foundation/point.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Size } from '../../foundation/geometry/point.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { FRAME_3D_FIELDS, MATRIX_FIELDS, PRESENTATION_FIELDS } from '../properties/fields.ts';
 import { listOf, membersOf } from './members.ts';

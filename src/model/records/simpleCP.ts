@@ -1,5 +1,5 @@
-import { base64 } from '../../foundation/codecs.ts';
 import { GuidD } from '../../foundation/guid.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import type { DCustomProperty } from './smallRecords.ts';
 
 /** A custom property as the page gets it. */

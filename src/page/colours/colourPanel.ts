@@ -1,4 +1,4 @@
-import { isComposing } from '../../foundation/composing.ts';
+import { isComposing } from '../../foundation/browser/composing.ts';
 import { make } from '../dom.ts';
 import { rovingTabIndex } from '../keys/rovingTabIndex.ts';
 import type { colourArea } from './colourArea.ts';

@@ -1,4 +1,4 @@
-import { outerWindow } from '../../foundation/outerWindow.ts';
+import { outerWindow } from '../../foundation/browser/outerWindow.ts';
 import { backend } from '../backend.ts';
 import { post } from './service.ts';
 

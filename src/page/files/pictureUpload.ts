@@ -1,6 +1,6 @@
 /** Sends a picture file to the service, and then puts it on the map. This module loads when the first picture is chosen. */
-import { smallerPicture } from '../../foundation/smallerPicture.ts';
-import type { UploadFolder } from '../../foundation/uploadAddress.ts';
+import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
+import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import type { Page } from '../page.ts';
 import { checkLength, PATIENCE, pictureQuery } from './service.ts';

@@ -1,8 +1,8 @@
 /** Saves the open map, to the service or to a file on the user's machine. */
-import { base64 } from '../../foundation/codecs.ts';
-import { outerWindow } from '../../foundation/outerWindow.ts';
-import { saveAs } from '../../foundation/saveAs.ts';
+import { outerWindow } from '../../foundation/browser/outerWindow.ts';
+import { saveAs } from '../../foundation/browser/saveAs.ts';
 import { isForReading } from '../../foundation/settings.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 import { announce } from '../announce.ts';
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';

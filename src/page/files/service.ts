@@ -1,6 +1,6 @@
 /** The page's own calls to the hosting service. */
-import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../foundation/networkLimit.ts';
-import type { UploadFolder } from '../../foundation/uploadAddress.ts';
+import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../foundation/browser/networkLimit.ts';
+import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 
 /** Milliseconds after which a request fails, so that the progress message over the page doesn't stay. */

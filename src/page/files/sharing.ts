@@ -1,5 +1,5 @@
 /** Shares the map by links: to the map itself, for people who edit it, and to a copy, for people who only look at it. */
-import { ownLink } from '../../foundation/ownLink.ts';
+import { ownLink } from '../../foundation/browser/ownLink.ts';
 import { backend } from '../backend.ts';
 import { show } from '../dom.ts';
 import { showMessage } from '../overlays/messages.ts';

@@ -1,5 +1,5 @@
 /** Pictures from the user's machine, for the selected topics or the map. */
-import { UnreadableCanvas } from '../../foundation/canvasReading.ts';
+import { UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { backend } from '../backend.ts';
 import { onClick } from '../dom.ts';
 import type { Page } from '../page.ts';

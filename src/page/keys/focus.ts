@@ -1,4 +1,4 @@
-import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { arrowTarget } from './arrows.ts';
 
 export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';

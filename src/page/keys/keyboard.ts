@@ -2,8 +2,8 @@
  * Divides the keys between the page's controls and the map: a control that has the focus gets the keys that it uses, all others
  * go on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
-import { isComposing } from '../../foundation/composing.ts';
-import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { isComposing } from '../../foundation/browser/composing.ts';
+import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
 import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';

@@ -1,4 +1,4 @@
-import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { enter, FRAMES, isSeen } from './focus.ts';
 
 const isUsable = (control: Element) =>

@@ -1,4 +1,4 @@
-import { isComposing } from '../../foundation/composing.ts';
+import { isComposing } from '../../foundation/browser/composing.ts';
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
 import { limitUndo } from '../keys/fieldUndo.ts';

@@ -1,6 +1,6 @@
+import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
+import { uploadAddress } from '../../foundation/browser/uploadAddress.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { smallerPicture } from '../../foundation/smallerPicture.ts';
-import { uploadAddress } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import { readDataUrl } from '../files/localFiles.ts';
 import { pictureQuery, post, TooLong } from '../files/service.ts';

@@ -1,5 +1,5 @@
 /** Turns what an editor shows into a note as topics store it: a whole HTML document in one line. */
-import { DOWNLOAD } from '../../foundation/uploadAddress.ts';
+import { DOWNLOAD } from '../../foundation/browser/uploadAddress.ts';
 import { PERSON } from '../links/linkRows.ts';
 
 const BLOCKS =

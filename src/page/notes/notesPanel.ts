@@ -1,7 +1,7 @@
-import { cleanHtml } from '../../foundation/cleanHtml.ts';
-import { mergeNotes } from '../../foundation/mergeNotes.ts';
-import { clamp } from '../../foundation/numbers.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
 import { isForReading } from '../../foundation/settings.ts';
+import { cleanHtml } from '../../foundation/texts/cleanHtml.ts';
+import { mergeNotes } from '../../foundation/texts/mergeNotes.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
 import type { Page } from '../page.ts';

@@ -1,5 +1,5 @@
 /** Messages about what others have changed in the map. Those that were not closed show again when it is opened in this window. */
-import { recall, remember } from '../../foundation/windowMemory.ts';
+import { recall, remember } from '../../foundation/browser/windowMemory.ts';
 import { backend } from '../backend.ts';
 import { removeMessage, showMessage } from './messages.ts';
 

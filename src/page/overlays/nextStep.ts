@@ -1,4 +1,4 @@
-import type { Device } from '../../foundation/device.ts';
+import type { Device } from '../../foundation/browser/device.ts';
 import type { NextStep } from '../../interaction/machine/parts.ts';
 import { byId } from '../dom.ts';
 import { selectedBox } from '../panels/place.ts';

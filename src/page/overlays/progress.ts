@@ -1,4 +1,4 @@
-import { revealPage } from '../../foundation/outerWindow.ts';
+import { revealPage } from '../../foundation/browser/outerWindow.ts';
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { sendEarlyKeys } from './earlyKeys.ts';

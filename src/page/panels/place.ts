@@ -1,6 +1,6 @@
-import { clamp } from '../../foundation/numbers.ts';
-import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { backend } from '../backend.ts';
 
 export interface Box {

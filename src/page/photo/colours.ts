@@ -1,4 +1,4 @@
-import { clamp } from '../../foundation/numbers.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
 
 /** Factors: 1 leaves a picture as it is. */
 export interface PhotoColours {

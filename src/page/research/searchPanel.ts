@@ -2,7 +2,7 @@
  * Searches for pictures by the text of the selected item, to be dragged onto the map. It needs elements that the editor's own
  * page lacks, but a host's page may have.
  */
-import { isComposing } from '../../foundation/composing.ts';
+import { isComposing } from '../../foundation/browser/composing.ts';
 import type { FoundPhoto, FoundPhotos, ImageProvider } from '../../shell/pageServices/imageSearch.ts';
 import { backend } from '../backend.ts';
 import { find, make, onClick, show } from '../dom.ts';

@@ -3,7 +3,7 @@ import markup from '../editor.html?raw';
 import '../styles/page.css';
 // Loaded from the start, so that panels open without a wait.
 import '../panels/laterPanels.ts';
-import type { Device } from '../../foundation/device.ts';
+import type { Device } from '../../foundation/browser/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
 import type { ImageProvider } from '../../shell/pageServices/imageSearch.ts';
 import { setStyleVariables } from '../appearance.ts';

@@ -1,5 +1,5 @@
-import { clamp } from '../../foundation/numbers.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 
 export interface Place {
   readonly x: number;

@@ -1,5 +1,5 @@
-import { isComposing } from '../../foundation/composing.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { isComposing } from '../../foundation/browser/composing.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { keyOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';

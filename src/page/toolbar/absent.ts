@@ -1,4 +1,4 @@
-import type { Device } from '../../foundation/device.ts';
+import type { Device } from '../../foundation/browser/device.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 
 interface Situation {

@@ -1,4 +1,4 @@
-import { wishForTour } from '../../foundation/tourWish.ts';
+import { wishForTour } from '../../foundation/browser/tourWish.ts';
 import type { Page } from '../page.ts';
 
 const NO_MEMORY = [

@@ -1,7 +1,7 @@
 /** Replays how the map was created: shows one item after the other, and before each topic the tie that leads to it. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/matrix.ts';
-import { PolarPoint } from '../../foundation/point.ts';
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

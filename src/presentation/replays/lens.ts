@@ -1,8 +1,8 @@
 /** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
 import { backEaseOut, cubicEaseIn, cubicEaseOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/matrix.ts';
-import { clamp } from '../../foundation/numbers.ts';
-import type { MapPoint, Size } from '../../foundation/point.ts';
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Viewport } from '../../view2d/viewport.ts';

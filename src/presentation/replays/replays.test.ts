@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { MatrixF } from '../../foundation/matrix.ts';
-import { PolarPoint, Size } from '../../foundation/point.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { PolarPoint, Size } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';

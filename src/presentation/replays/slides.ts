@@ -1,7 +1,7 @@
 /** Flies through recorded views of the map, and back to where it began. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/matrix.ts';
-import type { Size } from '../../foundation/point.ts';
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Size } from '../../foundation/geometry/point.ts';
 import type { RecordedView } from '../../model/records/presentationRecords.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import type { AnimationSlot } from '../liveliness/animationSlot.ts';

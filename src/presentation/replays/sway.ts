@@ -1,4 +1,4 @@
-import { PolarPoint } from '../../foundation/point.ts';
+import { PolarPoint } from '../../foundation/geometry/point.ts';
 import { random } from '../../foundation/random.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { DisplayLayer } from '../../view2d/passing.ts';

@@ -1,5 +1,5 @@
 import { MathUtils } from 'three';
-import { type PagePoint, Point } from '../../foundation/point.ts';
+import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../../interaction/machine/events.ts';
 import { AState } from '../../interaction/machine/state.ts';

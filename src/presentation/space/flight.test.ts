@@ -1,6 +1,6 @@
 import { PerspectiveCamera } from 'three';
 import { expect, it } from 'vitest';
-import { Object3DFrame } from '../../foundation/frame3d.ts';
+import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { fakeLoop } from '../liveliness/testing/fakeFrames.ts';
 import { flyThrough } from './flight.ts';
 

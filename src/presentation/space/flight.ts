@@ -1,6 +1,6 @@
 /** Flies the camera through recorded places. */
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import type { Object3DFrame, PosedObject } from '../../foundation/frame3d.ts';
+import type { Object3DFrame, PosedObject } from '../../foundation/geometry/frame3d.ts';
 import type { AnimationSlot } from '../liveliness/animationSlot.ts';
 import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';
 

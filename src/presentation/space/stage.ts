@@ -1,6 +1,6 @@
 import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
-import { Object3DFrame } from '../../foundation/frame3d.ts';
+import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
 import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
 import type { PMapDocument } from '../../model/live/map.ts';

@@ -1,6 +1,6 @@
 /** How entry points read what the page and native hosts send: nearly always text. */
+import { parseIntN } from '../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { parseIntN } from '../../foundation/numbers.ts';
 
 interface ArgumentTypes {
   /** Any text, colours included; absent when nothing was sent. */

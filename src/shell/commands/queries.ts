@@ -1,7 +1,7 @@
 /** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
+import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';

@@ -1,5 +1,5 @@
 /** The view of the map, its style and drawing, the state of the interaction, and presentations. */
-import { Math2 } from '../../foundation/numbers.ts';
+import { Math2 } from '../../foundation/geometry/numbers.ts';
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';

@@ -1,5 +1,5 @@
 /** Lets the user go on when the open map is reloaded: restores the view, the selection, open panels and text input. */
-import { MatrixF } from '../../foundation/matrix.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import type { Machina } from '../../interaction/machine/machina.ts';
 import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';

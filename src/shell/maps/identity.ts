@@ -1,6 +1,6 @@
 /** The ids of the open map at the hosting service, and its user. */
+import { personColor } from '../../foundation/colours/personColor.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { personColor } from '../../foundation/personColor.ts';
 import type { MapUser } from '../../model/live/ports.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { CREATION_ID } from './route.ts';

@@ -1,5 +1,5 @@
 /** What a page leaves to the one that takes its place in the same window, after an update or a reload. */
-import { recall, remember } from '../../foundation/windowMemory.ts';
+import { recall, remember } from '../../foundation/browser/windowMemory.ts';
 import type { EditingState } from './handover.ts';
 
 interface ForNextPage {

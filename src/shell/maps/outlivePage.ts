@@ -1,5 +1,5 @@
+import { frameOfPage, outerWindow } from '../../foundation/browser/outerWindow.ts';
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
-import { frameOfPage, outerWindow } from '../../foundation/outerWindow.ts';
 import type { Editor } from '../editor.ts';
 import type { AppNavigator } from './navigator.ts';
 import { storeForNextPage } from './nextPage.ts';

@@ -2,8 +2,8 @@
  * After an update, the new page loads in a frame over this one. Browsers lose keys while a window goes from one page to another,
  * but the focus can move from a page to its frame without losing any.
  */
-import { readDevice } from '../../foundation/device.ts';
-import { BEGIN, frameOfPage, NEXT_PAGE, outerWindow } from '../../foundation/outerWindow.ts';
+import { readDevice } from '../../foundation/browser/device.ts';
+import { BEGIN, frameOfPage, NEXT_PAGE, outerWindow } from '../../foundation/browser/outerWindow.ts';
 
 /** The new page, which has loaded in an invisible frame. */
 export interface PageInFrame {

@@ -1,5 +1,5 @@
 /** What the page's address asks the editor to open. */
-import { base64urlsafe } from '../../foundation/codecs.ts';
+import { base64urlsafe } from '../../foundation/texts/codecs.ts';
 import type { ServiceIds } from './identity.ts';
 
 /** The key of a map that the service has not stored yet. */

@@ -1,7 +1,7 @@
 import type { PictureUploads, Refusal, StoredPicture } from '../../exchange/pictureUploads.ts';
-import { base64, encodeBlob } from '../../foundation/codecs.ts';
+import { readPicture, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { readPicture, smallerPicture } from '../../foundation/smallerPicture.ts';
+import { base64, encodeBlob } from '../../foundation/texts/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord } from '../../model/records/schema.ts';

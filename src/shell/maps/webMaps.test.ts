@@ -1,6 +1,6 @@
 import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
-import { NETWORK_LIMIT_MESSAGE } from '../../foundation/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts';
 import { SharedDocument } from '../../history/sharing/transport/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';

@@ -1,4 +1,4 @@
-import { CLOSED_TEXT_BOX, MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { CLOSED_TEXT_BOX, MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 
 /** What goes to the system clipboard, or comes from it. */
 interface CopyData {

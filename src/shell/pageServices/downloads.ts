@@ -1,4 +1,4 @@
-import { base64 } from '../../foundation/codecs.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 
 async function fetchAll<T>(url: string, read: (response: Response) => Promise<T>): Promise<T | undefined> {
   try {

@@ -1,6 +1,13 @@
 /** Searches for pictures at external services, for the page's panel. Services without an address in the settings are skipped. */
-import { asList, asNumber, asRecord, asText, type JsonRecord, parseJsonp } from '../../foundation/json.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import {
+  asList,
+  asNumber,
+  asRecord,
+  asText,
+  type JsonRecord,
+  parseJsonp,
+} from '../../foundation/texts/json.ts';
 
 export interface FoundPhotos {
   /** How many pages of results there are. */

@@ -1,6 +1,6 @@
 /** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
-import { type MobileTests, mobileTests } from '../../foundation/device.ts';
+import { type MobileTests, mobileTests } from '../../foundation/browser/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { ClipboardEvents } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';

@@ -3,7 +3,7 @@
  * a later turn. The editor itself doesn't use this: exported pages and hosts do.
  */
 import { strFromU8, strToU8, unzipSync, type Zippable, zipSync } from 'fflate';
-import { base64 } from '../../foundation/codecs.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
 
 export interface Entry {
   readonly filename: string;

@@ -1,5 +1,5 @@
 /** The configuration of an exported page, which contains its map and has no service. */
-import { readDevice } from '../../foundation/device.ts';
+import { readDevice } from '../../foundation/browser/device.ts';
 import { createProfile } from '../../foundation/settings.ts';
 
 const orvella = createProfile('browser', {

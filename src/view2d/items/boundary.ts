@@ -1,4 +1,4 @@
-import type { RectF } from '../../foundation/rect.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';

@@ -1,5 +1,5 @@
-import { roundedRectPath } from '../../foundation/outlinePath.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { roundedRectPath } from '../../foundation/figures/outlinePath.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { PCollapseSignEnum } from '../../model/properties/viewEnums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';

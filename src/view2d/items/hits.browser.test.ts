@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { MatrixF } from '../../foundation/matrix.ts';
-import { type MapPoint, Point } from '../../foundation/point.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import { PBoundary } from '../../model/live/items/boundary.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';

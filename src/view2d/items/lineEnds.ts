@@ -1,6 +1,6 @@
 /** The figures at the ends of a relationship: dots, diamonds and arrows. */
-import { type BBPath, circlePath, polygonPath, polylinePath } from '../../foundation/outlinePath.ts';
-import { Point } from '../../foundation/point.ts';
+import { type BBPath, circlePath, polygonPath, polylinePath } from '../../foundation/figures/outlinePath.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { ERelationshipEndpointShape } from '../../model/properties/enums.ts';
 import type { Pen } from '../pen.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { RectF } from '../../foundation/rect.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

@@ -1,4 +1,4 @@
-import { readableOn, rgbOf } from '../../foundation/contrast.ts';
+import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';

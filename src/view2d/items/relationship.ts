@@ -1,6 +1,6 @@
-import type { Bezier } from '../../foundation/bezier.ts';
-import { BBPath, polygonPath, polylinePath } from '../../foundation/outlinePath.ts';
-import type { Point } from '../../foundation/point.ts';
+import { BBPath, polygonPath, polylinePath } from '../../foundation/figures/outlinePath.ts';
+import type { Bezier } from '../../foundation/geometry/bezier.ts';
+import type { Point } from '../../foundation/geometry/point.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/measures/relationshipLine.ts';

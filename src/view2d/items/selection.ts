@@ -1,5 +1,5 @@
-import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
-import { contrast, rgbOf } from '../../foundation/contrast.ts';
+import { contrast, rgbOf } from '../../foundation/colours/contrast.ts';
+import { boundaryPath } from '../../foundation/figures/boundaryOutlines.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

@@ -1,6 +1,6 @@
-import type { BBPath } from '../../foundation/outlinePath.ts';
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { tiePath } from '../../foundation/ties.ts';
+import type { BBPath } from '../../foundation/figures/outlinePath.ts';
+import { tiePath } from '../../foundation/figures/ties.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';

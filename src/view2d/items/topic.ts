@@ -1,6 +1,6 @@
-import { Math2 } from '../../foundation/numbers.ts';
-import type { TopicOutline } from '../../foundation/topicOutline.ts';
-import type { OverStroke } from '../../foundation/topicShapes.ts';
+import type { TopicOutline } from '../../foundation/figures/topicOutline.ts';
+import type { OverStroke } from '../../foundation/figures/topicShapes.ts';
+import { Math2 } from '../../foundation/geometry/numbers.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';

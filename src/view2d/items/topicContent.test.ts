@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { PIcon, PImage } from '../../model/live/pictures/resources.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { runImageRunner } from './topicPictures.ts';

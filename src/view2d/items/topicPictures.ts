@@ -1,6 +1,6 @@
 /** Draws the pictures beside a topic's text. The place of one that hasn't loaded yet stays empty. */
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/measures/topicMeasures.ts';
 import type { Picture } from '../../model/live/ports.ts';

@@ -1,6 +1,6 @@
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
-import { isRightToLeft } from '../../foundation/textDirection.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
+import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { TextLine } from '../../model/live/measures/textLines.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';

@@ -1,6 +1,6 @@
 /** Two buttons above the selected topic that search the web for it: look up, and explore. */
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';

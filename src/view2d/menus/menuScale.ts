@@ -1,5 +1,5 @@
-import type { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import type { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 
 /**

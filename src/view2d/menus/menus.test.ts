@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';

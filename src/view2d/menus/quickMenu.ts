@@ -1,7 +1,7 @@
 /** The round menu at a topic's corner: draw out a relationship, draw out a topic, or see the topic's options. */
-import { Math2 } from '../../foundation/numbers.ts';
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { IBalloonable } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';

@@ -1,8 +1,8 @@
 /** The viewer's toolbar at the top left of the window. Its measures are in page pixels. */
 
-import { roundedRectPath } from '../../foundation/outlinePath.ts';
-import type { PagePoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { roundedRectPath } from '../../foundation/figures/outlinePath.ts';
+import type { PagePoint } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';

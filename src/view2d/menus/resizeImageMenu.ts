@@ -1,6 +1,6 @@
 /** The frame around a picture that is being resized: its right and bottom edges can be dragged. */
-import type { MapPoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen } from './menuScale.ts';

@@ -1,5 +1,5 @@
 /** White signs that say what a coloured dot or ring does. Their measures are relative to the size of the sign. */
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Pen } from '../pen.ts';
 
 export interface Sign {

@@ -1,5 +1,5 @@
 /** The red dot on the tie to a topic's parent: pressing it detaches the topic. */
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';

@@ -1,8 +1,8 @@
 /** The animations for changed places, colours and numbers, which reach their new value gradually. */
-import { Bezier } from '../../foundation/bezier.ts';
-import { HSLColor } from '../../foundation/colors.ts';
+import { HSLColor } from '../../foundation/colours/colors.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
-import { type MapPoint, PolarPoint } from '../../foundation/point.ts';
+import { Bezier } from '../../foundation/geometry/bezier.ts';
+import { type MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';

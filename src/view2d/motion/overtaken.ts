@@ -1,5 +1,5 @@
 /** Tells whether something that is being animated has been changed again: by an edit, another user or a drag. */
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
 import { haveSameSize } from '../../model/live/clearance/boxOf.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

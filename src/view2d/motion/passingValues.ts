@@ -1,4 +1,4 @@
-import type { MapPoint, PolarPoint } from '../../foundation/point.ts';
+import type { MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

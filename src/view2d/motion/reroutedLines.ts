@@ -1,5 +1,5 @@
 /** Animates relationships that are led another way because something near them has changed. */
-import type { PolarPoint } from '../../foundation/point.ts';
+import type { PolarPoint } from '../../foundation/geometry/point.ts';
 import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';

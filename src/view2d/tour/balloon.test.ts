@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import { type Hole, placeBalloon } from './balloon.ts';
 
 const PAGE = new RectF(0, 0, 1000, 700);

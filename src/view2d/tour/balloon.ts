@@ -1,7 +1,7 @@
 /** Calculates the place of the guided tour's balloon, in page pixels. */
-import { clamp } from '../../foundation/numbers.ts';
-import { Point } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 
 /** The padding around the text, and half the width of the arrow's base. */
 export const INSET = 5;

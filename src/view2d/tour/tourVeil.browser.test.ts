@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/geometry/point.ts';
 import { drawInfo } from './tourVeil.ts';
 
 test('a label stands in the right bottom corner, as wide as its text', () => {

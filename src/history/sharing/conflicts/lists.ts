@@ -2,7 +2,7 @@
  * Lists that several people may change without knowing of each other: whatever anybody has added stays, and whatever anybody has
  * taken out goes. So the value of a list also tells when its entries came or went.
  */
-import type { OnLineConflict } from '../../../foundation/mergeNotes.ts';
+import type { OnLineConflict } from '../../../foundation/texts/mergeNotes.ts';
 import { TRPropertyNameEnum } from '../../../model/properties/edits.ts';
 import { applyListChange, differing, ID_LIST, LINK_LIST, type ListForm, withEntriesOf } from '../../lists.ts';
 import type { Draft } from '../readStep.ts';

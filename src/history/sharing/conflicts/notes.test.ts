@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { noteOf } from '../../../foundation/noteLines.ts';
+import { noteOf } from '../../../foundation/texts/noteLines.ts';
 import { changeLinks, writeNote } from '../../../model/live/commands/formats.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { joinLinkParts } from '../../../model/records/links.ts';

@@ -12,8 +12,8 @@ import {
   type OnLineConflict,
   readNote,
   textsOf,
-} from '../../../foundation/mergeNotes.ts';
-import { linesOf, noteOf } from '../../../foundation/noteLines.ts';
+} from '../../../foundation/texts/mergeNotes.ts';
+import { linesOf, noteOf } from '../../../foundation/texts/noteLines.ts';
 import { TRPropertyNameEnum } from '../../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import type { ValueKey } from '../values.ts';

@@ -2,8 +2,8 @@
  * Brings the map to what the shared values say. It runs in the same way on every page, after each own step and whenever values
  * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or `separateTopics`.
  */
+import { Point } from '../../../foundation/geometry/point.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../../model/live/item.ts';
 import type { PBoundary } from '../../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../../model/live/items/customProperties.ts';

@@ -1,6 +1,6 @@
 /** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
+import { parseBool } from '../../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { parseBool } from '../../../foundation/numbers.ts';
 import { updateDependentValues } from '../../../model/live/commands/dependentValues.ts';
 import { replaceBgImage, replaceFgImage } from '../../../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../../../model/live/commands/mapStyle.ts';

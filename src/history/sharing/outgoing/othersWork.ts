@@ -3,7 +3,7 @@
  * undone by then, so whatever differs from what the step had left there is the work of others.
  */
 import { GuidD } from '../../../foundation/guid.ts';
-import { linesOf } from '../../../foundation/noteLines.ts';
+import { linesOf } from '../../../foundation/texts/noteLines.ts';
 import { recordOf } from '../../../model/live/commands/itemRecords.ts';
 import { type IMapItem, isTopic, type MapItem } from '../../../model/live/item.ts';
 import type { PBoundary } from '../../../model/live/items/boundary.ts';

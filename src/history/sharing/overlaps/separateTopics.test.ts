@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { cutSelected } from '../../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../../model/live/clipboard/paste.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';

@@ -2,9 +2,9 @@
  * Moves topics apart that lie on each other because people have placed them without knowing of each other. `overlapResolver` decides
  * which page does it.
  */
+import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
-import { isThroughOrAround } from '../../../foundation/hull.ts';
-import { Point } from '../../../foundation/point.ts';
 import { boxOf } from '../../../model/live/clearance/boxOf.ts';
 import { MARGIN } from '../../../model/live/clearance/branches.ts';
 import { type LevelTopics, makeRoom } from '../../../model/live/clearance/makeRoom.ts';

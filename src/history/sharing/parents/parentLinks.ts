@@ -2,7 +2,7 @@
  * Hangs topics where their values say. Without that parent a topic floats until the parent is back; of several topics
  * that hang on each other in a circle, the one that was hung last floats, and so does every central topic but the first.
  */
-import { readWhole } from '../../../foundation/coordinates.ts';
+import { readWhole } from '../../../foundation/geometry/coordinates.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { canHangOn } from '../../../model/live/commands/reparent.ts';
 import { isTopic, type MapItem } from '../../../model/live/item.ts';

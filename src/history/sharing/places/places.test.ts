@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { cutSelected } from '../../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../../model/live/clipboard/paste.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';

@@ -2,8 +2,8 @@
  * How pages tell each other where a topic stands: by its way from its parent. So moving a branch changes only one value, and
  * all that hangs on it moves along on every page, also what somebody else is just hanging there.
  */
-import { toGrid } from '../../../foundation/coordinates.ts';
-import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { toGrid } from '../../../foundation/geometry/coordinates.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 
 /** The point of a topic that stays when the topic grows, in map units. A `Way` leads from the parent's spot to the topic's. */
 export interface Spot {

@@ -1,5 +1,5 @@
 /** Simulates people who write on a shared map at the same time, and notes which of their words may be missing at the end. */
-import { mergeNotes } from '../../../foundation/mergeNotes.ts';
+import { mergeNotes } from '../../../foundation/texts/mergeNotes.ts';
 import { clipboard } from '../../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../../model/live/clipboard/paste.ts';

@@ -1,6 +1,6 @@
 import { ChangeSignal } from '../../../foundation/changeSignal.ts';
-import { MatrixF } from '../../../foundation/matrix.ts';
-import { Point } from '../../../foundation/point.ts';
+import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import type { SharingChannel } from '../../../history/channel.ts';
 import { createHistory } from '../../../history/history.ts';
 import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';

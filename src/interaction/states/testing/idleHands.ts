@@ -1,4 +1,4 @@
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { isRelationship, isTopic } from '../../../model/live/item.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
 import type { MachinaParts } from '../../machine/parts.ts';

@@ -1,7 +1,7 @@
-import { fuzzyCompare } from '../../../foundation/coordinates.ts';
+import { fuzzyCompare } from '../../../foundation/geometry/coordinates.ts';
+import { Size } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Size } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { measureTopic } from '../measures/topicMeasures.ts';
 

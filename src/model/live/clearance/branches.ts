@@ -1,4 +1,4 @@
-import type { RectF } from '../../../foundation/rect.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { INSIDE, tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';

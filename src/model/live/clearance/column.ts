@@ -1,5 +1,5 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
-import type { RectF } from '../../../foundation/rect.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';

@@ -1,5 +1,5 @@
-import { Point } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branches.ts';

@@ -2,10 +2,10 @@
  * Moves neighbours aside where a change would make topics cover each other, each branch as one piece. The map is never laid out
  * as a whole, since users arrange it as they like. "As typed" means: where the editor places a topic that was just typed.
  */
-import { GRID } from '../../../foundation/coordinates.ts';
+import { GRID } from '../../../foundation/geometry/coordinates.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

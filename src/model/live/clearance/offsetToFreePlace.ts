@@ -1,5 +1,5 @@
-import { Point } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';

@@ -1,5 +1,5 @@
-import type { MapPoint, Point } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
 import type { FormerBoxes } from '../commands/placement.ts';
 import type { IBalloonable } from '../item.ts';

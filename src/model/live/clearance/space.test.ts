@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { Change, Space } from './space.ts';
 
 test('a branch is opened only for what comes near, and then moves as a whole', () => {

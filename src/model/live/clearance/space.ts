@@ -1,5 +1,5 @@
-import { Point } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { INSIDE } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
 

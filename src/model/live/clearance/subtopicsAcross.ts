@@ -2,7 +2,7 @@
  * Users may drag a subtopic to the opposite side of the topic on which its branch hangs, among the branches there. It is then
  * treated like a callout: it stays when its own branch makes room, and moves aside by itself.
  */
-import type { RectF } from '../../../foundation/rect.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { joined, walkDown } from '../walks.ts';
 import { boxOf } from './boxOf.ts';

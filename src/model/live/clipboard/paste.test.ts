@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';

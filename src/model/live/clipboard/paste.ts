@@ -1,5 +1,5 @@
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import type { RectF } from '../../../foundation/rect.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { changeCollapsed } from '../commands/collapse.ts';

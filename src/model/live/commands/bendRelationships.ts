@@ -1,4 +1,4 @@
-import type { MapPoint } from '../../../foundation/point.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
 import { edit } from '../edit.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { RAINBOW } from '../../../foundation/colors.ts';
+import { RAINBOW } from '../../../foundation/colours/colors.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';

@@ -1,6 +1,6 @@
 /** New topics at a user's request. The caller selects what it gets back. */
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
-import type { MapPoint } from '../../../foundation/point.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';

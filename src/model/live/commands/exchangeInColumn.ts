@@ -2,7 +2,7 @@
  * Swaps two neighbouring branches of a column. Each takes over the distances that the other one had, so a column keeps its
  * spacing, whether it is even or arranged by a user. The middle of the column stays where it is.
  */
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { Branches } from '../clearance/branches.ts';
 import { sideOffset } from '../clearance/column.ts';
 import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Size } from '../../../foundation/point.ts';
+import { Size } from '../../../foundation/geometry/point.ts';
 import { EditCheck } from '../../../history/testing/checkEdit.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';

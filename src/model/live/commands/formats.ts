@@ -2,8 +2,8 @@
  * The commands that change how the selected items look: mostly a row each, with the kind of edit, what it takes when
  * no value is given, and the items in their order. How a change is animated is in the table of edits (`properties/edits.ts`).
  */
-import { OVColor } from '../../../foundation/colors.ts';
-import type { Size } from '../../../foundation/point.ts';
+import { OVColor } from '../../../foundation/colours/colors.ts';
+import type { Size } from '../../../foundation/geometry/point.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { EImagePosition } from '../../properties/enums.ts';
 import type { ValueOf } from '../../properties/fieldKinds.ts';

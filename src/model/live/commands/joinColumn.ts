@@ -1,4 +1,4 @@
-import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
 import { Past } from '../clearance/past.ts';

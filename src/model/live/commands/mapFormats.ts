@@ -1,5 +1,5 @@
 /** The commands that change how the map itself looks. */
-import { OVColor } from '../../../foundation/colors.ts';
+import { OVColor } from '../../../foundation/colours/colors.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';

@@ -1,5 +1,5 @@
 /** Moves a topic and what goes with it as one piece: for drags, for new parents, and for undo and redo of both. */
-import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { TRMethodAliasEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';

@@ -2,8 +2,8 @@
  * Moves the callouts of boundaries and relationships along with their lines. When something else comes to lie on such a callout,
  * it moves aside until its place is free again.
  */
-import { Point } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
 import { MOST_SPOTS } from '../clearance/makeRoom.ts';

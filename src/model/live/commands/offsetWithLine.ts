@@ -1,4 +1,4 @@
-import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchOf, dependenciesOf } from '../walks.ts';

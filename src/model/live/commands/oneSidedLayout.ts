@@ -3,8 +3,8 @@
  * subtopics, and a whole tree grows to one side. Only moves topics; callers record what shall be undone.
  */
 
-import { Point } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { isRoot } from '../clearance/column.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

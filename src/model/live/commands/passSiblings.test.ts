@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import type { PTopic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';

@@ -1,4 +1,4 @@
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { middleYBelow } from '../clearance/column.ts';
 import type { PTopic } from '../items/topic.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';

@@ -1,7 +1,7 @@
 /** Gives topics their places where the editor has to choose. */
-import { Math2 } from '../../../foundation/numbers.ts';
-import { type MapPoint, Point } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { Math2 } from '../../../foundation/geometry/numbers.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';

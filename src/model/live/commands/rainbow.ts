@@ -1,5 +1,5 @@
 /** On a rainbow map every branch that starts at a main topic has a line colour of its own. */
-import { OVColor, RAINBOW } from '../../../foundation/colors.ts';
+import { OVColor, RAINBOW } from '../../../foundation/colours/colors.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';

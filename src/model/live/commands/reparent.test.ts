@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';

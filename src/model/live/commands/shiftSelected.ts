@@ -1,4 +1,4 @@
-import type { Point } from '../../../foundation/point.ts';
+import type { Point } from '../../../foundation/geometry/point.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';

@@ -1,5 +1,5 @@
-import { OVColor } from '../../../foundation/colors.ts';
-import { blendOver, type Rgb, rgbOf } from '../../../foundation/contrast.ts';
+import { OVColor } from '../../../foundation/colours/colors.ts';
+import { blendOver, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
 import { EBackgroundPlacement } from '../../properties/enums.ts';
 import type { PMapDocument } from '../map.ts';
 import { transToAlpha } from '../measures/penWidths.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
-import { area } from '../../../foundation/polyline.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import { area } from '../../../foundation/geometry/polyline.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { EBoundaryShape } from '../../properties/enums.ts';
 import { getIntersectedPBoundary } from '../hitTests.ts';
 import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../measures/boundaryOrder.ts';

@@ -1,9 +1,9 @@
-import { type BoundaryOutline, boundaryPath } from '../../../foundation/boundaryOutlines.ts';
-import { isNearOutline, isOnFigure } from '../../../foundation/figureHit.ts';
+import { type BoundaryOutline, boundaryPath } from '../../../foundation/figures/boundaryOutlines.ts';
+import { isNearOutline, isOnFigure } from '../../../foundation/figures/figureHit.ts';
+import type { BBPath } from '../../../foundation/figures/outlinePath.ts';
+import { findClosestPoint } from '../../../foundation/geometry/hull.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { findClosestPoint } from '../../../foundation/hull.ts';
-import type { BBPath } from '../../../foundation/outlinePath.ts';
-import type { MapPoint } from '../../../foundation/point.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';

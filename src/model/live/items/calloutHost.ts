@@ -1,5 +1,5 @@
-import type { MapPoint } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { Alpha } from '../../../presentation/liveliness/fades.ts';
 import { ETieShape } from '../../properties/enums.ts';
 import type { Property } from '../../properties/property.ts';

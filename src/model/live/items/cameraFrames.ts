@@ -1,4 +1,4 @@
-import type { Object3DFrame } from '../../../foundation/frame3d.ts';
+import type { Object3DFrame } from '../../../foundation/geometry/frame3d.ts';
 import { toObject3DFrame } from '../../records/cameraFrames.ts';
 import type { PMapDocument } from '../map.ts';
 import { isReadable } from './presentations.ts';

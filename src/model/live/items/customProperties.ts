@@ -2,8 +2,8 @@
  * Fields that a topic has besides its own, each with a name, a type and a value. The editor shows that there are some;
  * hosts and other programs list and change them.
  */
-import { base64 } from '../../../foundation/codecs.ts';
 import { GuidD } from '../../../foundation/guid.ts';
+import { base64 } from '../../../foundation/texts/codecs.ts';
 import { CUSTOM_PROPERTY_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';

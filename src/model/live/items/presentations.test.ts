@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/frame3d.ts';
-import { MatrixF } from '../../../foundation/matrix.ts';
-import { Size } from '../../../foundation/point.ts';
+import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/geometry/frame3d.ts';
+import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Size } from '../../../foundation/geometry/point.ts';
 import { fromObject3DFrame } from '../../records/cameraFrames.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { recordedCamera3DFrames } from './cameraFrames.ts';

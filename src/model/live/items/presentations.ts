@@ -1,5 +1,5 @@
 /** Views that the user recorded with a map, to be flown through one after the other. */
-import type { MatrixF } from '../../../foundation/matrix.ts';
+import type { MatrixF } from '../../../foundation/geometry/matrix.ts';
 import { TRMainNameEnum as Kinds } from '../../properties/edits.ts';
 import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
 import {

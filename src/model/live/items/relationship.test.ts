@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';

@@ -1,6 +1,6 @@
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import type { MapPoint } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
 import { automaticValue, RELATIONSHIP_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../../properties/edits.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { PBackgroundImage } from '../pictures/resources.ts';

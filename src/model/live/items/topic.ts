@@ -1,6 +1,6 @@
-import { readableOn } from '../../../foundation/contrast.ts';
+import { readableOn } from '../../../foundation/colours/contrast.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import type { MapPoint } from '../../../foundation/point.ts';
 import { Uid } from '../../../foundation/timers.ts';
 import type { Alpha } from '../../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';

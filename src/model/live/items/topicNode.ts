@@ -1,5 +1,5 @@
-import type { MapPoint } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { type ETieShape, ETopicType } from '../../properties/enums.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells } from '../../properties/property.ts';

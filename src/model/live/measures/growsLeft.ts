@@ -1,4 +1,4 @@
-import type { RectF } from '../../../foundation/rect.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
 

@@ -1,5 +1,5 @@
 /** Translates stored pen widths, dash patterns and transparencies into the values to draw with. */
-import { clamp } from '../../../foundation/numbers.ts';
+import { clamp } from '../../../foundation/geometry/numbers.ts';
 import { EPenPattern, EPenWidth } from '../../properties/enums.ts';
 
 /** In map units, by step. */

@@ -1,4 +1,4 @@
-import type { RectF } from '../../../foundation/rect.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 
 /** Number of items in a run. */
 const RUN = 32;

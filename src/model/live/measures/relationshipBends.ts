@@ -1,6 +1,6 @@
 /** Where the control points of a relationship stand that nobody has moved: the nearer its ends, the flatter the line. */
-import { Bezier } from '../../../foundation/bezier.ts';
-import { PolarPoint } from '../../../foundation/point.ts';
+import { Bezier } from '../../../foundation/geometry/bezier.ts';
+import { PolarPoint } from '../../../foundation/geometry/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { Ends, Offsets } from './relationshipLine.ts';
 

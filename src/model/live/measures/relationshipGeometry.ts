@@ -1,9 +1,9 @@
-import { Bezier } from '../../../foundation/bezier.ts';
-import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../foundation/connector.ts';
-import { QLineF } from '../../../foundation/line.ts';
-import { type MapPoint, Point, type PolarPoint } from '../../../foundation/point.ts';
-import { closestPoint } from '../../../foundation/polyline.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../foundation/figures/connector.ts';
+import { Bezier } from '../../../foundation/geometry/bezier.ts';
+import { QLineF } from '../../../foundation/geometry/line.ts';
+import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geometry/point.ts';
+import { closestPoint } from '../../../foundation/geometry/polyline.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';

@@ -1,6 +1,6 @@
 /** How a relationship can be led around something: it leaves each of its ends on a chosen side. */
-import { Bezier } from '../../../foundation/bezier.ts';
-import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
+import { Bezier } from '../../../foundation/geometry/bezier.ts';
+import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { bendsOf } from './relationshipBends.ts';
 import {

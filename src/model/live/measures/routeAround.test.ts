@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/geometry/point.ts';
+import { isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
-import { isThrough, lengthOf } from '../../../foundation/polyline.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ERelationshipShape, ETopicType } from '../../properties/enums.ts';

@@ -1,7 +1,7 @@
 /** Leads a relationship around the texts that it would run through, as a person would who draws it. */
-import type { MapPoint } from '../../../foundation/point.ts';
-import { area, isThrough, lengthOf, middleOf } from '../../../foundation/polyline.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import type { MapPoint } from '../../../foundation/geometry/point.ts';
+import { area, isThrough, lengthOf, middleOf } from '../../../foundation/geometry/polyline.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';

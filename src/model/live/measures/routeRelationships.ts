@@ -1,5 +1,5 @@
-import { area } from '../../../foundation/polyline.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import { area } from '../../../foundation/geometry/polyline.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';

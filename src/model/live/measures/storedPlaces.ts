@@ -2,9 +2,9 @@
  * Places are stored in whole units. Relationships have to look the same when the map is opened again, so they are led around
  * texts as if all topics were at their stored places already.
  */
-import { wholePart } from '../../../foundation/coordinates.ts';
-import { Point } from '../../../foundation/point.ts';
-import type { RectF } from '../../../foundation/rect.ts';
+import { wholePart } from '../../../foundation/geometry/coordinates.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
+import type { RectF } from '../../../foundation/geometry/rect.ts';
 import { boxOf } from '../clearance/boxOf.ts';
 import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';

@@ -1,4 +1,4 @@
-import { directionMarker } from '../../../foundation/textDirection.ts';
+import { directionMarker } from '../../../foundation/texts/textDirection.ts';
 
 export interface TextLine {
   readonly text: string;

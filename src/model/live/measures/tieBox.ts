@@ -1,4 +1,4 @@
-import { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 
 /** The box of a line stops this far before its topics, so that neighbours in the same column don't touch it. */

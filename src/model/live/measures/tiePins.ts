@@ -1,7 +1,7 @@
 /** Where the tie between a topic and its parent leaves the parent and enters the topic. */
-import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { ge, type Tie } from '../../../foundation/ties.ts';
-import { topicShape } from '../../../foundation/topicShapes.ts';
+import { ge, type Tie } from '../../../foundation/figures/ties.ts';
+import { topicShape } from '../../../foundation/figures/topicShapes.ts';
+import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { ETieShape } from '../../properties/enums.ts';
 import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';

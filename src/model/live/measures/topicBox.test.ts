@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Point, Size } from '../../../foundation/point.ts';
+import { Point, Size } from '../../../foundation/geometry/point.ts';
 import { ETieShape, ETopicShape, ETopicType } from '../../properties/enums.ts';
 import { PCollapseSignEnum } from '../../properties/viewEnums.ts';
 import { PTopic } from '../items/topic.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Size } from '../../../foundation/point.ts';
+import { Size } from '../../../foundation/geometry/point.ts';
 import { fitTopicImage } from './topicImageSize.ts';
 
 test('images fill 100 by 100 in their own form, also those without a size', () => {

@@ -1,5 +1,5 @@
+import { Size } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Size } from '../../../foundation/point.ts';
 import type { PImage } from '../pictures/resources.ts';
 
 const LONGER_SIDE = 100;

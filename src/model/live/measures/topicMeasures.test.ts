@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Point, Size } from '../../../foundation/point.ts';
-import { RectF } from '../../../foundation/rect.ts';
+import { Point, Size } from '../../../foundation/geometry/point.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { EImagePosition, EPenWidth, ETopicShape } from '../../properties/enums.ts';
 import { PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';

@@ -1,4 +1,4 @@
-import { roundToEven } from '../../../foundation/numbers.ts';
+import { roundToEven } from '../../../foundation/geometry/numbers.ts';
 import type { FONT_FIELDS } from '../../properties/fields.ts';
 import type { FontFormatName } from '../../properties/fontFormats.ts';
 import type { CellsOf } from '../../properties/property.ts';

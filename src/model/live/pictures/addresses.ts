@@ -1,6 +1,6 @@
 /** Where pictures are loaded from, and where links lead. */
+import { DOWNLOAD, type UploadFolder, uploadAddress } from '../../../foundation/browser/uploadAddress.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { DOWNLOAD, type UploadFolder, uploadAddress } from '../../../foundation/uploadAddress.ts';
 import { isForOtherProgram } from '../../records/links.ts';
 import type { IImage } from '../item.ts';
 import type { MapPorts } from '../ports.ts';

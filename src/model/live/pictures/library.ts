@@ -1,6 +1,6 @@
 /** The built-in pictures: five sets that every map may use, handed in by the page as plain objects. */
+import { Math2 } from '../../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Math2 } from '../../../foundation/numbers.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { EImageType } from '../../properties/enums.ts';
 import type { LaterPictures } from '../../properties/library/laterPictures.ts';

@@ -1,6 +1,6 @@
 /** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
+import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import type { UploadFolder } from '../../../foundation/uploadAddress.ts';
 import type { Alpha } from '../../../presentation/liveliness/fades.ts';
 import {
   ATTACHMENT_FIELDS,

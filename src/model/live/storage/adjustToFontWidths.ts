@@ -2,7 +2,7 @@
  * Letters may be wider on this computer than on the one that stored the map. Moves topics so that columns stay aligned, and keep
  * their distances.
  */
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { messageOfOthers, storedWidth } from '../../records/storedWidth.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { ELayoutType, ETopicType } from '../../properties/enums.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { DMapDocument } from '../../records/mapDocument.ts';

@@ -1,6 +1,6 @@
 /** Opens stored maps and makes new ones. Nothing of it can be undone: the history starts with the first edit. */
+import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Point } from '../../../foundation/point.ts';
 import { ELayoutType, ETopicType } from '../../properties/enums.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';

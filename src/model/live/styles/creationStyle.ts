@@ -1,6 +1,6 @@
 /** The look that the next new relationship takes: value by value, the one that the user chose last. */
+import { parseBool } from '../../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { parseBool } from '../../../foundation/numbers.ts';
 import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import type { Field, ValuesOf } from '../../properties/fieldKinds.ts';

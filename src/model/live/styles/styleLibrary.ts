@@ -1,5 +1,5 @@
+import { Math2 } from '../../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { Math2 } from '../../../foundation/numbers.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { copyOf, fromJson, newRecord } from '../../records/schema.ts';
 import {

@@ -1,8 +1,8 @@
 /** Fakes for everything around a map. They record what they are told, and let the test decide what happens. */
 
+import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { type MapPoint, Point, Size } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { MatrixF } from '../../../foundation/matrix.ts';
-import { type MapPoint, Point, Size } from '../../../foundation/point.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { PropertyChange } from '../../properties/property.ts';
 import type { IMapItem } from '../item.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { OVColor } from '../../../foundation/colors.ts';
-import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/contrast.ts';
+import { OVColor } from '../../../foundation/colours/colors.ts';
+import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/colours/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
 import { ETopicType } from '../enums.ts';

@@ -1,5 +1,5 @@
 /** Arrows and Tab in tables, and the way out of a code block. Scrolls to where they lead. */
-import { isComposing } from '../../../foundation/composing.ts';
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
 import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
 

@@ -1,4 +1,4 @@
-import { isComposing } from '../../../foundation/composing.ts';
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import type { Editor } from './joditEditor.ts';
 
 /**

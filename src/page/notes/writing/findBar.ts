@@ -1,4 +1,4 @@
-import { isComposing } from '../../../foundation/composing.ts';
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
 import { type PanelIconName, panelIcon } from '../../pictures/panelIcons.ts';
 import { findWords } from './foundWords.ts';

@@ -1,6 +1,6 @@
 /** The lists and forms that Jodit opens over the note. */
 
-import { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import { completeAddress } from '../noteText.ts';
 import { markedCells } from './cells.ts';
 import type { Editor } from './joditEditor.ts';

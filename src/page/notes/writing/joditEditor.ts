@@ -10,7 +10,7 @@ import 'jodit/esm/plugins/select-cells/select-cells.js';
 import 'jodit/esm/plugins/source/source.js';
 import 'jodit/esm/plugins/tab/tab.js';
 import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js';
-import { cleanHtml } from '../../../foundation/cleanHtml.ts';
+import { cleanHtml } from '../../../foundation/texts/cleanHtml.ts';
 import { panelIcon } from '../../pictures/panelIcons.ts';
 import { embeddedPicture } from '../notePictures.ts';
 import { markedCells } from './cells.ts';

@@ -1,4 +1,4 @@
-import { isComposing } from '../../../foundation/composing.ts';
+import { isComposing } from '../../../foundation/browser/composing.ts';
 import { isInWord } from '../../keys/words.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import type { NoteHistory } from './noteHistory.ts';

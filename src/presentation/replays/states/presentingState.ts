@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../../foundation/point.ts';
+import type { SurfacePoint } from '../../../foundation/geometry/point.ts';
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import { AState } from '../../../interaction/machine/state.ts';
 import type { ModeFlag } from '../../../view2d/modes.ts';

@@ -7,7 +7,7 @@ import {
   SRGBColorSpace,
   Texture,
 } from 'three';
-import { isRightToLeft } from '../../../foundation/textDirection.ts';
+import { isRightToLeft } from '../../../foundation/texts/textDirection.ts';
 import type { Picture } from '../../../model/live/ports.ts';
 import { baselineOf } from '../../../view2d/baseline.ts';
 import { withStandIn } from '../../../view2d/fontStack.ts';

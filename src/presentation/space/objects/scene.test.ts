@@ -1,6 +1,6 @@
 import { Box3, InstancedMesh, PerspectiveCamera } from 'three';
 import { expect, it } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { PBoundary } from '../../../model/live/items/boundary.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import { EBoundaryShape, ETopicShape } from '../../../model/properties/enums.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/geometry/point.ts';
 import { PBoundary } from '../../../model/live/items/boundary.ts';
 import { PRelationship } from '../../../model/live/items/relationship.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';

@@ -1,5 +1,5 @@
 /** Describes the open map as it is now, from what the map view draws. */
-import { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import {
   calcBoundaries,

@@ -1,5 +1,5 @@
 /** Turns what the map view draws into parts of the scene. */
-import type { BBPath } from '../../../foundation/outlinePath.ts';
+import type { BBPath } from '../../../foundation/figures/outlinePath.ts';
 import { inkOf } from '../../../view2d/ink.ts';
 import { type FigureTarget, opacityOf } from '../../../view2d/pen.ts';
 import { cornersOf } from './corners.ts';

@@ -1,4 +1,4 @@
-import { RectF } from '../../../foundation/rect.ts';
+import { RectF } from '../../../foundation/geometry/rect.ts';
 
 /** Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row. */
 const FIELD_SIZE = 400;

@@ -1,6 +1,6 @@
 /** The editor's calls to the hosting service. */
-import { parseJsonp, parseRecord } from '../../../foundation/json.ts';
-import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../../foundation/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../../foundation/browser/networkLimit.ts';
+import { parseJsonp, parseRecord } from '../../../foundation/texts/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';

@@ -1,6 +1,6 @@
 /** Uploaded pictures that the service has lost, as when somebody has put an old copy of the data folder back. */
-import { encodeBlob } from '../../../foundation/codecs.ts';
-import { DOWNLOAD } from '../../../foundation/uploadAddress.ts';
+import { DOWNLOAD } from '../../../foundation/browser/uploadAddress.ts';
+import { encodeBlob } from '../../../foundation/texts/codecs.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { getImageUrls, urlToGuid } from '../../../model/live/pictures/notePictures.ts';
 import type { ServiceClient } from './client.ts';

@@ -1,7 +1,7 @@
 /** Tells the user of changes by others that would be easy to miss on the map, such as replaced texts and deleted topics. */
+import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
-import { linesOf } from '../../../foundation/noteLines.ts';
-import { recall, remember } from '../../../foundation/windowMemory.ts';
+import { linesOf } from '../../../foundation/texts/noteLines.ts';
 import type { TwoVersions } from '../../../history/sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../history/sharing/thisPage.ts';
 import type { MapItem } from '../../../model/live/item.ts';

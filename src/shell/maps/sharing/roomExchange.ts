@@ -1,6 +1,6 @@
 /** Exchanges the shared values of a map with its room, and finds out which changes of this page have arrived there. */
 import { fromBase64, toBase64 } from 'lib0/buffer';
-import { NETWORK_LIMIT_MESSAGE } from '../../../foundation/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE } from '../../../foundation/browser/networkLimit.ts';
 import {
   answer,
   type Message,

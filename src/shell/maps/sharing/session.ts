@@ -3,7 +3,7 @@
  * page opens from the service or stores there.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
-import { personColors } from '../../../foundation/personColor.ts';
+import { personColors } from '../../../foundation/colours/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/conflicts/replaced.ts';

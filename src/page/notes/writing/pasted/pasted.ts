@@ -1,4 +1,4 @@
-import { cleanHtml } from '../../../../foundation/cleanHtml.ts';
+import { cleanHtml } from '../../../../foundation/texts/cleanHtml.ts';
 import { make } from '../../../dom.ts';
 import { fill } from './fromHtml.ts';
 import { fromPlainText } from './plainText.ts';

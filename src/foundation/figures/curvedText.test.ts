@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { Bezier } from './bezier.ts';
+import { Bezier } from '../geometry/bezier.ts';
+import { Point } from '../geometry/point.ts';
+import { pointsText } from '../testing/pathText.ts';
 import { SplineCurvedText } from './curvedText.ts';
-import { Point } from './point.ts';
-import { pointsText } from './testing/pathText.ts';
 
 const line = new Bezier();
 line.controlPoint1 = new Point(100, 0);

@@ -2,8 +2,8 @@
 // on which side the line leaves each item and how far it runs before it turns. Other programs that lead lines themselves
 // have `exitOf` for each end, and `closify` for both.
 
-import type { Bezier } from './bezier.ts';
-import { Point } from './point.ts';
+import type { Bezier } from '../geometry/bezier.ts';
+import { Point } from '../geometry/point.ts';
 
 /** Which way a line leaves an item, as seen on the screen. */
 export enum VectorDirectionEnum {

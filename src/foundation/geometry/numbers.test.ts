@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it } from 'vitest';
+import { random } from '../random.ts';
 import { Math2, parseBool, parseIntN } from './numbers.ts';
 import { Point } from './point.ts';
-import { random } from './random.ts';
 
 const real = random.next;
 afterEach(() => {

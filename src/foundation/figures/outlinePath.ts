@@ -1,7 +1,7 @@
-import { pointOnCurve } from './bezier.ts';
-import { Point } from './point.ts';
-import { area } from './polyline.ts';
-import type { RectF } from './rect.ts';
+import { pointOnCurve } from '../geometry/bezier.ts';
+import { Point } from '../geometry/point.ts';
+import { area } from '../geometry/polyline.ts';
+import type { RectF } from '../geometry/rect.ts';
 
 /** Takes a path step by step: a canvas context, a `Path2D`, or a recorder of the 3D scene. */
 export interface PathTarget {

@@ -3,8 +3,8 @@
  * line by line. Of a line that both have changed it has both versions, but rows of tables are merged cell by cell.
  */
 import { diff } from 'lib0/diff/patience';
-import { differenceOf } from './difference.ts';
-import { GuidD } from './guid.ts';
+import { differenceOf } from '../difference.ts';
+import { GuidD } from '../guid.ts';
 import { depthOf, linesOf, noteOf } from './noteLines.ts';
 
 /** A line without a text has been removed. Its identifier stays, as another user may still have the line. */

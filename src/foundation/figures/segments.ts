@@ -2,8 +2,8 @@
  * Outlines in segments, for hosts and other programs that build figures piece by piece. Each segment goes on from where the
  * one before it ends.
  */
+import { Point } from '../geometry/point.ts';
 import { arcTo, type Ellipse, type PathTarget, type Side } from './outlinePath.ts';
-import { Point } from './point.ts';
 
 export enum SegmentEnum {
   lineSegment = 0,

@@ -1,10 +1,10 @@
 // The outline of a boundary around the corners of its members, in every shape.
 
-import { forRectangle, jarvisMarch, polyWithOffset, rectangleWithOffset } from './hull.ts';
-import { clamp } from './numbers.ts';
+import { forRectangle, jarvisMarch, polyWithOffset, rectangleWithOffset } from '../geometry/hull.ts';
+import { clamp } from '../geometry/numbers.ts';
+import { copyPoints, Point } from '../geometry/point.ts';
+import { RectF } from '../geometry/rect.ts';
 import { BBPath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
-import { copyPoints, Point } from './point.ts';
-import { RectF } from './rect.ts';
 
 interface Figure {
   center: Point;

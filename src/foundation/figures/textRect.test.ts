@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { Point } from './point.ts';
+import { Point } from '../geometry/point.ts';
 import { TextRect } from './textRect.ts';
 
 it.each([

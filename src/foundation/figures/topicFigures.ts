@@ -1,9 +1,9 @@
 // The figures of the topic shapes. Some follow a rectangle, the others stand around (0, 0), fitted to the
 // topic's inner box (what it shows, with its margin). A polygon's last point joins its first.
 
+import { Point, type Size } from '../geometry/point.ts';
+import type { RectF } from '../geometry/rect.ts';
 import { arcTo, BBPath } from './outlinePath.ts';
-import { Point, type Size } from './point.ts';
-import type { RectF } from './rect.ts';
 
 /** Fixed measures of the shapes, in map units. */
 export const octagonD = 5;

@@ -1,11 +1,11 @@
 // The line between a topic and its parent, in every shape. A tie wider than 1 is a band, a little wider at
 // the parent than at the topic.
 
-import { hitCurve } from './bezier.ts';
+import { hitCurve } from '../geometry/bezier.ts';
+import { Point } from '../geometry/point.ts';
+import { closestPoint } from '../geometry/polyline.ts';
 import { areClose } from './connector.ts';
 import { BBPath, polygonPath, polylinePath } from './outlinePath.ts';
-import { Point } from './point.ts';
-import { closestPoint } from './polyline.ts';
 
 export interface Tie {
   /** Where it leaves the parent. */

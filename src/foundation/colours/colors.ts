@@ -1,4 +1,4 @@
-import { Math2, roundToEven } from './numbers.ts';
+import { Math2, roundToEven } from '../geometry/numbers.ts';
 
 /**
  * Maps hold colours as texts: "0x" and hex digit pairs for red, green, blue and, optionally, alpha. Without

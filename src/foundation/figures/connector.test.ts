@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { Bezier } from './bezier.ts';
+import { Bezier } from '../geometry/bezier.ts';
+import { Point } from '../geometry/point.ts';
+import { pointsText } from '../testing/pathText.ts';
 import { normalMiddlePoint, normalPoint, normalPointFast, normalPolyLine } from './connector.ts';
-import { Point } from './point.ts';
-import { pointsText } from './testing/pathText.ts';
 
 /** Start, control points and end, as in "0,0 100,0 100,100 200,100". */
 function curve(text: string): Bezier {

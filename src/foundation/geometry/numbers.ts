@@ -1,6 +1,6 @@
+import { random } from '../random.ts';
 import { fuzzyCompare, readWhole } from './coordinates.ts';
 import { Point, PolarPoint } from './point.ts';
-import { random } from './random.ts';
 
 let firstOnCircle = true;
 

@@ -1,11 +1,11 @@
 // Everything the shape of a topic decides about its geometry, one row a shape.
 
-import { findClosestPoint } from './hull.ts';
-import { Math2 } from './numbers.ts';
+import { findClosestPoint } from '../geometry/hull.ts';
+import { Math2 } from '../geometry/numbers.ts';
+import { Point, type Size } from '../geometry/point.ts';
+import type { RectF } from '../geometry/rect.ts';
+import { Thickness } from '../geometry/thickness.ts';
 import { BBPath, circlePath, ellipsePath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
-import { Point, type Size } from './point.ts';
-import type { RectF } from './rect.ts';
-import { Thickness } from './thickness.ts';
 import * as figures from './topicFigures.ts';
 import { ETopicShape } from './topicShapeNumbers.ts';
 

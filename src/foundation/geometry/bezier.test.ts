@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { pointsText } from '../testing/pathText.ts';
 import { Bezier } from './bezier.ts';
 import { Point } from './point.ts';
 import { RectF } from './rect.ts';
-import { pointsText } from './testing/pathText.ts';
 
 function curve(start: Point, end: Point): Bezier {
   const bezier = new Bezier();

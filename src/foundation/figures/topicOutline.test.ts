@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { ETopicShape } from '../model/properties/enums.ts';
-import { Math2 } from './numbers.ts';
-import { Point, Size } from './point.ts';
-import { RectF } from './rect.ts';
-import { pathText, pointsText } from './testing/pathText.ts';
+import { ETopicShape } from '../../model/properties/enums.ts';
+import { Math2 } from '../geometry/numbers.ts';
+import { Point, Size } from '../geometry/point.ts';
+import { RectF } from '../geometry/rect.ts';
+import { pathText, pointsText } from '../testing/pathText.ts';
 import * as figures from './topicFigures.ts';
 import { TopicOutline } from './topicOutline.ts';
 

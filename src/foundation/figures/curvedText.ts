@@ -1,5 +1,5 @@
-import type { Bezier } from './bezier.ts';
-import { Point } from './point.ts';
+import type { Bezier } from '../geometry/bezier.ts';
+import { Point } from '../geometry/point.ts';
 
 /**
  * One line of text laid along a curve, character by character. `widths[i]` is the width of the text before

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
-import { EBoundaryShape } from '../model/properties/enums.ts';
+import { EBoundaryShape } from '../../model/properties/enums.ts';
+import { isPointInPolygon } from '../geometry/hull.ts';
+import { Point } from '../geometry/point.ts';
+import { RectF } from '../geometry/rect.ts';
+import { pathText, pointsText } from '../testing/pathText.ts';
 import { boundaryOutline, boundaryPath } from './boundaryOutlines.ts';
-import { isPointInPolygon } from './hull.ts';
-import { Point } from './point.ts';
-import { RectF } from './rect.ts';
-import { pathText, pointsText } from './testing/pathText.ts';
 
 /** One topic. */
 const members = new RectF(0, 0, 150, 50).allPoints;

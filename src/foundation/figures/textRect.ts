@@ -1,4 +1,4 @@
-import { Point } from './point.ts';
+import { Point } from '../geometry/point.ts';
 
 /** The box that one line of text covers, for text drawn at a point and turned about it. */
 export const TextRect = {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { pointsText } from '../testing/pathText.ts';
 import {
   findClosestPoint,
   forRectangle,
@@ -8,7 +9,6 @@ import {
   rectangleWithOffset,
 } from './hull.ts';
 import { Point } from './point.ts';
-import { pointsText } from './testing/pathText.ts';
 
 const points = (text: string) => text.split(' ').filter(Boolean).map(Point.parse);
 const square = points('0,0 10,0 10,10 0,10');

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { ETieShape } from '../model/properties/enums.ts';
-import { Point } from './point.ts';
-import { pathText, pointsText } from './testing/pathText.ts';
+import { ETieShape } from '../../model/properties/enums.ts';
+import { Point } from '../geometry/point.ts';
+import { pathText, pointsText } from '../testing/pathText.ts';
 import { hitTie, type Tie, tieBand, tiePath } from './ties.ts';
 
 const tie = (x: number, y: number, vertical = false): Tie => ({

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { Point } from '../geometry/point.ts';
+import { pathText, pointsText } from '../testing/pathText.ts';
 import { BBPath } from './outlinePath.ts';
-import { Point } from './point.ts';
 import { addInto, arcsOf, type ISegment, SegmentEnum } from './segments.ts';
-import { pathText, pointsText } from './testing/pathText.ts';
 
 const { lineSegment, bezierSegment, quadraticSegment } = SegmentEnum;
 const at = (x: number, y: number) => new Point(x, y);

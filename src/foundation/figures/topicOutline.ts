@@ -1,9 +1,9 @@
-import { GRID, toGrid } from './coordinates.ts';
-import { Math2 } from './numbers.ts';
+import { GRID, toGrid } from '../geometry/coordinates.ts';
+import { Math2 } from '../geometry/numbers.ts';
+import { Point, Size } from '../geometry/point.ts';
+import { RectF } from '../geometry/rect.ts';
+import type { Thickness } from '../geometry/thickness.ts';
 import type { BBPath } from './outlinePath.ts';
-import { Point, Size } from './point.ts';
-import { RectF } from './rect.ts';
-import type { Thickness } from './thickness.ts';
 import { type OverStroke, type TopicShape, topicShape } from './topicShapes.ts';
 
 /** Sizes are multiples of this, so that the middle of a topic, and of two topics, is a multiple of `GRID`. */

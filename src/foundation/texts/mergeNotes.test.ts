@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SeededRandom } from '../history/testing/draw.ts';
+import { SeededRandom } from '../../history/testing/draw.ts';
 import { mergeNotes } from './mergeNotes.ts';
 import { depthOf, linesOf, noteOf as noteOfLines } from './noteLines.ts';
 

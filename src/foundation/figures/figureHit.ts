@@ -1,9 +1,9 @@
-import { pointOnCurve } from './bezier.ts';
-import { isPointInPolygon } from './hull.ts';
+import { pointOnCurve } from '../geometry/bezier.ts';
+import { isPointInPolygon } from '../geometry/hull.ts';
+import { Point } from '../geometry/point.ts';
+import { area, closestPoint } from '../geometry/polyline.ts';
+import type { RectF } from '../geometry/rect.ts';
 import type { BBPath, PathTarget } from './outlinePath.ts';
-import { Point } from './point.ts';
-import { area, closestPoint } from './polyline.ts';
-import type { RectF } from './rect.ts';
 
 /** Straight pieces that stand in for one curve. */
 const PIECES = 8;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { random } from '../random.ts';
 import { HSLColor, OVColor, RGBColor } from './colors.ts';
-import { random } from './random.ts';
 
 describe('colour texts', () => {
   it.each([
