@@ -1,6 +1,6 @@
 import type { PMapDocument } from '../model/live/map.ts';
+import type { Area } from '../view2d/canvas/surface.ts';
 import { renderPng } from '../view2d/png.ts';
-import type { Area } from '../view2d/surface.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 
 /** Size of the small picture in every stored map, which lists of maps show. */

@@ -13,9 +13,9 @@ import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { recordThrow } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
-import type { CanvasPen } from './canvasPen.ts';
+import type { CanvasPen } from './canvas/canvasPen.ts';
+import { pictureOf } from './frame/painter.ts';
 import { MapDisplay } from './mapDisplay.ts';
-import { pictureOf } from './painter.ts';
 
 /** A pen that draws nothing. */
 const noPen = new Proxy({}, { get: () => () => {} }) as CanvasPen;

@@ -4,14 +4,14 @@ import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
-import { recalculateDependents } from './dependents.ts';
+import { recalculateDependents } from './frame/dependents.ts';
+import { Touched } from './frame/touched.ts';
 import type { Stage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
 import { fadeInPictures } from './motion/newPictures.ts';
 import { isOvertaken } from './motion/overtaken.ts';
 import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
-import { Touched } from './touched.ts';
 
 /** Changes of more items than this aren't animated: drawing them all takes longer than a frame. */
 const MOST_MOVING = 1000;

@@ -1,8 +1,8 @@
 import { canReadCanvas } from '../foundation/browser/canvasReading.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { drawMap, type View } from './painter.ts';
-import { matrixToFit } from './sight.ts';
-import { type Area, Surface, windowPane } from './surface.ts';
+import { type Area, Surface, windowPane } from './canvas/surface.ts';
+import { drawMap, type View } from './frame/painter.ts';
+import { matrixToFit } from './frame/sight.ts';
 
 /**
  * Returns the whole map as a PNG of exactly this size in pixels, as a data URL. Without a size, which hosts may leave out, it

@@ -4,7 +4,7 @@ import { RectF } from '../foundation/geometry/rect.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import type { Pane } from './surface.ts';
+import type { Pane } from './canvas/surface.ts';
 import { Viewport } from './viewport.ts';
 
 const ORIGIN = new Point();

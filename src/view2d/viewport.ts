@@ -24,6 +24,7 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
+import type { Pane } from './canvas/surface.ts';
 import {
   boxOnPage,
   isWithin,
@@ -35,8 +36,7 @@ import {
   offsetToUncover,
   panStep,
   visibleArea,
-} from './sight.ts';
-import type { Pane } from './surface.ts';
+} from './frame/sight.ts';
 
 /** One step of the wheel or of a zoom button. */
 const ZOOM_STEP = 1.1;

@@ -8,7 +8,7 @@ import { topicsFromBottom } from '../../model/live/walks.ts';
 import { changesOnlyViews } from '../../model/properties/edits.ts';
 import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
 import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
-import { baselineOf } from '../../view2d/baseline.ts';
+import { baselineOf } from '../../view2d/canvas/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
 import { type Backdrop, CameraBackdrop } from './backdrop.ts';

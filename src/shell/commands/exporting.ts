@@ -5,7 +5,7 @@ import { canReadCanvas, UnreadableCanvas } from '../../foundation/browser/canvas
 import { fileName, saveAs } from '../../foundation/browser/saveAs.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { Area } from '../../view2d/surface.ts';
+import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';
 import { NOT_LOADED, tellLeftOut } from '../fileFormats.ts';
 import { titleOf } from '../maps/mainController.ts';

@@ -2,8 +2,8 @@ import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { FigureTarget, Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { markSelectedBoundary, showsSelected } from './selection.ts';
 
 /** The fill covers the inner half of the line. */

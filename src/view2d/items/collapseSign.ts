@@ -3,8 +3,8 @@ import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { PCollapseSignEnum } from '../../model/properties/viewEnums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { Pen } from '../canvas/pen.ts';
 
 const BOX = roundedRectPath(new RectF(0, 0, 10, 10), 1);
 

@@ -13,7 +13,7 @@ import {
   ETieShape,
   ETopicShape,
 } from '../../model/properties/enums.ts';
-import { CanvasPen } from '../canvasPen.ts';
+import { CanvasPen } from '../canvas/canvasPen.ts';
 import { drawBoundary } from './boundary.ts';
 import { drawRelationship } from './relationship.ts';
 import { drawTie } from './tie.ts';

@@ -2,7 +2,7 @@
 import { type BBPath, circlePath, polygonPath, polylinePath } from '../../foundation/figures/outlinePath.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { ERelationshipEndpointShape } from '../../model/properties/enums.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 
 /** The line ends in (0, 0) and comes from the right. The figures grow slower than its width. */
 type Figure = (width: number) => BBPath;

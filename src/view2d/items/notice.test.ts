@@ -7,8 +7,8 @@ import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
-import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { drawNotice } from './notice.ts';
 
 afterEach(() => vi.unstubAllGlobals());

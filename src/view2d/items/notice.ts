@@ -1,8 +1,8 @@
 import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { showsSelected } from './selection.ts';
 
 const FONT = '10px Arial';

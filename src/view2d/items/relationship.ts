@@ -6,8 +6,8 @@ import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/measures/relationshipLine.ts';
 import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { FigureTarget, Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
 import { showsSelected } from './selection.ts';
 

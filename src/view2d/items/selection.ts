@@ -5,8 +5,8 @@ import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { Pen } from '../canvas/pen.ts';
 
 const SELECTED = '0x6a76ff';
 const TARGET = '0x009444';

@@ -7,8 +7,8 @@ import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
 import { type Alpha, ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { FigureTarget, Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { FigureTarget, Pen } from '../canvas/pen.ts';
 
 interface Band {
   readonly tie: TopicTie;

@@ -4,8 +4,8 @@ import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { TextLine } from '../../model/live/measures/textLines.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { Pen } from '../canvas/pen.ts';
 
 /** How far a text is moved down, in line heights: letters have more room below them than above. */
 const DROP = 0.05;

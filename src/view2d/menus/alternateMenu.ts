@@ -4,7 +4,7 @@ import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { squareAround } from './menuScale.ts';
 import { canvasPicture } from './sprites.ts';
 

@@ -7,7 +7,7 @@ import type { IBalloonable } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { onScreen, squareAround } from './menuScale.ts';
 import { canvasPicture } from './sprites.ts';
 

@@ -1,7 +1,7 @@
 /** Two rings around the place where a topic was dropped on another. A tap on the inner one makes it a child of that topic. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
 import { BESIDE, drawSign, HANG } from './signs.ts';
 

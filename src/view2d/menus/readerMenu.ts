@@ -6,7 +6,7 @@ import { RectF } from '../../foundation/geometry/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from './sprites.ts';
 
 const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;

@@ -2,7 +2,7 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
 
 const widthOf = (map: PMapDocument) => onScreen(map, map.ports.settings.resizeImageMenuD);

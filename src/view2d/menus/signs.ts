@@ -1,6 +1,6 @@
 /** White signs that say what a coloured dot or ring does. Their measures are relative to the size of the sign. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 
 export interface Sign {
   readonly lines?: readonly (readonly [x1: number, y1: number, x2: number, y2: number])[];

@@ -3,7 +3,7 @@ import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { Pen } from '../pen.ts';
+import type { Pen } from '../canvas/pen.ts';
 import { onScreen } from './menuScale.ts';
 import { CUT, drawSign } from './signs.ts';
 

@@ -1,7 +1,7 @@
 import type { Point } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
-import { withStandIn } from '../fontStack.ts';
-import { type Area, type Pane, resizeCanvas } from '../surface.ts';
+import { withStandIn } from '../canvas/fontStack.ts';
+import { type Area, type Pane, resizeCanvas } from '../canvas/surface.ts';
 import { frameOf, type Hole, INSET, placeBalloon } from './balloon.ts';
 
 const SHADE = 'rgba(0,0,0,0.42)';

@@ -1,7 +1,7 @@
 /** Finds the font file that has a character. There is one for each script; they are served with the product's pictures. */
 import ranges from '@fontsource/noto-sans/unicode.json';
 import type { ShownFont } from '../../../model/live/measures/webFont.ts';
-import { kindOfFont } from '../../../view2d/fontStack.ts';
+import { kindOfFont } from '../../../view2d/canvas/fontStack.ts';
 
 export interface Face {
   readonly family: 'noto-sans' | 'noto-sans-mono' | 'noto-serif';

@@ -9,9 +9,9 @@ import {
 } from 'three';
 import { isRightToLeft } from '../../../foundation/texts/textDirection.ts';
 import type { Picture } from '../../../model/live/ports.ts';
-import { baselineOf } from '../../../view2d/baseline.ts';
-import { withStandIn } from '../../../view2d/fontStack.ts';
-import { isReadable } from '../../../view2d/pictureStore.ts';
+import { baselineOf } from '../../../view2d/canvas/baseline.ts';
+import { withStandIn } from '../../../view2d/canvas/fontStack.ts';
+import { isReadable } from '../../../view2d/canvas/pictureStore.ts';
 import type { Card, Flat, Label } from '../scene/description.ts';
 
 /** Keeps pictures sharp that are seen from the side. */

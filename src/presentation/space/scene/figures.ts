@@ -1,7 +1,7 @@
 /** Turns what the map view draws into parts of the scene. */
 import type { BBPath } from '../../../foundation/figures/outlinePath.ts';
-import { inkOf } from '../../../view2d/ink.ts';
-import { type FigureTarget, opacityOf } from '../../../view2d/pen.ts';
+import { inkOf } from '../../../view2d/canvas/ink.ts';
+import { type FigureTarget, opacityOf } from '../../../view2d/canvas/pen.ts';
 import { cornersOf } from './corners.ts';
 import type { Corner, Paint } from './description.ts';
 

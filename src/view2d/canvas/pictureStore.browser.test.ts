@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { createSettings, type Settings } from '../foundation/settings.ts';
+import { createSettings, type Settings } from '../../foundation/settings.ts';
 import { dataUrlOf, isReadable, PictureStore, type PictureType } from './pictureStore.ts';
 
 const svg = (width: number) =>

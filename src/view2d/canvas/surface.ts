@@ -1,4 +1,4 @@
-import type { Settings } from '../foundation/settings.ts';
+import type { Settings } from '../../foundation/settings.ts';
 import { CanvasPen } from './canvasPen.ts';
 
 /** In page pixels. */

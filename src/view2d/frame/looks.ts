@@ -1,16 +1,16 @@
 /** For each kind of item: the area that it covers in the map's picture, and the function that draws it. */
-import { isPointInPolygon } from '../foundation/geometry/hull.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import type { PBoundary } from '../model/live/items/boundary.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import { lineWidth } from '../model/live/measures/penWidths.ts';
-import { cornersOf } from '../model/live/measures/relationshipLine.ts';
-import { drawBoundary, drawInside } from './items/boundary.ts';
-import { drawRelationship } from './items/relationship.ts';
-import { markTarget } from './items/selection.ts';
-import { drawTie, type TieDrawing, tieDrawing } from './items/tie.ts';
-import { drawTopic } from './items/topic.ts';
+import { isPointInPolygon } from '../../foundation/geometry/hull.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { lineWidth } from '../../model/live/measures/penWidths.ts';
+import { cornersOf } from '../../model/live/measures/relationshipLine.ts';
+import { drawBoundary, drawInside } from '../items/boundary.ts';
+import { drawRelationship } from '../items/relationship.ts';
+import { markTarget } from '../items/selection.ts';
+import { drawTie, type TieDrawing, tieDrawing } from '../items/tie.ts';
+import { drawTopic } from '../items/topic.ts';
 import type { Look } from './pictureParts.ts';
 
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */

@@ -1,8 +1,8 @@
 /** Marks on items that aren't changes of the map: selected, under the pointer, being dragged, target of a drop. */
-import type { IMapItem } from '../model/live/item.ts';
-import { isRelationship } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { IMapItem } from '../../model/live/item.ts';
+import { isRelationship } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import type { Touched } from './touched.ts';
 
 export interface Marks {

@@ -1,21 +1,22 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
-import type { MatrixF } from '../foundation/geometry/matrix.ts';
-import type { PagePoint } from '../foundation/geometry/point.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
-import { extract } from '../presentation/liveliness/viewMatrix.ts';
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { PagePoint } from '../../foundation/geometry/point.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
+import { calcRelationships } from '../../model/live/measures/relationshipGeometry.ts';
+import { extract } from '../../presentation/liveliness/viewMatrix.ts';
+import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
+import type { Pane } from '../canvas/surface.ts';
+import { drawAlternateMenu } from '../menus/alternateMenu.ts';
+import { drawQuickMenu } from '../menus/quickMenu.ts';
+import { drawReaderMenu } from '../menus/readerMenu.ts';
+import { drawReParentMenu } from '../menus/reParentMenu.ts';
+import { drawResizeImageMenu } from '../menus/resizeImageMenu.ts';
+import { drawTieMenu } from '../menus/tieMenu.ts';
 import { backgroundOf, drawBackground } from './background.ts';
-import type { CanvasPen, PenView, Shadow } from './canvasPen.ts';
 import type { PictureUpdate } from './currentPicture.ts';
 import type { ItemsLayer } from './itemsLayer.ts';
 import { MapPicture } from './mapPicture.ts';
-import { drawAlternateMenu } from './menus/alternateMenu.ts';
-import { drawQuickMenu } from './menus/quickMenu.ts';
-import { drawReaderMenu } from './menus/readerMenu.ts';
-import { drawReParentMenu } from './menus/reParentMenu.ts';
-import { drawResizeImageMenu } from './menus/resizeImageMenu.ts';
-import { drawTieMenu } from './menus/tieMenu.ts';
 import {
   contrastColor,
   drawFocusLens,
@@ -27,7 +28,6 @@ import {
   type Tip,
 } from './overlays.ts';
 import { visibleArea } from './sight.ts';
-import type { Pane } from './surface.ts';
 
 export interface View {
   /** From map units to page pixels. */

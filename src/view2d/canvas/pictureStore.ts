@@ -1,6 +1,6 @@
-import { canReadCanvas } from '../foundation/browser/canvasReading.ts';
-import type { Settings } from '../foundation/settings.ts';
-import type { Picture, PictureLoader } from '../model/live/ports.ts';
+import { canReadCanvas } from '../../foundation/browser/canvasReading.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import type { Picture, PictureLoader } from '../../model/live/ports.ts';
 
 export interface PictureSources {
   settings: Pick<Settings, 'imageResolver' | 'imagesOffline64'>;

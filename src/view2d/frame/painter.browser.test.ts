@@ -1,17 +1,17 @@
 import { describe, expect, it } from 'vitest';
-import { MatrixF } from '../foundation/geometry/matrix.ts';
-import { Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import { PBoundary } from '../model/live/items/boundary.ts';
-import { PRelationship } from '../model/live/items/relationship.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { selectionAdd } from '../model/live/selection.ts';
-import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import { PBoundary } from '../../model/live/items/boundary.ts';
+import { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { selectionAdd } from '../../model/live/selection.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { EBackgroundPlacement, EBackgroundTransform } from '../../model/properties/enums.ts';
+import { type Pane, Surface } from '../canvas/surface.ts';
+import { renderPng } from '../png.ts';
 import { drawToolTip } from './overlays.ts';
 import { drawMap, pictureOf } from './painter.ts';
-import { renderPng } from './png.ts';
-import { type Pane, Surface } from './surface.ts';
 
 const PANE: Pane = { width: 80, height: 60, ratio: 1 };
 

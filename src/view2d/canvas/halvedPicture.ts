@@ -1,4 +1,4 @@
-import type { RectF } from '../foundation/geometry/rect.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
 
 /** The smaller copies of each picture, each half as large as the one before. */
 const copies = new WeakMap<HTMLImageElement, HTMLCanvasElement[]>();

@@ -1,12 +1,12 @@
 /** Calculates what an area of the page shows of the map, and how the view has to move or zoom to show something else. */
-import type { MatrixF } from '../foundation/geometry/matrix.ts';
-import { clamp } from '../foundation/geometry/numbers.ts';
-import { type PagePoint, Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import { getMapRect } from '../model/live/hitTests.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { extract, resetedAt, scaledAt } from '../presentation/liveliness/viewMatrix.ts';
-import type { Area } from './surface.ts';
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { clamp } from '../../foundation/geometry/numbers.ts';
+import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import { getMapRect } from '../../model/live/hitTests.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { extract, resetedAt, scaledAt } from '../../presentation/liveliness/viewMatrix.ts';
+import type { Area } from '../canvas/surface.ts';
 
 /** The box, in map units, around what an area of this size shows of the map with this matrix. */
 export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {

@@ -1,4 +1,4 @@
-import type { IMeasureText } from '../model/live/ports.ts';
+import type { IMeasureText } from '../../model/live/ports.ts';
 import { withStandIn } from './fontStack.ts';
 import { originalWidth, SAMPLE_TEXT } from './fontWidths.ts';
 

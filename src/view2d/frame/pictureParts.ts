@@ -1,10 +1,10 @@
-import type { RectF } from '../foundation/geometry/rect.ts';
-import type { MapItem } from '../model/live/item.ts';
-import type { IAlphaville } from '../presentation/liveliness/fades.ts';
-import type { CanvasPen } from './canvasPen.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { MapItem } from '../../model/live/item.ts';
+import type { IAlphaville } from '../../presentation/liveliness/fades.ts';
+import type { CanvasPen } from '../canvas/canvasPen.ts';
+import type { Pen } from '../canvas/pen.ts';
+import { RecordingPen } from '../canvas/recordingPen.ts';
 import type { Group } from './layer.ts';
-import type { Pen } from './pen.ts';
-import { RecordingPen } from './recordingPen.ts';
 
 /** Draws one item, or its tie. */
 export class Part<T extends MapItem = MapItem> {

@@ -1,17 +1,17 @@
 /** What lies behind the map: its colour, a background picture, and a foreground picture on top of that. */
-import { MatrixF } from '../foundation/geometry/matrix.ts';
-import { type PagePoint, Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { transToAlpha } from '../model/live/measures/penWidths.ts';
-import type { Picture } from '../model/live/ports.ts';
-import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
-import { type Alpha, MAP_LAYER } from '../presentation/liveliness/fades.ts';
-import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';
-import type { CanvasPen } from './canvasPen.ts';
-import { inkOf } from './ink.ts';
+import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { type PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { transToAlpha } from '../../model/live/measures/penWidths.ts';
+import type { Picture } from '../../model/live/ports.ts';
+import { EBackgroundPlacement, EBackgroundTransform } from '../../model/properties/enums.ts';
+import { type Alpha, MAP_LAYER } from '../../presentation/liveliness/fades.ts';
+import { extract, onlyScaleAndTrans, parallaxByFactor } from '../../presentation/liveliness/viewMatrix.ts';
+import type { CanvasPen } from '../canvas/canvasPen.ts';
+import { inkOf } from '../canvas/ink.ts';
+import type { Pane } from '../canvas/surface.ts';
 import type { View } from './painter.ts';
-import type { Pane } from './surface.ts';
 
 interface Ground {
   pen: CanvasPen;

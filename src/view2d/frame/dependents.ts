@@ -1,10 +1,10 @@
 /** Finds what has to be redrawn together with the changed items, because its place or look depends on theirs. */
-import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
-import type { PBoundary } from '../model/live/items/boundary.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { boundariesAround, calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
-import { ETieShape } from '../model/properties/enums.ts';
+import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { boundariesAround, calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
+import { ETieShape } from '../../model/properties/enums.ts';
 
 export interface Dependents {
   /** Topics, relationships and boundaries themselves. */

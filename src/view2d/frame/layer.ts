@@ -1,6 +1,6 @@
-import { differenceOf } from '../foundation/difference.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
-import type { MapItem } from '../model/live/item.ts';
+import { differenceOf } from '../../foundation/difference.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { MapItem } from '../../model/live/item.ts';
 import type { Part, Parts } from './pictureParts.ts';
 
 /** Parts that are drawn one after the other are mostly close together, so they are searched in groups of this size. */

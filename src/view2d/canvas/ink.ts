@@ -1,4 +1,4 @@
-import { OVColor } from '../foundation/colours/colors.ts';
+import { OVColor } from '../../foundation/colours/colors.ts';
 
 /** A map colour as the drawing surface wants it. */
 export interface Ink {

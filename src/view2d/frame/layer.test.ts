@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { RectF } from '../foundation/geometry/rect.ts';
-import { SeededRandom } from '../history/testing/draw.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import { SeededRandom } from '../../history/testing/draw.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { Layer } from './layer.ts';
 import { type Part, Parts } from './pictureParts.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { fontCommands } from '../model/live/commands/formats.ts';
-import { select } from '../model/live/testing/commands.ts';
-import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { fontCommands } from '../../model/live/commands/formats.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { TextMeasurer } from './textMeasurer.ts';
 
 const TEXT =

@@ -1,5 +1,5 @@
-import type { RectF } from '../foundation/geometry/rect.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import { type MapPicture, mostRenewed } from './mapPicture.ts';
 import { pictureOf } from './painter.ts';
 import { Touched } from './touched.ts';

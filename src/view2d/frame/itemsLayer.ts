@@ -1,12 +1,12 @@
-import type { MatrixF } from '../foundation/geometry/matrix.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import { type Clock, pageClock } from '../foundation/timers.ts';
+import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import { type Clock, pageClock } from '../../foundation/timers.ts';
+import type { CanvasPen, PenView } from '../canvas/canvasPen.ts';
+import { type Pane, Surface } from '../canvas/surface.ts';
 import type { Background } from './background.ts';
-import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { PictureUpdate } from './currentPicture.ts';
 import type { Excerpt, MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
-import { type Pane, Surface } from './surface.ts';
 
 interface Shown {
   readonly picture: MapPicture;

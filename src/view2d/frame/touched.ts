@@ -1,9 +1,9 @@
-import type { ChangeNotes } from '../model/live/changeNotes.ts';
-import { IMapItem, isBoundary, type MapItem } from '../model/live/item.ts';
-import type { PBoundary } from '../model/live/items/boundary.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { isMapItem } from '../model/live/walks.ts';
-import type { CellOwner } from '../model/properties/property.ts';
+import type { ChangeNotes } from '../../model/live/changeNotes.ts';
+import { IMapItem, isBoundary, type MapItem } from '../../model/live/item.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import type { CellOwner } from '../../model/properties/property.ts';
 
 /** Names of the map's properties that don't change how its items look. */
 const BEHIND_ITEMS = /^fg|^bg(?!Color$|imageTransparency$)|^name$/;
