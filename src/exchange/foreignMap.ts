@@ -1,8 +1,8 @@
 /** The content of another program's map as plain data (`ForeignMap`), and how it is added to a new map (`fillMap`). */
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import type { GuidD } from '../foundation/guid.ts';
-import { mayBeChangeLineColorByRainbow } from '../model/live/commands/rainbow.ts';
 import { edit, group } from '../model/live/edit.ts';
+import { mayBeChangeLineColorByRainbow } from '../model/live/formats/rainbow.ts';
 import { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';

@@ -1,9 +1,9 @@
 /** Places the topics of an imported map, when all exist and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
-import { boxOf } from '../model/live/clearance/boxOf.ts';
-import { moveTo } from '../model/live/commands/moveBranch.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { boxOf } from '../model/live/measures/boxOf.ts';
+import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { rootsOf } from '../model/live/walks.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 import type { ImportingContext } from './importingContext.ts';

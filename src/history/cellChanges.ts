@@ -1,5 +1,5 @@
 /** Applies changes of values that a cell holds. */
-import { updateDependentValues } from '../model/live/commands/dependentValues.ts';
+import { updateDependentValues } from '../model/live/formats/dependentValues.ts';
 import { type IMapItem, isRelationship } from '../model/live/item.ts';
 import { cellOf } from '../model/properties/property.ts';
 import { readValue } from '../model/properties/valueText.ts';

@@ -3,13 +3,13 @@
 import { parseBool } from '../foundation/geometry/numbers.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { mergeNotes } from '../foundation/texts/mergeNotes.ts';
-import { moveTo } from '../model/live/commands/moveBranch.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { PImage } from '../model/live/pictures/resources.ts';
+import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { setIsCollapsed } from '../model/live/visibility.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';

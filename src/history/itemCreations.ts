@@ -2,9 +2,9 @@
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { pictureImporter, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
 import type { IMapItem, MapItem } from '../model/live/item.ts';
 import { PTopic } from '../model/live/items/topic.ts';
+import { pictureImporter, picturesSchema } from '../model/live/pictures/pastedPictures.ts';
 import {
   createBoundaryFromData,
   createRelationFromData,

@@ -1,13 +1,13 @@
 /** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
 import { readWhole } from '../foundation/geometry/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { backupBeforeMove, move, moveTo } from '../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
+import { backupBeforeMove, move, moveTo } from '../model/live/placement/moveBranch.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';

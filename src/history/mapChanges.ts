@@ -1,6 +1,6 @@
 /** Applies changes of the map itself. */
 import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictures.ts';
-import { setMapStyle } from '../model/live/commands/mapStyle.ts';
+import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { addViews, removeViews, restoreViews } from '../model/live/items/presentations.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { PImage } from '../model/live/pictures/resources.ts';

@@ -1,10 +1,10 @@
 import { GuidD } from '../foundation/guid.ts';
-import { updateSiblingOrder } from '../model/live/commands/siblingOrder.ts';
 import { type IMapItem, isAlive, isTopic } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { invertKind, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { ETopicType } from '../model/properties/enums.ts';

@@ -2,7 +2,7 @@ import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
+import { calcRelationships } from '../model/live/relationships/relationshipGeometry.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import { recalculateDependents } from './frame/dependents.ts';
 import { Touched } from './frame/touched.ts';

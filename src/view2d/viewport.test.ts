@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point, Size } from '../foundation/geometry/point.ts';
 import { RectF } from '../foundation/geometry/rect.ts';
-import { setMapStyle } from '../model/live/commands/mapStyle.ts';
+import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import type { Pane } from './canvas/surface.ts';

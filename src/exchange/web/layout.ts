@@ -1,10 +1,10 @@
 /** Moves topics to the places that the graph service has found for them. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { mirrorSubtopics } from '../../model/live/commands/moveBranch.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { mirrorSubtopics } from '../../model/live/placement/moveBranch.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
-import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import { SeededRandom } from '../testing/draw.ts';
 import { storedFullMap, styledMap } from '../testing/maps.ts';

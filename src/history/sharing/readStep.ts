@@ -2,13 +2,13 @@
 import { readWhole } from '../../foundation/geometry/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
-import { movingWith } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { movingWith } from '../../model/live/placement/moveBranch.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
 import {

@@ -7,7 +7,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
-import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
+import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';

@@ -4,31 +4,31 @@ import { GuidD } from '../../foundation/guid.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { clearSelectedFormats, clearTextFormating } from '../../model/live/commands/clearFormats.ts';
 import { changeCollapseTopic, changeTopicStructure } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import * as formats from '../../model/live/commands/formats.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
-import * as mapFormats from '../../model/live/commands/mapFormats.ts';
 import {
   changeBgImage,
   changeBgImageTransparency,
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
-import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
-import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
-import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
+import { clearSelectedFormats, clearTextFormating } from '../../model/live/formats/clearFormats.ts';
+import * as formats from '../../model/live/formats/formats.ts';
+import * as mapFormats from '../../model/live/formats/mapFormats.ts';
+import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { CustomizeProperties, PCustomProperty } from '../../model/live/items/customProperties.ts';
 import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { passSiblings } from '../../model/live/placement/passSiblings.ts';
+import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd, selectionRemove } from '../../model/live/selection.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';

@@ -1,8 +1,8 @@
 import { backEaseOut } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
-import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/placement/moveBranch.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';

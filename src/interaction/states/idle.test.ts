@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { moveBy } from '../../model/live/commands/placement.ts';
+import { moveBy } from '../../model/live/placement/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';

@@ -1,10 +1,10 @@
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
-import { joinColumn } from '../../model/live/commands/joinColumn.ts';
-import { moveCalloutsAlong } from '../../model/live/commands/moveCalloutsAlong.ts';
-import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { joinColumn } from '../../model/live/placement/joinColumn.ts';
+import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
+import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';

@@ -1,9 +1,9 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
-import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { type IMapItem, isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { type DragTopicValues, move, movingWith } from '../../model/live/placement/moveBranch.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 

@@ -1,6 +1,6 @@
 import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
-import { changeImageSize } from '../../model/live/commands/formats.ts';
+import { changeImageSize } from '../../model/live/formats/formats.ts';
 import type { IMapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';

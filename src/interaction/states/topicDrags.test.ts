@@ -4,7 +4,7 @@ import { TimeStuff } from '../../foundation/timers.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import { fontCommands } from '../../model/live/commands/formats.ts';
+import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { crowdedBranches } from '../../model/live/testing/tidiness.ts';

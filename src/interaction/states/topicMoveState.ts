@@ -1,16 +1,16 @@
-import { joinColumn } from '../../model/live/commands/joinColumn.ts';
+import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { edit } from '../../model/live/edit.ts';
+import { isAlive } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import {
   centersBefore,
   type DragTopicValues,
   mirrorAfterMove,
   movingWith,
-} from '../../model/live/commands/moveBranch.ts';
-import { moveCalloutsAlong } from '../../model/live/commands/moveCalloutsAlong.ts';
-import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
-import { updateSiblingOrder } from '../../model/live/commands/siblingOrder.ts';
-import { edit } from '../../model/live/edit.ts';
-import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+} from '../../model/live/placement/moveBranch.ts';
+import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
+import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { MovingState } from './movingState.ts';
 

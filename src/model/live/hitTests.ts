@@ -1,13 +1,13 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
-import { boxOf } from './clearance/boxOf.ts';
 import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
 import { calcBoundaries, fromInside } from './measures/boundaryOrder.ts';
-import { calcRelationships } from './measures/relationshipGeometry.ts';
+import { boxOf } from './measures/boxOf.ts';
+import { calcRelationships } from './relationships/relationshipGeometry.ts';
 import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
 /** The topmost topic at the point. */

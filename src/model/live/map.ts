@@ -25,7 +25,6 @@ import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
-import { routeRelationships } from './measures/routeRelationships.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -36,6 +35,7 @@ import {
   PMetaObj,
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
+import { routeRelationships } from './relationships/routeRelationships.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 import { isMapItem } from './walks.ts';

@@ -5,9 +5,9 @@ import { copyAndKeep, cutAndKeep, pasteKept } from '../../exchange/lastCopied.ts
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { groupAfter } from '../../model/live/edit.ts';
+import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import { isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';

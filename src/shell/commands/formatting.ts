@@ -1,6 +1,18 @@
 /** The look of the selected items and of the map. The comments of the commands stand where they are defined. */
 import type { GuidD } from '../../foundation/guid.ts';
-import { clearSelectedFormats, clearTextFormating } from '../../model/live/commands/clearFormats.ts';
+import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
+import {
+  changeBgImage,
+  changeBgImageTransparency,
+  changeFgImage,
+  changeFgImageTransparency,
+  previewBgImageTransparency,
+  previewFgImageTransparency,
+  startBgImageTransparency,
+  startFgImageTransparency,
+} from '../../model/live/commands/mapPictures.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import { clearSelectedFormats, clearTextFormating } from '../../model/live/formats/clearFormats.ts';
 import {
   changeBoundaryShape,
   changeFillColor,
@@ -17,8 +29,7 @@ import {
   changeTieWidth,
   changeTopicShape,
   fontCommands,
-} from '../../model/live/commands/formats.ts';
-import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
+} from '../../model/live/formats/formats.ts';
 import {
   changeBgColor,
   changeBgImagePlacement,
@@ -26,18 +37,7 @@ import {
   changeFgImageTransform,
   changeFgIsTransformable,
   changeHasRainbowStyle,
-} from '../../model/live/commands/mapFormats.ts';
-import {
-  changeBgImage,
-  changeBgImageTransparency,
-  changeFgImage,
-  changeFgImageTransparency,
-  previewBgImageTransparency,
-  previewFgImageTransparency,
-  startBgImageTransparency,
-  startFgImageTransparency,
-} from '../../model/live/commands/mapPictures.ts';
-import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+} from '../../model/live/formats/mapFormats.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PImage } from '../../model/live/pictures/resources.ts';
 import { imageType } from '../../model/properties/pictureTypes.ts';

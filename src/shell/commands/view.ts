@@ -1,6 +1,6 @@
 /** The view of the map, its style and drawing, the state of the interaction, and presentations. */
 import { Math2 } from '../../foundation/geometry/numbers.ts';
-import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fontCommands } from '../../model/live/commands/formats.ts';
+import { fontCommands } from '../../model/live/formats/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { TextMeasurer } from './textMeasurer.ts';

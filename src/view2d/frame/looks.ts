@@ -5,7 +5,7 @@ import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
-import { cornersOf } from '../../model/live/measures/relationshipLine.ts';
+import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
 import { drawBoundary, drawInside } from '../items/boundary.ts';
 import { drawRelationship } from '../items/relationship.ts';
 import { markTarget } from '../items/selection.ts';

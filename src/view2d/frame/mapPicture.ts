@@ -5,7 +5,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../../model/live/measures/boundaryOrder.ts';
-import { inDrawingOrder } from '../../model/live/measures/relationshipOrder.ts';
+import { inDrawingOrder } from '../../model/live/relationships/relationshipOrder.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { showsSelected } from '../items/selection.ts';

@@ -3,7 +3,7 @@ import type { MatrixF } from '../../foundation/geometry/matrix.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../../model/live/measures/relationshipGeometry.ts';
+import { calcRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
 import { extract } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';

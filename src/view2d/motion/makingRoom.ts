@@ -1,8 +1,8 @@
 /** Moves topics that make room for others, and relationships that take another route, during the animation of an edit. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import type { RectF } from '../../foundation/geometry/rect.ts';
-import { haveSameSize } from '../../model/live/clearance/boxOf.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';

@@ -1,9 +1,9 @@
 /** Tells whether something that is being animated has been changed again: by an edit, another user or a drag. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { ChangeNotes } from '../../model/live/changeNotes.ts';
-import { haveSameSize } from '../../model/live/clearance/boxOf.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 
 /** In map units. Shared maps move topics by less than this after each step, so that all pages agree on their places. */
 const UNSEEN = 0.05;

@@ -3,7 +3,7 @@ import type { PolarPoint } from '../../foundation/geometry/point.ts';
 import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { offsetsOn } from '../../model/live/measures/relationshipRoute.ts';
+import { offsetsOn } from '../../model/live/relationships/relationshipRoute.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
 import { turnedLeast } from './gliding.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { noteOf } from '../../../foundation/texts/noteLines.ts';
-import { changeLinks, writeNote } from '../../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../../model/live/formats/formats.ts';
 import { mapOf } from '../../../model/live/testing/outline.ts';
 import { joinLinkParts } from '../../../model/records/links.ts';
 import { SeededRandom } from '../../testing/draw.ts';

@@ -5,8 +5,8 @@
 import type { GuidD } from '../../../foundation/guid.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createFloatingInMiddle } from '../../../model/live/commands/createTopics.ts';
-import { changeLinks, writeNote } from '../../../model/live/commands/formats.ts';
 import { group } from '../../../model/live/edit.ts';
+import { changeLinks, writeNote } from '../../../model/live/formats/formats.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { TRItemTypeEnum } from '../../../model/properties/editEnums.ts';

@@ -1,10 +1,10 @@
 /** Writes one shared property into the live map; `settle` then computes what follows from all of them. */
 import { parseBool } from '../../../foundation/geometry/numbers.ts';
 import { GuidD } from '../../../foundation/guid.ts';
-import { updateDependentValues } from '../../../model/live/commands/dependentValues.ts';
 import { replaceBgImage, replaceFgImage } from '../../../model/live/commands/mapPictures.ts';
-import { setMapStyle } from '../../../model/live/commands/mapStyle.ts';
 import { showTopicImage } from '../../../model/live/commands/topicImages.ts';
+import { updateDependentValues } from '../../../model/live/formats/dependentValues.ts';
+import { setMapStyle } from '../../../model/live/formats/mapStyle.ts';
 import { type IMapItem, isRelationship, isTopic } from '../../../model/live/item.ts';
 import { PCustomProperty } from '../../../model/live/items/customProperties.ts';
 import type { PRelationship } from '../../../model/live/items/relationship.ts';

@@ -3,11 +3,11 @@
  * without gaps. These functions tell whether it still is when their work is put together.
  */
 
-import { boxOf } from '../../../model/live/clearance/boxOf.ts';
 import { MARGIN } from '../../../model/live/clearance/branches.ts';
 import { isSideLevel } from '../../../model/live/clearance/column.ts';
-import { sideOf } from '../../../model/live/commands/siblingOrder.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
+import { boxOf } from '../../../model/live/measures/boxOf.ts';
+import { sideOf } from '../../../model/live/placement/siblingOrder.ts';
 
 /** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
 const MOST = MARGIN.branch + 8;

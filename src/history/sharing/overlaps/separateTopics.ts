@@ -5,16 +5,16 @@
 import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
-import { boxOf } from '../../../model/live/clearance/boxOf.ts';
 import { MARGIN } from '../../../model/live/clearance/branches.ts';
 import { type LevelTopics, makeRoom } from '../../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../../model/live/clearance/past.ts';
-import { moveBy } from '../../../model/live/commands/placement.ts';
 import type { PBoundary } from '../../../model/live/items/boundary.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { boundaryCorners } from '../../../model/live/measures/boundaryBox.ts';
+import { boxOf } from '../../../model/live/measures/boxOf.ts';
+import { moveBy } from '../../../model/live/placement/placement.ts';
 import { branchWithCallouts } from '../../../model/live/walks.ts';
 import type { IsInHand } from '../thisPage.ts';
 import { columnsOf, gapIn, isLevel } from './columns.ts';

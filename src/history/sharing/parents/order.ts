@@ -8,10 +8,10 @@
  * room is made between the work of several people.
  */
 import type { GuidD } from '../../../foundation/guid.ts';
-import { inVisualOrder } from '../../../model/live/commands/siblingOrder.ts';
 import { isAlive, isTopic, type MapItem } from '../../../model/live/item.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
+import { inVisualOrder } from '../../../model/live/placement/siblingOrder.ts';
 import { isMapItem } from '../../../model/live/walks.ts';
 import type { Draft } from '../readStep.ts';
 import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts';

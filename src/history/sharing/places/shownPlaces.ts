@@ -3,10 +3,10 @@
  * places that others have to be told.
  */
 import type { GuidD } from '../../../foundation/guid.ts';
-import { boxOf } from '../../../model/live/clearance/boxOf.ts';
 import { isAlive, isTopic } from '../../../model/live/item.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
+import { boxOf } from '../../../model/live/measures/boxOf.ts';
 import { drawnWidth } from '../../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../../model/live/measures/growsLeft.ts';
 import type { ParentLinks } from '../parents/parentLinks.ts';

@@ -1,8 +1,8 @@
 import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { INSIDE, tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
 import { type Change, roomOf, Space, type Unopened } from './space.ts';
 
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */

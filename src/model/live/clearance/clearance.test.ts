@@ -12,13 +12,13 @@ import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
-import { shiftSelected } from '../commands/shiftSelected.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { PTopic } from '../items/topic.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { routeRelationships } from '../measures/routeRelationships.ts';
 import { PImage } from '../pictures/resources.ts';
+import { shiftSelected } from '../placement/shiftSelected.ts';
+import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 

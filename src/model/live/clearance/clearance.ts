@@ -1,12 +1,12 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import { shiftAll } from '../commands/moveBranch.ts';
-import { moveCalloutsAlong } from '../commands/moveCalloutsAlong.ts';
 import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import type { NotedChanges } from '../mapJournal.ts';
+import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
+import { shiftAll } from '../placement/moveBranch.ts';
+import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf, haveSameSize, sizeWithImage, withComingImage } from './boxOf.ts';
 import { makeRoom, type SpotsByTree } from './makeRoom.ts';
 import { Past } from './past.ts';
 import { Change } from './space.ts';

@@ -9,13 +9,13 @@ import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
-import { fontCommands } from '../commands/formats.ts';
-import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
-import { shiftSelected } from '../commands/shiftSelected.ts';
 import { group } from '../edit.ts';
+import { fontCommands } from '../formats/formats.ts';
+import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 

@@ -9,10 +9,10 @@ import type { GuidD } from '../../../foundation/guid.ts';
 import { isAlive, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { ancestorsOf, branchesWithCallouts, directlyBelow, joined, rootsOf, walkDown } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
 import { Branches, MARGIN, NOW, type TreeState } from './branches.ts';
 import { isRoot, isSideLevel, STEP, sideOffset } from './column.ts';
 import {

@@ -1,9 +1,9 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
 import { MARGIN, marginOf } from './branches.ts';
 import { Change, type Direction, Space } from './space.ts';
 

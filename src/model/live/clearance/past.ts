@@ -1,11 +1,11 @@
 import type { MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { ChangeNotes } from '../changeNotes.ts';
-import type { FormerBoxes } from '../commands/placement.ts';
 import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
+import type { FormerBoxes } from '../placement/placement.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
 import { NOW, type TreeState } from './branches.ts';
 import { Change } from './space.ts';
 

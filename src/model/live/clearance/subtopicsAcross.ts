@@ -4,8 +4,8 @@
  */
 import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { joined, walkDown } from '../walks.ts';
-import { boxOf } from './boxOf.ts';
 import type { TreeState } from './branches.ts';
 
 const NONE: readonly PTopic[] = [];

@@ -7,7 +7,7 @@ import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
 import { guid, listOf, withDefault, withInitial } from '../../records/members.ts';
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
 import { parseXml, type XmlElement, type XmlParser } from '../../records/xml.ts';
-import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
+import { PICTURE_LISTS, type Pictures } from '../pictures/pastedPictures.ts';
 
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
 export interface DataItems {

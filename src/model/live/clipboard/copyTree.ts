@@ -6,9 +6,9 @@ import { recordOf } from '../commands/itemRecords.ts';
 import { isBoundary, isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { picturesOf } from '../pictures/pastedPictures.ts';
 import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
-import { picturesOf } from './pastedPictures.ts';
 import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */

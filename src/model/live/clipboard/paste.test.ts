@@ -8,7 +8,7 @@ import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
-import { changeMapStyle } from '../commands/mapStyle.ts';
+import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { IMapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

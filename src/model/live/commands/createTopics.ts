@@ -6,22 +6,22 @@ import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
 import { edit } from '../edit.ts';
+import { mayBeChangeLineColorByRainbow } from '../formats/rainbow.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../item.ts';
 import { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import type { OpenStep } from '../ports.ts';
-import { initVisibility } from '../visibility.ts';
-import { isMapItem } from '../walks.ts';
-import { changeCollapsed } from './collapse.ts';
-import { hasNextSibling, placeBelow } from './placeBelow.ts';
+import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
 import {
   afterTopicCreated,
   placeForNow,
   positionByUser,
   positionFloating,
   positionInMiddle,
-} from './placement.ts';
-import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
+} from '../placement/placement.ts';
+import type { OpenStep } from '../ports.ts';
+import { initVisibility } from '../visibility.ts';
+import { isMapItem } from '../walks.ts';
+import { changeCollapsed } from './collapse.ts';
 import { idOfParent } from './reparent.ts';
 
 const { floating, sibling, child, callout } = PUserWantedTopicType;

@@ -4,8 +4,8 @@ import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { toJsonText } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
-import { type Pictures, picturesSchema } from '../clipboard/pastedPictures.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
+import { type Pictures, picturesSchema } from '../pictures/pastedPictures.ts';
 import type { OpenStep } from '../ports.ts';
 import { selectionRemove } from '../selection.ts';
 

@@ -6,13 +6,13 @@ import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { MapItem } from '../item.ts';
+import { backupBeforeMove } from '../placement/moveBranch.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import { createBoundary, createRelation } from './createLines.ts';
 import { createFloatingU, createTopicByUser } from './createTopics.ts';
-import { backupBeforeMove } from './moveBranch.ts';
 import {
   canHangOn,
   detachSelectedTopics,

@@ -3,24 +3,24 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
+import { mayBeChangeLineColorByRainbow, startsSpectrum } from '../formats/rainbow.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
 import type { PMapDocument } from '../map.ts';
-import type { OpenStep } from '../ports.ts';
-import { refreshVisibility } from '../visibility.ts';
-import { branchWithCallouts, withDependencies } from '../walks.ts';
-import { changeCollapsed } from './collapse.ts';
-import { leaveSharedBoundaries } from './createLines.ts';
 import {
   backupBeforeMove,
   centersBefore,
   type DragTopicValues,
   positionUnderNewParent,
   recordShift,
-} from './moveBranch.ts';
-import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
-import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
+} from '../placement/moveBranch.ts';
+import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
+import type { OpenStep } from '../ports.ts';
+import { refreshVisibility } from '../visibility.ts';
+import { branchWithCallouts, withDependencies } from '../walks.ts';
+import { changeCollapsed } from './collapse.ts';
+import { leaveSharedBoundaries } from './createLines.ts';
 
 /** The parent as change records name it: the empty identifier for none. */
 export const idOfParent = ({ parent }: PTopic): GuidD => parent?.guID ?? GuidD.empty;

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
+import { fontCommands } from '../formats/formats.ts';
 import type { PMapDocument } from '../map.ts';
 import { PImage } from '../pictures/resources.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
-import { fontCommands } from './formats.ts';
 import { changeTopicImage } from './topicImages.ts';
 
 const upload = (map: PMapDocument, name = 'upload') => new PImage(map, { guid: idOf(name), name });

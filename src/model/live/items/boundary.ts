@@ -10,11 +10,11 @@ import type { Field } from '../../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues, userValues } from '../../properties/property.ts';
 import type { DBoundary } from '../../records/lineRecords.ts';
+import { CalloutHost } from '../calloutHost.ts';
 import type { IBalloonable } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import { outlineAround } from '../measures/boundaryOrder.ts';
 import { lineWidth } from '../measures/penWidths.ts';
-import { CalloutHost } from './calloutHost.ts';
 import { removeFrom, unregister } from './lists.ts';
 import type { PTopic } from './topic.ts';
 

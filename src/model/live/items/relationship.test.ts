@@ -6,7 +6,7 @@ import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';
 import type { MapItem } from '../item.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { calcRelationships } from '../measures/relationshipGeometry.ts';
+import { calcRelationships } from '../relationships/relationshipGeometry.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { PBoundary } from './boundary.ts';
 import { canEditText, PRelationship } from './relationship.ts';

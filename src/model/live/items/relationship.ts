@@ -10,9 +10,9 @@ import { setUserValues, userValues } from '../../properties/property.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';
 import type { IBalloonable, IConnectable } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import { aroundLabel, boxesAlong, findSpot, isSameSpot } from '../measures/labelSpot.ts';
-import { RelationshipGeometry } from '../measures/relationshipGeometry.ts';
-import { RelationshipLabel } from '../measures/relationshipLabel.ts';
+import { aroundLabel, boxesAlong, findSpot, isSameSpot } from '../relationships/labelSpot.ts';
+import { RelationshipGeometry } from '../relationships/relationshipGeometry.ts';
+import { RelationshipLabel } from '../relationships/relationshipLabel.ts';
 import { removeFrom, unregister } from './lists.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, PTextNode } from './textParts.ts';
 

@@ -1,6 +1,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from './boxOf.ts';
 import { getWebFont } from './webFont.ts';
 
 /** Undefined while a picture of the user's own is loading: it may need less room than is reserved for it. */

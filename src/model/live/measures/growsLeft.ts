@@ -1,6 +1,6 @@
 import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from './boxOf.ts';
 
 /**
  * Whether a topic grows to the left when it gets subtopics or a longer text: always away from its parent, and a callout as

@@ -3,9 +3,9 @@ import { SeededRandom } from '../../../history/testing/draw.ts';
 import { styledMap } from '../../../history/testing/maps.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from '../../../history/testing/randomGame.ts';
-import { boxOf } from '../clearance/boxOf.ts';
+import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { routeRelationships } from './routeRelationships.ts';
+import { boxOf } from './boxOf.ts';
 
 test.each([0, 1, 2])(
   'what is only measured again where something has moved is as if all were: seed %i',

@@ -13,12 +13,12 @@ import {
 import { newRecord } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { loadMapPicture } from '../commands/mapPictures.ts';
-import { balance, balanceNoPos } from '../commands/oneSidedLayout.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { PMapDocument } from '../map.ts';
-import { routeRelationships } from '../measures/routeRelationships.ts';
+import { balance, balanceNoPos } from '../placement/oneSidedLayout.ts';
 import type { MapPorts } from '../ports.ts';
+import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { initVisibility } from '../visibility.ts';
 import { adjustToFontWidths } from './adjustToFontWidths.ts';
 import { createItemFromData } from './itemsFromData.ts';

@@ -5,11 +5,11 @@ import { loadOrder } from '../../records/loadOrder.ts';
 import type { DMapDocument } from '../../records/mapDocument.ts';
 import { messageOfOthers } from '../../records/storedWidth.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
-import { pictureImporter, picturesOf } from '../clipboard/pastedPictures.ts';
 import { recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
 import { isTopic, type MapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
+import { pictureImporter, picturesOf } from '../pictures/pastedPictures.ts';
 import { initVisibility } from '../visibility.ts';
 import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ERelationshipShape } from '../../properties/enums.ts';
-import { changeMapStyle } from '../commands/mapStyle.ts';
+import { changeMapStyle } from '../formats/mapStyle.ts';
 import { PRelationship } from '../items/relationship.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { MRelationshipStyle } from './creationStyle.ts';

@@ -6,8 +6,8 @@ import {
   stableOrderAllBoundariesByLevel,
 } from '../../../model/live/measures/boundaryOrder.ts';
 import { transToAlpha } from '../../../model/live/measures/penWidths.ts';
-import { calcRelationships } from '../../../model/live/measures/relationshipGeometry.ts';
 import type { Picture } from '../../../model/live/ports.ts';
+import { calcRelationships } from '../../../model/live/relationships/relationshipGeometry.ts';
 import { topicsFromBottom } from '../../../model/live/walks.ts';
 import { BACKGROUND, FOREGROUND, THICKNESS } from './depths.ts';
 import type { SceneDescription, SceneParts } from './description.ts';

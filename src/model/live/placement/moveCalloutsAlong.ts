@@ -4,7 +4,6 @@
  */
 import { Point } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import { Branches } from '../clearance/branches.ts';
 import { MOST_SPOTS } from '../clearance/makeRoom.ts';
 import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
@@ -13,8 +12,9 @@ import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
-import { routeRelationships } from '../measures/routeRelationships.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import type { OpenStep } from '../ports.ts';
+import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { branchWithCallouts, dependenciesOf, rootsOf } from '../walks.ts';
 import { shift } from './moveBranch.ts';
 import { type FormerCenters, offsetWithLine } from './offsetWithLine.ts';

@@ -6,8 +6,8 @@ import { lengthOf } from '../../../foundation/geometry/polyline.ts';
 import { hasRightToLeft } from '../../../foundation/texts/textDirection.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { PRelationship } from '../items/relationship.ts';
-import { lineWidth } from './penWidths.ts';
-import { getWebFont, POINT, pointsOf } from './webFont.ts';
+import { lineWidth } from '../measures/penWidths.ts';
+import { getWebFont, POINT, pointsOf } from '../measures/webFont.ts';
 
 /** Distance between a text and the edge of its line, in map units. It leaves room for the tail of a "g". */
 const FROM_LINE = 3;

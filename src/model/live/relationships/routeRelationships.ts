@@ -4,9 +4,9 @@ import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { PlaceIndex } from '../measures/placeIndex.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { calcBoundaries } from './boundaryOrder.ts';
-import { PlaceIndex } from './placeIndex.ts';
 import { inDrawingOrder } from './relationshipOrder.ts';
 import { storedBox, storedEnds } from './storedPlaces.ts';
 

@@ -8,9 +8,9 @@ import { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import type { TopicTie } from '../measures/tiePins.ts';
 import type { RelationshipLabel } from './relationshipLabel.ts';
 import { wayToStored } from './storedPlaces.ts';
-import type { TopicTie } from './tiePins.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {

@@ -3,8 +3,8 @@
  * updated when a user has moved one of them.
  */
 
-import { boxOf } from '../clearance/boxOf.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */

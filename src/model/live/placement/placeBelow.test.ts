@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { openShared } from '../../../history/testing/openWithHistory.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
+import { changeText } from '../commands/changeText.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
 import { getDB } from '../storage/saveMap.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
-import { changeText } from './changeText.ts';
-import { createTopicByUser } from './createTopics.ts';
 import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
 const { sibling, child } = PUserWantedTopicType;

@@ -1,11 +1,11 @@
-import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { Alpha } from '../../../presentation/liveliness/fades.ts';
-import { ETieShape } from '../../properties/enums.ts';
-import type { Property } from '../../properties/property.ts';
-import { IMapItem, newAlphas } from '../item.ts';
-import type { PRelationship } from './relationship.ts';
-import type { PTopic } from './topic.ts';
+import type { MapPoint } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
+import type { Alpha } from '../../presentation/liveliness/fades.ts';
+import { ETieShape } from '../properties/enums.ts';
+import type { Property } from '../properties/property.ts';
+import { IMapItem, newAlphas } from './item.ts';
+import type { PRelationship } from './items/relationship.ts';
+import type { PTopic } from './items/topic.ts';
 
 export interface CalloutHost {
   readonly visible: Property<boolean>;

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { changeText } from '../commands/changeText.ts';
+import { changeCollapseTopic } from '../commands/collapse.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
 import type { PTopic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
-import { changeText } from './changeText.ts';
-import { changeCollapseTopic } from './collapse.ts';
-import { createTopicByUser } from './createTopics.ts';
 import { passSiblings } from './passSiblings.ts';
 
 function add(parent: PTopic, text: string): PTopic {

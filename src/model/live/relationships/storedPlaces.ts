@@ -5,9 +5,9 @@
 import { wholePart } from '../../../foundation/geometry/coordinates.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { boxOf } from '../clearance/boxOf.ts';
 import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
+import { boxOf } from '../measures/boxOf.ts';
 import type { Ends } from './relationshipLine.ts';
 
 export function storedBox(topic: PTopic): RectF {

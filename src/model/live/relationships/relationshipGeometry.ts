@@ -8,10 +8,10 @@ import { ERelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { storedHandle } from '../../records/placement.ts';
+import { CalloutHost } from '../calloutHost.ts';
 import { type IConnectable, isBoundary } from '../item.ts';
-import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
-import { calcBoundaries } from './boundaryOrder.ts';
+import { calcBoundaries } from '../measures/boundaryOrder.ts';
 import type { LabelSpot } from './labelSpot.ts';
 import {
   cornersOf,

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { changeText } from '../commands/changeText.ts';
+import { createBoundary } from '../commands/createLines.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
+import { fontCommands } from '../formats/formats.ts';
 import type { PTopic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { changeText } from './changeText.ts';
-import { createBoundary } from './createLines.ts';
-import { createTopicByUser } from './createTopics.ts';
-import { fontCommands } from './formats.ts';
 import { backupBeforeMove, move } from './moveBranch.ts';
 
 const { child, callout } = PUserWantedTopicType;
