@@ -9,7 +9,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import type { EImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
-import { MARGIN } from './outlinePlaces.ts';
+import { MARGIN } from './outlines/outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
 /** The most notices that one message shows. */

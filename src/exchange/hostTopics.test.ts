@@ -6,7 +6,7 @@ import { mapOf } from '../model/live/testing/outline.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { modification } from './hostFormats.ts';
 import { konstruktion } from './hostTopics.ts';
-import { writeOutline } from './outline.ts';
+import { writeOutline } from './outlines/outline.ts';
 
 /** A stands to the right of C, and B to its left. */
 function openMap(selected: string): EditCheck {

@@ -1,6 +1,6 @@
+import { systemClipboard } from '../exchange/clipboard/systemClipboard.ts';
 import { dropHandlers } from '../exchange/drops.ts';
 import type { PictureUploads } from '../exchange/pictureUploads.ts';
-import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
 import { isForReading } from '../foundation/settings.ts';
 import type { Editor } from './editor.ts';

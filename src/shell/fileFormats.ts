@@ -1,6 +1,6 @@
 /** Finds the importer or exporter of a file type. All but plain text load when the page is idle, or earlier when needed. */
 import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
-import { textFiles } from '../exchange/textFiles.ts';
+import { textFiles } from '../exchange/outlines/textFiles.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { PageHooks } from '../page/hooks.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { attributeText } from '../../model/records/xml.ts';
-import { writeOutline } from '../outline.ts';
+import { writeOutline } from '../outlines/outline.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
 import { opml } from './opml.ts';
 

@@ -4,7 +4,7 @@ import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { ImportingContext } from '../importingContext.ts';
-import { placeOutline } from '../outlinePlaces.ts';
+import { placeOutline } from '../outlines/outlinePlaces.ts';
 
 /** Distance between two trees. */
 const GAP = 40;

@@ -10,7 +10,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
-import { writeOutline } from '../outline.ts';
+import { writeOutline } from '../outlines/outline.ts';
 import type { SpiderRequest } from './records.ts';
 import { type GraphReply, WebCloud } from './webCloud.ts';
 

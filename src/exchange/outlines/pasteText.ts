@@ -1,11 +1,11 @@
 /** Pastes text of other programs: each line becomes a topic, with parents by indentation. */
-import { Point } from '../foundation/geometry/point.ts';
-import { group } from '../model/live/edit.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { getLastPlace } from '../model/live/overlays.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
-import { ImportingContext } from './importingContext.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import { group } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { getLastPlace } from '../../model/live/overlays.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { ImportingContext } from '../importingContext.ts';
 import { type Idea, readOutline } from './outline.ts';
 import { placeOutline } from './outlinePlaces.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type Idea, readOutline, writeOutline } from './outline.ts';
 
 /** Each idea with its ancestors, as in "a/b/c". */

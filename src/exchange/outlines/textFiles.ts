@@ -1,4 +1,4 @@
-import type { Importer, TextExporter } from './foreignFormats.ts';
+import type { Importer, TextExporter } from '../foreignFormats.ts';
 import { readOutline, writeOutline } from './outline.ts';
 import { addOutline } from './pasteText.ts';
 

@@ -1,6 +1,6 @@
 /** Copied items as HTML for the clipboard: mail programs read their texts as a list, and this editor the items themselves. */
-import { type ClipboardData, clipboardToText, clipboardToXml } from '../model/live/clipboard/clipboard.ts';
-import { escapeXml } from '../model/records/xml.ts';
+import { type ClipboardData, clipboardToText, clipboardToXml } from '../../model/live/clipboard/clipboard.ts';
+import { escapeXml } from '../../model/records/xml.ts';
 
 /**
  * One text that can be read in two ways. An XML parser skips everything from `<?html` to the next `?>`, and finds only the copied

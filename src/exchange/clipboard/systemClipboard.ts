@@ -2,19 +2,19 @@
  * Copy, cut and paste with the system clipboard. It gets the copied items, which any page of the editor can read, and their texts
  * as an outline for other programs.
  */
-import { GuidD } from '../foundation/guid.ts';
-import type { Settings } from '../foundation/settings.ts';
-import { clipboard, clipboardFromXml, clipboardToText } from '../model/live/clipboard/clipboard.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { checkAmount } from './amounts.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import { clipboard, clipboardFromXml, clipboardToText } from '../../model/live/clipboard/clipboard.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { checkAmount } from '../amounts.ts';
+import { pasteText } from '../outlines/pasteText.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
 import { pasteWithEarlierCut } from './earlierCut.ts';
 import { copyAndKeep, cutAndKeep } from './lastCopied.ts';
 import { withListLevels } from './listLevels.ts';
 import { isAnyPictureMissing } from './missingPictures.ts';
-import { pasteText } from './pasteText.ts';
 
 /** The content of the clipboard. The types are unknown, since the page or a host may replace the service that reads it. */
 interface ClipboardContent {

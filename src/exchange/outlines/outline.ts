@@ -1,8 +1,8 @@
 /** Outlines as plain text: a line for each topic, with a tab for each level. */
-import { inOneLine } from '../model/live/clipboard/copyTree.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { branchOf, rootsOf } from '../model/live/walks.ts';
-import { checkAmount } from './amounts.ts';
+import { inOneLine } from '../../model/live/clipboard/copyTree.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { branchOf, rootsOf } from '../../model/live/walks.ts';
+import { checkAmount } from '../amounts.ts';
 import { withoutListMarks } from './listMarks.ts';
 
 /** A line of an outline. */

@@ -1,17 +1,17 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { GuidD } from '../foundation/guid.ts';
-import { base64 } from '../foundation/texts/codecs.ts';
-import { clipboard, clipboardFromXml } from '../model/live/clipboard/clipboard.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
-import { select } from '../model/live/testing/commands.ts';
-import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { mapOf } from '../model/live/testing/outline.ts';
-import type { DMapDocument } from '../model/records/mapDocument.ts';
-import { idOf } from '../model/records/testing/fullMap.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { base64 } from '../../foundation/texts/codecs.ts';
+import { clipboard, clipboardFromXml } from '../../model/live/clipboard/clipboard.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { writeXmlF64 } from '../viewerPages/embeddedMap.ts';
 import { cutAndKeep, pasteKept } from './lastCopied.ts';
 import { systemClipboard } from './systemClipboard.ts';
-import { writeXmlF64 } from './viewerPages/embeddedMap.ts';
 
 const quiet = new DOMParser({ onError: () => {} });
 vi.stubGlobal('DOMParser', function Parser() {

@@ -1,19 +1,19 @@
 /** Places the topics of an outline as if the user had typed them one by one. The map then makes room for them in the same way. */
-import { type MapPoint, Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+import { RectF } from '../../foundation/geometry/rect.ts';
 import {
   columnMiddleOffset,
   FROM_PARENT,
   isRoot,
   middleYBelow,
   STEP,
-} from '../model/live/clearance/column.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { growsLeft, isLeftOf } from '../model/live/measures/growsLeft.ts';
-import { tieBox } from '../model/live/measures/tieBox.ts';
-import { getLastPlace } from '../model/live/overlays.ts';
-import { branchOf } from '../model/live/walks.ts';
+} from '../../model/live/clearance/column.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { growsLeft, isLeftOf } from '../../model/live/measures/growsLeft.ts';
+import { tieBox } from '../../model/live/measures/tieBox.ts';
+import { getLastPlace } from '../../model/live/overlays.ts';
+import { branchOf } from '../../model/live/walks.ts';
 
 /** The smallest distance between topics above each other. */
 export const MARGIN = 10;

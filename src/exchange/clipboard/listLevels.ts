@@ -1,5 +1,5 @@
 /** Browsers copy nested lists as plain text without their levels. These functions restore the levels from the copied HTML. */
-import { isElement, nodesIn, type XmlElement } from '../model/records/xml.ts';
+import { isElement, nodesIn, type XmlElement } from '../../model/records/xml.ts';
 
 const LIST = /^(ul|ol)$/i;
 const SILENT = /^(style|script)$/i;
