@@ -1,15 +1,15 @@
 import { MOST_MESSAGE_BYTES } from '../src/history/sharing/transport/messages.ts';
-import type { Call } from './call.ts';
-import { convertStyle, forgetFile, openFile, saveAsFile } from './fileCalls.ts';
-import * as list from './listCalls.ts';
-import * as maps from './mapCalls.ts';
-import { MOST_MAP_BYTES } from './mapFile.ts';
-import * as pages from './pages.ts';
-import * as pictures from './pictureCalls.ts';
-import * as shares from './shareCalls.ts';
+import type { Call } from './calls/call.ts';
+import { convertStyle, forgetFile, openFile, saveAsFile } from './calls/fileCalls.ts';
+import * as list from './calls/listCalls.ts';
+import * as maps from './calls/mapCalls.ts';
+import { MOST_MAP_BYTES } from './calls/mapFile.ts';
+import * as pictures from './calls/pictureCalls.ts';
+import * as shares from './calls/shareCalls.ts';
+import * as speech from './calls/speech.ts';
+import * as pages from './pages/pages.ts';
 import { beginAgain } from './sharing/beginAgain.ts';
 import { exchange } from './sharing/roomCalls.ts';
-import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
 type Answer = (call: Call) => Promise<unknown>;

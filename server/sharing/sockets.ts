@@ -4,7 +4,7 @@ import type { FastifyInstance } from 'fastify';
 import { WebSocketServer } from 'ws';
 import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/transport/messages.ts';
 import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
-import type { Service } from '../call.ts';
+import type { Service } from '../calls/call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
 import { PageConnection, type PageConnectionParts } from './pageConnection.ts';

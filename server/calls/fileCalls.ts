@@ -1,11 +1,11 @@
 // Maps that are kept as files on the user's own machine.
-import { fromJson, RecordError, toXmlText } from '../src/model/records/schema.ts';
-import { mapStyleSchema } from '../src/model/records/styleRecords.ts';
+import { fromJson, RecordError, toXmlText } from '../../src/model/records/schema.ts';
+import { mapStyleSchema } from '../../src/model/records/styleRecords.ts';
+import { Refusal } from '../refusal.ts';
+import { parseObject, readMapText } from '../store/mapText.ts';
+import { cleanName } from '../titles.ts';
 import type { Call } from './call.ts';
 import { packMap, unpackMap } from './mapFile.ts';
-import { Refusal } from './refusal.ts';
-import { parseObject, readMapText } from './store/mapText.ts';
-import { cleanName } from './titles.ts';
 
 export async function saveAsFile(call: Call): Promise<unknown> {
   const file = await packMap(readMapText(call.text).record, call.service.pictures);

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type RunningService, runService } from './testing/service.ts';
+import { type RunningService, runService } from '../testing/service.ts';
 
 const KEY = '0123456789abcdef0123456789abcdef';
 let outside: Server;

@@ -1,5 +1,5 @@
+import { Refusal } from '../refusal.ts';
 import type { Call } from './call.ts';
-import { Refusal } from './refusal.ts';
 
 const LANGUAGE = 'en-gb';
 const FORMAT = '16khz_8bit_stereo';

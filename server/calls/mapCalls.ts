@@ -2,17 +2,29 @@
 
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
-import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
-import { knows, readState, type SavedRoom, textOfState } from '../src/history/sharing/transport/knowledge.ts';
+import { base64urlsafe } from '../../src/foundation/texts/codecs.ts';
+import {
+  knows,
+  readState,
+  type SavedRoom,
+  textOfState,
+} from '../../src/history/sharing/transport/knowledge.ts';
+import { readId } from '../ids.ts';
+import { metaFor } from '../person.ts';
+import type { Room } from '../sharing/room.ts';
+import { ifWritable } from '../store/files.ts';
+import type { MapStore } from '../store/maps.ts';
+import {
+  type MapText,
+  oldNamesOf,
+  parseObject,
+  readMapText,
+  savedRooms,
+  withRoom,
+} from '../store/mapText.ts';
+import { readTemplate } from '../store/templates.ts';
+import { cleanName, DEFAULT_NAME, readPageAddress } from '../titles.ts';
 import type { Call, Service } from './call.ts';
-import { readId } from './ids.ts';
-import { metaFor } from './person.ts';
-import type { Room } from './sharing/room.ts';
-import { ifWritable } from './store/files.ts';
-import type { MapStore } from './store/maps.ts';
-import { type MapText, oldNamesOf, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
-import { readTemplate } from './store/templates.ts';
-import { cleanName, DEFAULT_NAME, readPageAddress } from './titles.ts';
 
 export const LIST_ADDRESS = '/UserSpace/Index';
 

@@ -1,8 +1,8 @@
+import type { NoticeKind } from '../calls/listCalls.ts';
+import type { MapSummary } from '../store/maps.ts';
+import type { Template } from '../store/templates.ts';
 import { escapeHtml, htmlPage } from './htmlPage.ts';
-import type { NoticeKind } from './listCalls.ts';
 import { LOGO } from './logo.ts';
-import type { MapSummary } from './store/maps.ts';
-import type { Template } from './store/templates.ts';
 
 const time = new Intl.DateTimeFormat('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 const day = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long' });

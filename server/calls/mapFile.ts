@@ -1,11 +1,11 @@
 // The native map file: a zip with the map's record and the uploaded pictures that it names.
 import { unzipSync, type Zippable, zipSync } from 'fflate';
-import { readId } from './ids.ts';
-import { Refusal } from './refusal.ts';
-import { closeCut } from './store/cutMap.ts';
-import { readMapText } from './store/mapText.ts';
-import { MOST_PICTURE_BYTES, type PictureStore } from './store/pictures.ts';
-import { idsIn } from './store/tidyUp.ts';
+import { readId } from '../ids.ts';
+import { Refusal } from '../refusal.ts';
+import { closeCut } from '../store/cutMap.ts';
+import { readMapText } from '../store/mapText.ts';
+import { MOST_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
+import { idsIn } from '../store/tidyUp.ts';
 
 export const MOST_MAP_BYTES = 64 * 1024 * 1024;
 

@@ -1,6 +1,6 @@
-import { FileCache } from './store/fileCache.ts';
-import type { MapStore } from './store/maps.ts';
-import { isObject, parseObject } from './store/mapText.ts';
+import { FileCache } from '../store/fileCache.ts';
+import type { MapStore } from '../store/maps.ts';
+import { isObject, parseObject } from '../store/mapText.ts';
 
 const MOST = 8;
 const LONGEST = 60;

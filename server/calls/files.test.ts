@@ -1,7 +1,7 @@
 import { unzipSync, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { SHARING_VERSION } from '../src/history/sharing/version.ts';
-import { type RunningService, runService, someMap } from './testing/service.ts';
+import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 let service: RunningService;
 beforeAll(async () => {

@@ -1,4 +1,4 @@
-import { DATABASE } from '../src/shell/maps/sharing/disk.ts';
+import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 import { MAPS_PER_LIST } from './listPage.ts';
 
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */

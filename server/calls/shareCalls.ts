@@ -1,14 +1,14 @@
 // Maps that are shared by a link: whoever has it sees the page, and nobody gets from there to the editor or to other maps.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fillTemplate } from '../src/exchange/viewerPages/placeholders.ts';
+import { fillTemplate } from '../../src/exchange/viewerPages/placeholders.ts';
+import { sharedPolicy } from '../headers.ts';
+import { readId } from '../ids.ts';
+import { Refusal } from '../refusal.ts';
+import { isObject, parseObject } from '../store/mapText.ts';
+import { readPictureFormat } from '../store/pictureFormat.ts';
+import type { Share } from '../store/shares.ts';
 import type { Call, Service } from './call.ts';
-import { sharedPolicy } from './headers.ts';
-import { readId } from './ids.ts';
-import { Refusal } from './refusal.ts';
-import { isObject, parseObject } from './store/mapText.ts';
-import { readPictureFormat } from './store/pictureFormat.ts';
-import type { Share } from './store/shares.ts';
 
 /** A page carries the pictures of its map. */
 export const MOST_SHARE_BYTES = 64 * 1024 * 1024;

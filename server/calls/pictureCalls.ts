@@ -1,8 +1,8 @@
+import { readId } from '../ids.ts';
+import { Refusal, refusalFor } from '../refusal.ts';
+import { parseObject } from '../store/mapText.ts';
 import type { Call } from './call.ts';
 import { fetchPicture } from './fetchPicture.ts';
-import { readId } from './ids.ts';
-import { Refusal, refusalFor } from './refusal.ts';
-import { parseObject } from './store/mapText.ts';
 
 const UPLOAD_PATH = /^resources\\(?:images|foreground|background)\\([^\\]+)$/;
 

@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
-import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
-import type { Call } from './call.ts';
-import { POLICIES } from './headers.ts';
-import { readId } from './ids.ts';
+import { base64urlsafe } from '../../src/foundation/texts/codecs.ts';
+import type { Call } from '../calls/call.ts';
+import { addressToOpen, LIST_ADDRESS } from '../calls/mapCalls.ts';
+import { POLICIES } from '../headers.ts';
+import { readId } from '../ids.ts';
+import { cleanPersonName, ensurePerson, keepPerson } from '../person.ts';
+import { Refusal } from '../refusal.ts';
+import { listTemplates } from '../store/templates.ts';
+import { cleanName, DEFAULT_NAME } from '../titles.ts';
 import { type ListedMap, listPage, type Notice } from './listPage.ts';
 import { LIST_SCRIPT } from './listScript.ts';
-import { addressToOpen, LIST_ADDRESS } from './mapCalls.ts';
-import { cleanPersonName, ensurePerson, keepPerson } from './person.ts';
-import { Refusal } from './refusal.ts';
-import { listTemplates } from './store/templates.ts';
-import { cleanName, DEFAULT_NAME } from './titles.ts';
 
 /** Once a map is stored, renamed or damaged, its address may lead elsewhere. So browsers ask each time, also for "Back". */
 const sendPage = (reply: FastifyReply, file: string): FastifyReply =>

@@ -5,8 +5,8 @@ import { get as getPlain, type IncomingMessage } from 'node:http';
 import { get as getSecure } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
-import { Refusal } from './refusal.ts';
-import { MOST_PICTURE_BYTES } from './store/pictures.ts';
+import { Refusal } from '../refusal.ts';
+import { MOST_PICTURE_BYTES } from '../store/pictures.ts';
 
 /** Milliseconds for the whole fetch, redirects included. */
 const PATIENCE = 15_000;

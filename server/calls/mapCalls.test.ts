@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { base64urlsafe } from '../src/foundation/texts/codecs.ts';
-import { type RunningService, runService, someMap } from './testing/service.ts';
+import { base64urlsafe } from '../../src/foundation/texts/codecs.ts';
+import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 let service: RunningService;
 beforeEach(async () => {

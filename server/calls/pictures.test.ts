@@ -1,9 +1,9 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { readPictureFormat } from '../store/pictureFormat.ts';
+import { type RunningService, runService } from '../testing/service.ts';
 import { fetchPicture, isOwnAddress, isPrivateAddress } from './fetchPicture.ts';
-import { readPictureFormat } from './store/pictureFormat.ts';
-import { type RunningService, runService } from './testing/service.ts';
 
 let service: RunningService;
 beforeAll(async () => {

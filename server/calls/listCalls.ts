@@ -1,10 +1,10 @@
 // What people do on the page of maps. Each call leads back to the page, so that it works without a script.
+import { readId } from '../ids.ts';
+import { diskFault, Refusal } from '../refusal.ts';
+import { oldNamesOf, readMapText } from '../store/mapText.ts';
+import { cleanName } from '../titles.ts';
 import type { Call } from './call.ts';
-import { readId } from './ids.ts';
 import { LIST_ADDRESS } from './mapCalls.ts';
-import { diskFault, Refusal } from './refusal.ts';
-import { oldNamesOf, readMapText } from './store/mapText.ts';
-import { cleanName } from './titles.ts';
 
 /** The kinds of message that the page can show after such a call. */
 export type NoticeKind = 'deleted' | 'ended' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';

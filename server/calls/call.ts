@@ -1,17 +1,17 @@
 // A request to the service, with what the functions that answer it need.
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { GuidD } from '../src/foundation/guid.ts';
-import { SHARING_VERSION } from '../src/history/sharing/version.ts';
-import { readId } from './ids.ts';
-import { type Person, personOf } from './person.ts';
-import { Refusal } from './refusal.ts';
-import type { ServiceSettings } from './settings.ts';
-import type { Rooms } from './sharing/rooms.ts';
-import type { Turns } from './store/files.ts';
-import type { MapStore } from './store/maps.ts';
-import type { PictureStore } from './store/pictures.ts';
-import type { ShareStore } from './store/shares.ts';
-import type { Windows } from './store/windows.ts';
+import { GuidD } from '../../src/foundation/guid.ts';
+import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+import { readId } from '../ids.ts';
+import { type Person, personOf } from '../person.ts';
+import { Refusal } from '../refusal.ts';
+import type { ServiceSettings } from '../settings.ts';
+import type { Rooms } from '../sharing/rooms.ts';
+import type { Turns } from '../store/files.ts';
+import type { MapStore } from '../store/maps.ts';
+import type { PictureStore } from '../store/pictures.ts';
+import type { ShareStore } from '../store/shares.ts';
+import type { Windows } from '../store/windows.ts';
 import type { Suggestions } from './suggestions.ts';
 
 export interface Service {
