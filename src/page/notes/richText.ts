@@ -1,15 +1,16 @@
 /** The editor of formatted text in notes: Jodit, with many changes to how it behaves. Loaded with the first note. */
 import './richText.css';
+import { bindClipboardAndDrops } from './pasting/clipboardAndDrops.ts';
+import { bindDirection } from './tools/direction.ts';
+import { FindBar } from './tools/findBar.ts';
+import { formatCells } from './tools/formatCells.ts';
+import { bindForms, isFormOpen } from './tools/forms.ts';
+import { spreadTools } from './tools/spreadTools.ts';
 import { bindArrows } from './writing/arrows.ts';
 import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
-import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { linesIn, placeAmong, placeIn, selectedIn } from './writing/cursorPlace.ts';
-import { bindDirection } from './writing/direction.ts';
-import { FindBar } from './writing/findBar.ts';
-import { formatCells } from './writing/formatCells.ts';
-import { bindForms, isFormOpen } from './writing/forms.ts';
 import { keepInnerItems } from './writing/innerItems.ts';
 import { createJodit, type Editor, SOURCE } from './writing/joditEditor.ts';
 import { bindLineJoining } from './writing/joinLines.ts';
@@ -22,7 +23,6 @@ import { bindPhoneBackspace } from './writing/phoneBackspace.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
 import { type CursorPlace, rangeAt } from './writing/rangeAt.ts';
-import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
 /** The cursor's place in the plain note that the editor is about to replace. */

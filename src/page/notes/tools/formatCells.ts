@@ -1,7 +1,7 @@
 /** Lets the tools that format text work on all marked cells. */
 
-import { markCells, markedCells } from './cells.ts';
-import { type Editor, LOOKS } from './joditEditor.ts';
+import { markCells, markedCells } from '../writing/cells.ts';
+import { type Editor, LOOKS } from '../writing/joditEditor.ts';
 
 const FORMATS =
   /^(background|bold|forecolor|formatblock|indent|insert(un)?orderedlist|italic|justify\w+|outdent|removeformat|strikethrough|underline)$/;

@@ -1,5 +1,5 @@
 /** Copies text, links and pictures of other programs, with the formats that the tools for notes have as well. */
-import { make } from '../../../dom.ts';
+import { make } from '../../dom.ts';
 import { copyColours } from './chosenColour.ts';
 import { keepSpaces } from './plainText.ts';
 

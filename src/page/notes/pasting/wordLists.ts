@@ -1,5 +1,5 @@
 /** The lists of a widespread text processor: paragraphs, each with a sign of its own before it and a level in its style. */
-import { make } from '../../../dom.ts';
+import { make } from '../../dom.ts';
 import { copyInline, nodesIn } from './inline.ts';
 
 const LEVEL = /mso-list:\s*l\d+\s+level(\d)/i;

@@ -1,4 +1,4 @@
-import { MARK } from './joditEditor.ts';
+import { MARK } from '../writing/joditEditor.ts';
 
 /** A piece of a text node, and where it begins in the whole text. */
 interface Piece {

@@ -1,5 +1,5 @@
-import { OVColor } from '../../../../foundation/colours/colors.ts';
-import { contrast, type Rgb, rgbOf } from '../../../../foundation/colours/contrast.ts';
+import { OVColor } from '../../../foundation/colours/colors.ts';
+import { contrast, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
 
 /** Least contrast of a colour that is copied: with less, a text can't be read. */
 const SEEN = 2.5;

@@ -1,9 +1,9 @@
 import { isComposing } from '../../../foundation/browser/composing.ts';
 import { make } from '../../dom.ts';
 import { type PanelIconName, panelIcon } from '../../pictures/panelIcons.ts';
+import type { Editor } from '../writing/joditEditor.ts';
+import type { NoteHistory } from '../writing/noteHistory.ts';
 import { findWords } from './foundWords.ts';
-import type { Editor } from './joditEditor.ts';
-import type { NoteHistory } from './noteHistory.ts';
 
 const ALL = 'note-found';
 const CURRENT = 'note-found-now';

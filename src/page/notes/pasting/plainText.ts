@@ -1,5 +1,5 @@
 /** Text without any format, such as a terminal's: it keeps its lines and their indentation. */
-import { make } from '../../../dom.ts';
+import { make } from '../../dom.ts';
 
 const HARD = '\u00a0';
 

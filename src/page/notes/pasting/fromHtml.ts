@@ -2,7 +2,7 @@
  * Converts what text processors, spreadsheets, mails and web pages put on the clipboard. The note gets the same headings, lists,
  * tables, links and pictures, in its own style.
  */
-import { make } from '../../../dom.ts';
+import { make } from '../../dom.ts';
 import { copyInline, dress, isPreformatted, type Looks, nodesIn } from './inline.ts';
 import { itemOf, WordLists } from './wordLists.ts';
 

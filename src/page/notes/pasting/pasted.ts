@@ -1,5 +1,5 @@
-import { cleanHtml } from '../../../../foundation/texts/cleanHtml.ts';
-import { make } from '../../../dom.ts';
+import { cleanHtml } from '../../../foundation/texts/cleanHtml.ts';
+import { make } from '../../dom.ts';
 import { fill } from './fromHtml.ts';
 import { fromPlainText } from './plainText.ts';
 import { applyStyleSheets } from './styleSheets.ts';

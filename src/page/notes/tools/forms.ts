@@ -2,8 +2,8 @@
 
 import { RectF } from '../../../foundation/geometry/rect.ts';
 import { completeAddress } from '../noteText.ts';
-import { markedCells } from './cells.ts';
-import type { Editor } from './joditEditor.ts';
+import { markedCells } from '../writing/cells.ts';
+import type { Editor } from '../writing/joditEditor.ts';
 import { enterByKeys } from './keysInForms.ts';
 import { keepPopupInSight, type Popup } from './popupPlace.ts';
 

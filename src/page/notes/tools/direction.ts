@@ -1,7 +1,7 @@
 /** Text from right to left, as Arabic and Hebrew are written. */
 
-import { markedCells } from './cells.ts';
-import { type Editor, elementAt, isFromRight, TURNED } from './joditEditor.ts';
+import { markedCells } from '../writing/cells.ts';
+import { type Editor, elementAt, isFromRight, TURNED } from '../writing/joditEditor.ts';
 
 /** The marked cells, or that of the cursor; otherwise whole lists, tables and paragraphs. */
 function selectedBlocks(editor: Editor): readonly HTMLElement[] {

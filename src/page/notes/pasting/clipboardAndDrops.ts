@@ -1,13 +1,13 @@
 /** Copying, cutting, pasting and dropping in a note. */
 import { make } from '../../dom.ts';
-import { selectedCells } from './cells.ts';
+import { selectedCells } from '../writing/cells.ts';
+import { insert } from '../writing/insert.ts';
+import { type Editor, elementAt, withoutMarks } from '../writing/joditEditor.ts';
+import { mendNesting } from '../writing/nesting.ts';
+import type { Pictures } from '../writing/pictures.ts';
 import { copied } from './copied.ts';
-import { insert } from './insert.ts';
-import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
-import { mendNesting } from './nesting.ts';
-import { OWN, readPasted } from './pasted/pasted.ts';
-import { linesOf } from './pasted/plainText.ts';
-import type { Pictures } from './pictures.ts';
+import { OWN, readPasted } from './pasted.ts';
+import { linesOf } from './plainText.ts';
 
 /** Returns whether there was something to copy. */
 function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
