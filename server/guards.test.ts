@@ -72,7 +72,8 @@ test('keys and names that are paths name nothing', async () => {
 });
 
 test('a page without an origin, and without a link, is refused before anything of its text is read', async () => {
-  const headers = { ...local, origin: 'null', 'content-length': '60000000' };
+  // Without `close`, the next request would go over the same connection, and be taken for the missing text.
+  const headers = { ...local, origin: 'null', 'content-length': '60000000', connection: 'close' };
   expect(await send('POST', `/Shared/${'a'.repeat(32)}`, headers)).toBe(404);
 });
 

@@ -63,6 +63,8 @@ export class Room {
   readonly #people = new Awareness(this.#doc);
   /** For each member the ids, as in `Awareness`, that it has sent: one, unless a relay connects several pages. */
   readonly #members = new Map<Member, Set<number>>();
+  /** Members that have not answered the room's last question yet. */
+  readonly #asked = new WeakSet<Member>();
   /** Pages without WebSocket, and when each has sent its last request, by the monotonic clock. */
   readonly #callers = new Map<string, number>();
   readonly #saver: RoomSaver;
@@ -147,9 +149,16 @@ export class Room {
 
   enter(member: Member): void {
     this.#members.set(member, new Set());
-    member.send(question(this.#doc));
+    this.#ask(member);
     const present = [...this.#people.states.keys()];
     if (present.length > 0) member.send(people(encodeAwarenessUpdate(this.#people, present)));
+  }
+
+  /** Asks for all that the room lacks. That may be megabytes, so a page is not asked again before it has answered. */
+  #ask(member: Member): void {
+    if (this.#asked.has(member)) return;
+    this.#asked.add(member);
+    member.send(question(this.#doc));
   }
 
   leave(member: Member): void {
@@ -202,9 +211,10 @@ export class Room {
     }
     // All other kinds are only sent by rooms, so they are ignored.
     if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
+    if (message.kind === 'answer') this.#asked.delete(member);
     const verdict = this.#checker.judge(message.update);
     // An earlier update was lost on the way, and this one builds on it: the page answers with all that the room lacks.
-    if (verdict === 'early' && message.kind === 'update') member.send(question(this.#doc));
+    if (verdict === 'early' && message.kind === 'update') this.#ask(member);
     // A page that connects sends all that the room may lack, which is mostly nothing: then there is nothing to store.
     if (verdict !== 'good') return verdict !== 'refused';
     await this.#saver.add(message.update);

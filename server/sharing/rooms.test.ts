@@ -177,12 +177,14 @@ test('what one page writes reaches the others, and whoever opens the map later, 
   expect(await opened(ids)).toEqual(before);
 });
 
-test('a room asks for what was lost on the way as soon as something comes that builds on it', async () => {
+test('a room asks once for what was lost on the way, as soon as something comes that builds on it', async () => {
   const ada = await new Visitor(await create()).catchUp();
+  // She has nothing that the room lacks.
+  ada.say(answer(ada.document.doc, ada.document.state));
   ada.say = () => {};
   ada.document.write(new Map([[KEY, textFor('lost')]]));
   Reflect.deleteProperty(ada, 'say');
-  ada.document.write(new Map([[KEY, textFor('next')]]));
+  for (const text of ['next', 'last']) ada.document.write(new Map([[KEY, textFor(text)]]));
   await ada.catchUp();
   expect(ada.asked).toBe(2);
 });

@@ -233,15 +233,20 @@ describe('a topic that leaves its place in a column', () => {
     expect(places()).toEqual(before);
   });
 
-  it('makes siblings take the callouts of their boundaries along', () => {
-    const { map, press, drop, topic, centerOf, movedAfterUndo } = openColumn();
+  it.each([
+    ['a sibling that makes room', ['e'], 'a'],
+    ['one of several topics that are dropped together', ['a', 'b'], 'd'],
+  ])('makes the callout of a boundary follow %s', (_, [held = '', ...others], target) => {
+    const { machina, map, drop, topic, centerOf, movedAfterUndo } = openColumn();
     const boundary = createBoundary(map, [topic('b')]);
     if (boundary) selectOnly(map, boundary);
     const remark = createTopicByUser(map, PUserWantedTopicType.callout);
     const apart = () => String(remark?.box.center.minus(centerOf('b')));
     const before = apart();
-    press('e');
-    drop(centerOf('a').plus(new Point(5, 18)));
+    selectOnly(map, topic(held));
+    for (const other of others) selectionAdd(map, topic(other));
+    machina.go('MultiDragTopicsState', topic(held), centerOf(held));
+    drop(centerOf(target).plus(new Point(5, 18)));
     expect(apart()).toBe(before);
     movedAfterUndo();
     expect(apart()).toBe(before);

@@ -8,5 +8,6 @@ test('files of a map are called as the page of maps calls it, also when nobody h
     map.name.setValue(name);
     return titleOf(map);
   });
-  expect(titles).toEqual(['Plan', 'Party']);
+  map.central?.text.setValue('');
+  expect([...titles, titleOf(map)]).toEqual(['Plan', 'Party', 'MyMap']);
 });

@@ -14,7 +14,8 @@ export const DEFAULT_MAP_NAME = 'MyMap';
 /** The title of the map, as for file names: its name or, if the user has given it none, the text of the central topic. */
 export function titleOf({ name, central }: PMapDocument): string {
   const isNamed = name.getValue() !== DEFAULT_MAP_NAME || !central || central.text.isAutomatic();
-  return (isNamed ? name : central.text).getValue();
+  // The central topic may have only a picture.
+  return (!isNamed && central.text.getValue().trim()) || name.getValue();
 }
 
 interface ControllerParts {

@@ -7,6 +7,7 @@ import type { OpenStep } from '../ports.ts';
 import { directlyBelow } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
 import { shift } from './moveBranch.ts';
+import { centersOf } from './offsetWithLine.ts';
 import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
 const { onlyMe } = PMoveTypeEnum;
@@ -39,10 +40,11 @@ export function joinColumn(
     // Compares the branches topic by topic, since their rows may just fit between each other.
     const isInTheWay = (topic: PTopic) => others.some((other) => branches.spaceOf(topic).isNear(other));
     if (!held.pTarent || !arrived.some(isInTheWay)) continue;
+    const dropped = centersOf(arrived);
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();
     for (const topic of arrived) past.noteMoved(topic, before);
-    moveAside(step, held.map, past);
+    moveAside(step, held.map, past, dropped);
   }
 }
 
