@@ -1,4 +1,10 @@
 import { afterAll, beforeAll, expect, type TestContext, test } from 'vitest';
+import { SeededRandom } from '../src/history/testing/draw.ts';
+import { changeText } from '../src/model/live/commands/changeText.ts';
+import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
+import { mapOf } from '../src/model/live/testing/outline.ts';
+import { mapSchema } from '../src/model/records/mapDocument.ts';
+import { toJson } from '../src/model/records/schema.ts';
 import {
   ALL_ACTS,
   type Desk,
@@ -6,13 +12,7 @@ import {
   wordsIn,
   wordsOn,
   wordsOnTopic,
-} from '../src/history/sharing/testing/writer.ts';
-import { SeededRandom } from '../src/history/testing/draw.ts';
-import { changeText } from '../src/model/live/commands/changeText.ts';
-import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
-import { mapOf } from '../src/model/live/testing/outline.ts';
-import { mapSchema } from '../src/model/records/mapDocument.ts';
-import { toJson } from '../src/model/records/schema.ts';
+} from '../src/sharing/testing/writer.ts';
 import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
 import { ServiceProcess } from './testing/service.ts';
 

@@ -1,4 +1,4 @@
-import { MOST_MESSAGE_BYTES } from '../src/history/sharing/transport/messages.ts';
+import { MOST_MESSAGE_BYTES } from '../src/sharing/transport/messages.ts';
 import type { Call } from './calls/call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './calls/fileCalls.ts';
 import * as list from './calls/listCalls.ts';

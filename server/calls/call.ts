@@ -1,7 +1,7 @@
 // A request to the service, with what the functions that answer it need.
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GuidD } from '../../src/foundation/guid.ts';
-import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { readId } from '../ids.ts';
 import { type Person, personOf } from '../person.ts';
 import { Refusal } from '../refusal.ts';

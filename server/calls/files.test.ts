@@ -1,6 +1,6 @@
 import { unzipSync, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 let service: RunningService;

@@ -3,12 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
 import { base64urlsafe } from '../../src/foundation/texts/codecs.ts';
-import {
-  knows,
-  readState,
-  type SavedRoom,
-  textOfState,
-} from '../../src/history/sharing/transport/knowledge.ts';
+import { knows, readState, type SavedRoom, textOfState } from '../../src/sharing/transport/knowledge.ts';
 import { readId } from '../ids.ts';
 import { metaFor } from '../person.ts';
 import type { Room } from '../sharing/room.ts';

@@ -12,7 +12,7 @@ import {
 } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 let service: RunningService;

@@ -2,10 +2,10 @@ import { cp, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/p
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { update } from '../../src/history/sharing/transport/messages.ts';
-import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
-import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
-import { SHARING_VERSION as version } from '../../src/history/sharing/version.ts';
+import { update } from '../../src/sharing/transport/messages.ts';
+import { SharedDocument } from '../../src/sharing/transport/sharedDocument.ts';
+import { MAP_ID, textOfValue } from '../../src/sharing/values.ts';
+import { SHARING_VERSION as version } from '../../src/sharing/version.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 const [SAVED, UNSAVED] = [`${MAP_ID} 1001`, `${MAP_ID} 1002`];

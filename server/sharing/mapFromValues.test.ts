@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
-import { textOfValue } from '../../src/history/sharing/values.ts';
+import { SharedDocument } from '../../src/sharing/transport/sharedDocument.ts';
+import { textOfValue } from '../../src/sharing/values.ts';
 import { mapFromValues } from './mapFromValues.ts';
 
 test('when a map is lost, the topics on which people have worked have a place in the record for their words', () => {

@@ -2,9 +2,9 @@
 // to which those values belong.
 import { randomUUID } from 'node:crypto';
 import { applyUpdate, Doc } from 'yjs';
-import { VALUES_NAME } from '../../src/history/sharing/transport/messages.ts';
-import { ASPECT, MAP_ID, readKey, readValue } from '../../src/history/sharing/values.ts';
 import { ETopicType } from '../../src/model/properties/enums.ts';
+import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';
+import { ASPECT, MAP_ID, readKey, readValue } from '../../src/sharing/values.ts';
 import { type MapText, readMapText } from '../store/mapText.ts';
 import { salvage } from './salvage.ts';
 

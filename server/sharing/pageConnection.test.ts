@@ -3,7 +3,7 @@ import type { Socket } from 'node:net';
 import { deflateSync } from 'node:zlib';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { WebSocket } from 'ws';
-import { clock, news, piece, readMessage } from '../../src/history/sharing/transport/messages.ts';
+import { clock, news, piece, readMessage } from '../../src/sharing/transport/messages.ts';
 import { PageConnection } from './pageConnection.ts';
 
 const ended: (() => void)[] = [];

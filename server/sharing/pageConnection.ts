@@ -9,8 +9,8 @@ import {
   PACKED,
   readMessage,
   ready,
-} from '../../src/history/sharing/transport/messages.ts';
-import { MOST_PIECES, Outbox, PIECE_BYTES } from '../../src/history/sharing/transport/outbox.ts';
+} from '../../src/sharing/transport/messages.ts';
+import { MOST_PIECES, Outbox, PIECE_BYTES } from '../../src/sharing/transport/outbox.ts';
 import { Turns } from '../store/files.ts';
 
 /** Milliseconds between two pings. A connection over which nothing comes from one to the next is closed. */

@@ -6,7 +6,7 @@ import {
   removeAwarenessStates,
 } from 'y-protocols/awareness';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
-import { readState, type State } from '../../src/history/sharing/transport/knowledge.ts';
+import { readState, type State } from '../../src/sharing/transport/knowledge.ts';
 import {
   answer,
   clock,
@@ -17,8 +17,8 @@ import {
   question,
   readMessage,
   update,
-} from '../../src/history/sharing/transport/messages.ts';
-import { unseenIn, writersOf } from '../../src/history/sharing/transport/sharedDocument.ts';
+} from '../../src/sharing/transport/messages.ts';
+import { unseenIn, writersOf } from '../../src/sharing/transport/sharedDocument.ts';
 import type { RoomFile } from './roomFile.ts';
 import { RoomSaver } from './roomSaver.ts';
 import { UpdateChecker } from './updateChecker.ts';

@@ -15,10 +15,10 @@ import {
   question,
   readMessage,
   update,
-} from '../../src/history/sharing/transport/messages.ts';
-import { SharedDocument, textOfValueId } from '../../src/history/sharing/transport/sharedDocument.ts';
-import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
-import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+} from '../../src/sharing/transport/messages.ts';
+import { SharedDocument, textOfValueId } from '../../src/sharing/transport/sharedDocument.ts';
+import { MAP_ID, textOfValue } from '../../src/sharing/values.ts';
+import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { Turns } from '../store/files.ts';
 import { MapStore } from '../store/maps.ts';
 import { readMapText } from '../store/mapText.ts';

@@ -7,7 +7,7 @@ import {
   type SavedRoom,
   type State,
   textOfState,
-} from '../../src/history/sharing/transport/knowledge.ts';
+} from '../../src/sharing/transport/knowledge.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
-import { textOfValue } from '../../src/history/sharing/values.ts';
+import { SharedDocument } from '../../src/sharing/transport/sharedDocument.ts';
+import { textOfValue } from '../../src/sharing/values.ts';
 import { salvage } from './salvage.ts';
 
 test('of a room that was written anew, also values are saved that had replaced others', () => {

@@ -1,8 +1,8 @@
 // What can still be had from a room's file in which something is missing.
 import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, type ID, Item } from 'yjs';
-import { readState, type SavedRoom } from '../../src/history/sharing/transport/knowledge.ts';
-import { VALUES_NAME } from '../../src/history/sharing/transport/messages.ts';
-import { readValue } from '../../src/history/sharing/values.ts';
+import { readState, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
+import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';
+import { readValue } from '../../src/sharing/values.ts';
 
 function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['structs'] {
   try {

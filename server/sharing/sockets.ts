@@ -2,8 +2,8 @@
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { WebSocketServer } from 'ws';
-import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/transport/messages.ts';
-import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
+import { MOST_MESSAGE_BYTES } from '../../src/sharing/transport/messages.ts';
+import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import type { Service } from '../calls/call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';

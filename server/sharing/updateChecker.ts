@@ -12,9 +12,9 @@ import {
   snapshotContainsUpdate,
   UpdateDecoderV1,
 } from 'yjs';
-import { readState, type State } from '../../src/history/sharing/transport/knowledge.ts';
-import { VALUES_NAME } from '../../src/history/sharing/transport/messages.ts';
-import { readValue } from '../../src/history/sharing/values.ts';
+import { readState, type State } from '../../src/sharing/transport/knowledge.ts';
+import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';
+import { readValue } from '../../src/sharing/values.ts';
 
 type Update = ReturnType<typeof decodeUpdateV2>;
 

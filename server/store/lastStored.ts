@@ -2,7 +2,7 @@
 // the map's file by hand.
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { readRooms, type SavedRoom } from '../../src/history/sharing/transport/knowledge.ts';
+import { readRooms, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { statOf } from './files.ts';
 import { parseObject } from './mapText.ts';
 

@@ -1,11 +1,6 @@
 // What the service reads from a map's record: its name, its thumbnail, and whether it is a map at all.
-import {
-  knows,
-  readRooms,
-  readState,
-  type SavedRoom,
-} from '../../src/history/sharing/transport/knowledge.ts';
 import { ETopicType } from '../../src/model/properties/enums.ts';
+import { knows, readRooms, readState, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { Refusal } from '../refusal.ts';
 import { cleanName, DEFAULT_NAME } from '../titles.ts';
 

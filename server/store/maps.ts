@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, type Stats, statSync } from 'node:fs';
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { SavedRoom } from '../../src/history/sharing/transport/knowledge.ts';
+import type { SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
 import { MOST_BYTES_WITHOUT_VALUES } from '../sharing/updates.ts';

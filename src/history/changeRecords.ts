@@ -1,7 +1,7 @@
 /**
  * Change records: one `TRMain` for each edit, with what it did to single items. They are the entries of the undo
  * history. Hosts and other programs get them as text (`recordText`); people who share a map exchange values instead
- * (`sharing`).
+ * (`src/sharing`).
  */
 import type { MapPoint, Point } from '../foundation/geometry/point.ts';
 import { GuidD } from '../foundation/guid.ts';

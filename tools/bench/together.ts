@@ -3,11 +3,11 @@
 import type { Browser, Page } from 'playwright-core';
 import { WebSocket } from 'ws';
 import type { GuidD } from '../../src/foundation/guid.ts';
-import { update } from '../../src/history/sharing/transport/messages.ts';
-import { SharedDocument } from '../../src/history/sharing/transport/sharedDocument.ts';
-import { textOfKey, textOfValue } from '../../src/history/sharing/values.ts';
-import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';
+import { update } from '../../src/sharing/transport/messages.ts';
+import { SharedDocument } from '../../src/sharing/transport/sharedDocument.ts';
+import { textOfKey, textOfValue } from '../../src/sharing/values.ts';
+import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { withProduct } from './product.ts';
 
 const STEPS = 15;

@@ -1,11 +1,13 @@
 /** The main folders of `src`, from the ground up: each may import only those that stand before it. */
 export const FOLDERS = [
   'foundation',
+  'shapes',
   'model/properties',
   'model/records',
   'presentation/liveliness',
   'model/live',
   'history',
+  'sharing',
   'view2d',
   'interaction',
   'presentation',

@@ -1,11 +1,11 @@
 /** A small map in each built-in style, drawn from the style's own values and the editor's outlines. */
 import { OVColor } from '../../src/foundation/colours/colors.ts';
-import type { BBPath, PathTarget } from '../../src/foundation/figures/outlinePath.ts';
-import { tiePath } from '../../src/foundation/figures/ties.ts';
-import { TopicOutline } from '../../src/foundation/figures/topicOutline.ts';
 import { Point, Size } from '../../src/foundation/geometry/point.ts';
 import { EPenWidth, ETieShape, ETopicShape, ETopicType } from '../../src/model/properties/enums.ts';
 import type { StoredMapStyle } from '../../src/model/properties/styles/palette.ts';
+import type { BBPath, PathTarget } from '../../src/shapes/outlinePath.ts';
+import { tiePath } from '../../src/shapes/ties.ts';
+import { TopicOutline } from '../../src/shapes/topicOutline.ts';
 import { lettering, PLAIN, widthOf } from './drawings/lettering.ts';
 
 const WIDTH = 264;

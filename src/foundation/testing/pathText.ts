@@ -1,4 +1,4 @@
-import type { BBPath, PathTarget } from '../figures/outlinePath.ts';
+import type { BBPath, PathTarget } from '../../shapes/outlinePath.ts';
 
 /** To four places, and never -0. */
 const round = (n: number) => Math.round(n * 10000) / 10000 + 0;

@@ -1,9 +1,9 @@
 import { openTestMap, type TestMap, type TestSurroundings } from '../../model/live/testing/openTestMap.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { SharedMap } from '../../sharing/sharedMap.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { createHistory } from '../history.ts';
-import { SharedMap } from '../sharing/sharedMap.ts';
 import type { UndoRedoStack } from '../undoRedoStack.ts';
 
 export interface MapWithHistory extends Omit<TestMap, 'stack'> {

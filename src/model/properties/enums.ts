@@ -1,7 +1,7 @@
 // What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it stands.
 
 /** The outline of a topic, numbered where its geometry stands. */
-export { ETopicShape } from '../../foundation/figures/topicShapeNumbers.ts';
+export { ETopicShape } from '../../shapes/topicShapeNumbers.ts';
 
 /** What kind of topic it is; a map style also files its topic entries by it. */
 export enum ETopicType {

@@ -2,9 +2,9 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
-import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
+import { SHARING_VERSION as version } from '../../sharing/version.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';

@@ -1,12 +1,12 @@
 import { toBase64 } from 'lib0/buffer';
 import { expect, test, vi } from 'vitest';
 import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts';
-import { SharedDocument } from '../../history/sharing/transport/sharedDocument.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
+import { SharedDocument } from '../../sharing/transport/sharedDocument.ts';
 import { FakeStorage } from '../testing/browserOfPages.ts';
 import { NO_BROWSER, NO_USER, openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';

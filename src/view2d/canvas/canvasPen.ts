@@ -1,10 +1,10 @@
-import { type BBPath, roundedRectPath } from '../../foundation/figures/outlinePath.ts';
 import { MatrixF } from '../../foundation/geometry/matrix.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
 import { isRightToLeft } from '../../foundation/texts/textDirection.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { extract } from '../../presentation/liveliness/viewMatrix.ts';
+import { type BBPath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import { baselineOf } from './baseline.ts';
 import { fontSizeOf, withStandIn } from './fontStack.ts';
 import { drawHalved } from './halvedPicture.ts';

@@ -1,7 +1,7 @@
-import type { BBPath } from '../../foundation/figures/outlinePath.ts';
 import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
+import type { BBPath } from '../../shapes/outlinePath.ts';
 
 /** Draws figures and lines. Implemented by all pens, and by the 3D scene, which gives them depth. */
 export interface FigureTarget {

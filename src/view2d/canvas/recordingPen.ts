@@ -1,6 +1,6 @@
-import type { BBPath } from '../../foundation/figures/outlinePath.ts';
 import type { RectF } from '../../foundation/geometry/rect.ts';
 import type { Picture } from '../../model/live/ports.ts';
+import type { BBPath } from '../../shapes/outlinePath.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { type Pen, PenShorthands } from './pen.ts';
 

@@ -1,12 +1,12 @@
 /** What lies over the map for a moment: previews of drags, the rubber band, the focus lens, the tooltip. */
 import { HSLColor, OVColor, RGBColor } from '../../foundation/colours/colors.ts';
-import { polygonPath, roundedRectPath } from '../../foundation/figures/outlinePath.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { jarvisMarch } from '../../foundation/geometry/hull.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { ERelationshipShape } from '../../model/properties/enums.ts';
+import { polygonPath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
 import { drawRelationshipPreview } from '../items/relationship.ts';

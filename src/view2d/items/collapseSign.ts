@@ -1,8 +1,8 @@
-import { roundedRectPath } from '../../foundation/figures/outlinePath.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { PCollapseSignEnum } from '../../model/properties/viewEnums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import { roundedRectPath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
 

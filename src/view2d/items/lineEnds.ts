@@ -1,7 +1,7 @@
 /** The figures at the ends of a relationship: dots, diamonds and arrows. */
-import { type BBPath, circlePath, polygonPath, polylinePath } from '../../foundation/figures/outlinePath.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { ERelationshipEndpointShape } from '../../model/properties/enums.ts';
+import { type BBPath, circlePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import type { Pen } from '../canvas/pen.ts';
 
 /** The line ends in (0, 0) and comes from the right. The figures grow slower than its width. */

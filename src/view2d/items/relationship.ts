@@ -1,4 +1,3 @@
-import { BBPath, polygonPath, polylinePath } from '../../foundation/figures/outlinePath.ts';
 import type { Bezier } from '../../foundation/geometry/bezier.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
@@ -6,6 +5,7 @@ import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
 import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import { BBPath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { drawLineEnd } from './lineEnds.ts';

@@ -1,10 +1,10 @@
 import { contrast, rgbOf } from '../../foundation/colours/contrast.ts';
-import { boundaryPath } from '../../foundation/figures/boundaryOutlines.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import { boundaryPath } from '../../shapes/boundaryOutlines.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
 

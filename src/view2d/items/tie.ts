@@ -1,5 +1,3 @@
-import type { BBPath } from '../../foundation/figures/outlinePath.ts';
-import { tiePath } from '../../foundation/figures/ties.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
@@ -7,6 +5,8 @@ import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
 import { type Alpha, ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import type { BBPath } from '../../shapes/outlinePath.ts';
+import { tiePath } from '../../shapes/ties.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
 

@@ -1,9 +1,9 @@
-import type { TopicOutline } from '../../foundation/figures/topicOutline.ts';
-import type { OverStroke } from '../../foundation/figures/topicShapes.ts';
 import { Math2 } from '../../foundation/geometry/numbers.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import type { TopicOutline } from '../../shapes/topicOutline.ts';
+import type { OverStroke } from '../../shapes/topicShapes.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { drawCollapseSign } from './collapseSign.ts';

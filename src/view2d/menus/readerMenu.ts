@@ -1,11 +1,11 @@
 /** The viewer's toolbar at the top left of the window. Its measures are in page pixels. */
 
-import { roundedRectPath } from '../../foundation/figures/outlinePath.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import { RectF } from '../../foundation/geometry/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { roundedRectPath } from '../../shapes/outlinePath.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from './sprites.ts';
 

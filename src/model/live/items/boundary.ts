@@ -1,9 +1,9 @@
-import { type BoundaryOutline, boundaryPath } from '../../../foundation/figures/boundaryOutlines.ts';
-import { isNearOutline, isOnFigure } from '../../../foundation/figures/figureHit.ts';
-import type { BBPath } from '../../../foundation/figures/outlinePath.ts';
 import { findClosestPoint } from '../../../foundation/geometry/hull.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
+import { type BoundaryOutline, boundaryPath } from '../../../shapes/boundaryOutlines.ts';
+import { isNearOutline, isOnFigure } from '../../../shapes/figureHit.ts';
+import type { BBPath } from '../../../shapes/outlinePath.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';

@@ -1,6 +1,6 @@
-import { boundaryOutline } from '../../../foundation/figures/boundaryOutlines.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
+import { boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';

@@ -1,6 +1,6 @@
 /** Boundaries enclose each other, so each is calculated after those inside it, and drawn before them. */
-import { type BoundaryOutline, boundaryOutline } from '../../../foundation/figures/boundaryOutlines.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
+import { type BoundaryOutline, boundaryOutline } from '../../../shapes/boundaryOutlines.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PTopic } from '../items/topic.ts';

@@ -1,5 +1,5 @@
-import { type Side, topicShape } from '../../../foundation/figures/topicShapes.ts';
 import { type MapPoint, Point, type Size } from '../../../foundation/geometry/point.ts';
+import { type Side, topicShape } from '../../../shapes/topicShapes.ts';
 import type { PTopic } from '../items/topic.ts';
 
 /** The side of a topic on which ties leave it. */

@@ -1,7 +1,7 @@
 /** Where the tie between a topic and its parent leaves the parent and enters the topic. */
-import { ge, type Tie } from '../../../foundation/figures/ties.ts';
-import { topicShape } from '../../../foundation/figures/topicShapes.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
+import { ge, type Tie } from '../../../shapes/ties.ts';
+import { topicShape } from '../../../shapes/topicShapes.ts';
 import { ETieShape } from '../../properties/enums.ts';
 import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';

@@ -1,7 +1,7 @@
-import { isOnFigure } from '../../../foundation/figures/figureHit.ts';
-import type { TopicOutline } from '../../../foundation/figures/topicOutline.ts';
 import type { MapPoint, Size } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
+import { isOnFigure } from '../../../shapes/figureHit.ts';
+import type { TopicOutline } from '../../../shapes/topicOutline.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchesWithCallouts } from '../walks.ts';
 import { measureTopic, type TopicMeasures } from './topicMeasures.ts';

@@ -1,6 +1,6 @@
-import { hitTie } from '../../../foundation/figures/ties.ts';
 import { type MapPoint, Size } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
+import { hitTie } from '../../../shapes/ties.ts';
 import { ETieShape } from '../../properties/enums.ts';
 import { PCollapseSignEnum, PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
 import type { IBalloonable } from '../item.ts';

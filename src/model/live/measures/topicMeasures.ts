@@ -1,9 +1,9 @@
 /** What a topic shows, measured and arranged: its text, image, icons and indicators, in the outline of its shape. */
-import { TopicOutline } from '../../../foundation/figures/topicOutline.ts';
 import { Grid } from '../../../foundation/geometry/grid.ts';
 import { Point, Size } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
 import { Thickness } from '../../../foundation/geometry/thickness.ts';
+import { TopicOutline } from '../../../shapes/topicOutline.ts';
 import { EImagePosition } from '../../properties/enums.ts';
 import { PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';

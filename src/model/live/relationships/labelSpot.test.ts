@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { hitTie } from '../../../foundation/figures/ties.ts';
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { QLineF } from '../../../foundation/geometry/line.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isThrough } from '../../../foundation/geometry/polyline.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
 import { GuidD } from '../../../foundation/guid.ts';
+import { hitTie } from '../../../shapes/ties.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';

@@ -1,10 +1,10 @@
 /** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
-import { TextRect } from '../../../foundation/figures/textRect.ts';
-import { tiePath } from '../../../foundation/figures/ties.ts';
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { area, closestPoint, isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
+import { TextRect } from '../../../shapes/textRect.ts';
+import { tiePath } from '../../../shapes/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

@@ -1,9 +1,9 @@
-import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../foundation/figures/connector.ts';
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { QLineF } from '../../../foundation/geometry/line.ts';
 import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geometry/point.ts';
 import { closestPoint } from '../../../foundation/geometry/polyline.ts';
 import type { RectF } from '../../../foundation/geometry/rect.ts';
+import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../shapes/connector.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';

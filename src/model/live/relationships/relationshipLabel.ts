@@ -1,9 +1,9 @@
-import { SplineCurvedText } from '../../../foundation/figures/curvedText.ts';
-import { TextRect } from '../../../foundation/figures/textRect.ts';
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { lengthOf } from '../../../foundation/geometry/polyline.ts';
 import { hasRightToLeft } from '../../../foundation/texts/textDirection.ts';
+import { SplineCurvedText } from '../../../shapes/curvedText.ts';
+import { TextRect } from '../../../shapes/textRect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import { lineWidth } from '../measures/penWidths.ts';

@@ -1,8 +1,8 @@
 /** Computes the line between the ends of a relationship from its shape and the offsets of its control points. */
-import { normalPolyLine } from '../../../foundation/figures/connector.ts';
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { clamp } from '../../../foundation/geometry/numbers.ts';
 import type { MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
+import { normalPolyLine } from '../../../shapes/connector.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { IConnectable } from '../item.ts';
 

@@ -1,8 +1,8 @@
 /** Finds faults in the layout of a map that make it hard to read. */
-import type { PathTarget } from '../../../foundation/figures/outlinePath.ts';
-import { tiePath } from '../../../foundation/figures/ties.ts';
 import { isThroughOrAround } from '../../../foundation/geometry/hull.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
+import type { PathTarget } from '../../../shapes/outlinePath.ts';
+import { tiePath } from '../../../shapes/ties.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';

@@ -1,5 +1,5 @@
-import type { BBPath, PathTarget } from '../../../foundation/figures/outlinePath.ts';
 import { clamp } from '../../../foundation/geometry/numbers.ts';
+import type { BBPath, PathTarget } from '../../../shapes/outlinePath.ts';
 import type { Corner } from './description.ts';
 
 /** How many corners a curve of this length, in map units, needs to look round. */

@@ -1,5 +1,5 @@
 /** Turns what the map view draws into parts of the scene. */
-import type { BBPath } from '../../../foundation/figures/outlinePath.ts';
+import type { BBPath } from '../../../shapes/outlinePath.ts';
 import { inkOf } from '../../../view2d/canvas/ink.ts';
 import { type FigureTarget, opacityOf } from '../../../view2d/canvas/pen.ts';
 import { cornersOf } from './corners.ts';

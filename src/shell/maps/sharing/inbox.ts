@@ -1,5 +1,5 @@
 /** Passes on the messages that arrive through a line, in their order. Long ones arrive in pieces, and are mostly compressed. */
-import { type Message, readMessage } from '../../../history/sharing/transport/messages.ts';
+import { type Message, readMessage } from '../../../sharing/transport/messages.ts';
 import { unpackMessage } from './packing.ts';
 
 interface InboxParts {

@@ -1,6 +1,6 @@
 /** The line to a room at the service: a WebSocket that is opened again whenever it breaks. */
-import { type Message, readMessage, ready } from '../../../history/sharing/transport/messages.ts';
-import { Outbox } from '../../../history/sharing/transport/outbox.ts';
+import { type Message, readMessage, ready } from '../../../sharing/transport/messages.ts';
+import { Outbox } from '../../../sharing/transport/outbox.ts';
 import type { Browser } from './browser.ts';
 import { Inbox } from './inbox.ts';
 import { packMessage } from './packing.ts';

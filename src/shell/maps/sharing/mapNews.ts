@@ -2,12 +2,12 @@
 import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
 import type { GuidD } from '../../../foundation/guid.ts';
 import { linesOf } from '../../../foundation/texts/noteLines.ts';
-import type { TwoVersions } from '../../../history/sharing/conflicts/notes.ts';
-import type { NewsListener } from '../../../history/sharing/thisPage.ts';
 import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
+import type { TwoVersions } from '../../../sharing/conflicts/notes.ts';
+import type { NewsListener } from '../../../sharing/thisPage.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';

@@ -1,5 +1,5 @@
 /** Compresses long messages, and decompresses them. Older browsers can't, so they send and get them uncompressed. */
-import { PACKED } from '../../../history/sharing/transport/messages.ts';
+import { PACKED } from '../../../sharing/transport/messages.ts';
 
 /** Bytes that are packed, or unpacked, in ten milliseconds. */
 const TO_PACK = 1_000_000;

@@ -2,18 +2,18 @@
  * Sends again what other users may lack: changes that earlier pages of this browser could not send, and those that were lost when
  * the room ended while this page was offline.
  */
-import type { EarlierWork } from '../../../history/sharing/recovery/earlierWork.ts';
-import { heardBefore, type KnownRoom } from '../../../history/sharing/recovery/unsent.ts';
+import type { EarlierWork } from '../../../sharing/recovery/earlierWork.ts';
+import { heardBefore, type KnownRoom } from '../../../sharing/recovery/unsent.ts';
 import {
   EMPTY_STATE,
   readRooms,
   readState,
   type SavedRoom,
   type State,
-} from '../../../history/sharing/transport/knowledge.ts';
-import { valuesSince } from '../../../history/sharing/transport/sharedDocument.ts';
-import { timeOf } from '../../../history/sharing/values.ts';
-import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
+} from '../../../sharing/transport/knowledge.ts';
+import { valuesSince } from '../../../sharing/transport/sharedDocument.ts';
+import { timeOf } from '../../../sharing/values.ts';
+import { SHARING_VERSION as version } from '../../../sharing/version.ts';
 import type { Reply } from '../service/client.ts';
 import type { MapNews } from './mapNews.ts';
 import type { RoomExchange } from './roomExchange.ts';

@@ -1,15 +1,8 @@
 import { inflateSync } from 'node:zlib';
 import { toBase64 } from 'lib0/buffer';
 import { afterEach, expect, test, vi } from 'vitest';
-import {
-  answer,
-  PACKED,
-  piece,
-  question,
-  readMessage,
-  update,
-} from '../../../history/sharing/transport/messages.ts';
-import { SharedDocument } from '../../../history/sharing/transport/sharedDocument.ts';
+import { answer, PACKED, piece, question, readMessage, update } from '../../../sharing/transport/messages.ts';
+import { SharedDocument } from '../../../sharing/transport/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import { RoomExchange } from './roomExchange.ts';

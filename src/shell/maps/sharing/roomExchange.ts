@@ -8,9 +8,9 @@ import {
   question,
   readMessage,
   update,
-} from '../../../history/sharing/transport/messages.ts';
-import type { SharedDocument } from '../../../history/sharing/transport/sharedDocument.ts';
-import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
+} from '../../../sharing/transport/messages.ts';
+import type { SharedDocument } from '../../../sharing/transport/sharedDocument.ts';
+import { SHARING_VERSION as version } from '../../../sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import { Line } from './line.ts';

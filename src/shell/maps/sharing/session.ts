@@ -6,22 +6,22 @@ import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/colours/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
-import type { Replaced } from '../../../history/sharing/conflicts/replaced.ts';
-import { personOn } from '../../../history/sharing/conflicts/words.ts';
-import { type KnownRoom, Unsent } from '../../../history/sharing/recovery/unsent.ts';
-import { SharedMap } from '../../../history/sharing/sharedMap.ts';
-import type { Session } from '../../../history/sharing/thisPage.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import { mapSchema } from '../../../model/records/mapDocument.ts';
+import { fromJsonText } from '../../../model/records/schema.ts';
+import type { Replaced } from '../../../sharing/conflicts/replaced.ts';
+import { personOn } from '../../../sharing/conflicts/words.ts';
+import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
+import { SharedMap } from '../../../sharing/sharedMap.ts';
+import type { Session } from '../../../sharing/thisPage.ts';
 import {
   EMPTY_STATE,
   knows,
   readState,
   type SavedRoom,
   type State,
-} from '../../../history/sharing/transport/knowledge.ts';
-import { SharedDocument, writersOf } from '../../../history/sharing/transport/sharedDocument.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
-import { mapSchema } from '../../../model/records/mapDocument.ts';
-import { fromJsonText } from '../../../model/records/schema.ts';
+} from '../../../sharing/transport/knowledge.ts';
+import { SharedDocument, writersOf } from '../../../sharing/transport/sharedDocument.ts';
 import type { Handover } from '../handover.ts';
 import { reuploadLostPictures } from '../service/lostPictures.ts';
 import { MapNews } from './mapNews.ts';

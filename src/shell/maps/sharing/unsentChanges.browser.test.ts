@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Written } from '../../../history/sharing/conflicts/replaced.ts';
+import type { Written } from '../../../sharing/conflicts/replaced.ts';
 import { thisBrowser } from './browser.ts';
 import { UnsentChanges } from './unsentChanges.ts';
 

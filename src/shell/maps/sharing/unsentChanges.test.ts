@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { NOT_BY_USER, textOfValue } from '../../../history/sharing/values.ts';
+import { NOT_BY_USER, textOfValue } from '../../../sharing/values.ts';
 import { FakeDisk, FakeStorage } from '../../testing/browserOfPages.ts';
 import type { Browser } from './browser.ts';
 import { UnsentChanges } from './unsentChanges.ts';

@@ -2,9 +2,9 @@
  * Keeps a page's changes in the browser until the room has them, since the page may be closed at any moment. The next page of
  * this browser that opens the map sends them.
  */
-import type { Replaced, Written } from '../../../history/sharing/conflicts/replaced.ts';
-import { type KnownRoom, Unsent } from '../../../history/sharing/recovery/unsent.ts';
-import { timeOf } from '../../../history/sharing/values.ts';
+import type { Replaced, Written } from '../../../sharing/conflicts/replaced.ts';
+import { type KnownRoom, Unsent } from '../../../sharing/recovery/unsent.ts';
+import { timeOf } from '../../../sharing/values.ts';
 import { type Browser, unsentPrefix } from './browser.ts';
 import { DelayedWrite } from './delayedWrite.ts';
 import { readUnsent, UnsentStore, type UnsentValues } from './unsentStore.ts';

@@ -2,8 +2,8 @@
  * Keeps the unsent changes of a page in the browser's database. What a closing page can't write there in time, or what the
  * database refuses, goes into `localStorage`.
  */
-import type { Written } from '../../../history/sharing/conflicts/replaced.ts';
-import { timeOf } from '../../../history/sharing/values.ts';
+import type { Written } from '../../../sharing/conflicts/replaced.ts';
+import { timeOf } from '../../../sharing/values.ts';
 import type { Browser } from './browser.ts';
 
 export type UnsentValues = ReadonlyMap<string, Written>;

@@ -1,0 +1,283 @@
+// The outline of a boundary around the corners of its members, in every shape.
+
+import {
+  forRectangle,
+  jarvisMarch,
+  polyWithOffset,
+  rectangleWithOffset,
+} from '../foundation/geometry/hull.ts';
+import { clamp } from '../foundation/geometry/numbers.ts';
+import { copyPoints, Point } from '../foundation/geometry/point.ts';
+import { RectF } from '../foundation/geometry/rect.ts';
+import { BBPath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
+
+interface Figure {
+  center: Point;
+  /** The polygon at which relationships end. It includes the control points of curves. */
+  readonly polygon: Point[];
+  /** What to draw; null when there is nothing to surround. */
+  readonly path: BBPath | null;
+  /** Set when the corners are to be rounded: how much depends on the width of the line. */
+  roundedRect?: RectF;
+}
+
+export interface BoundaryOutline extends Figure {
+  /** Boundaries around this one surround these points, not its members, so that nested outlines keep their distance. */
+  outer: Point[];
+  /** A polygon with few corners, all of it inside the figure; empty for a bracket, which lies beside its members. */
+  inner: Point[];
+}
+
+/** The stored numbers of the shapes; any other one has curved lines, and a sheared arc looks like an arc. */
+const SHAPE = {
+  straightLines: 1,
+  roundedRectangle: 2,
+  rectangle: 3,
+  waves: 4,
+  scallops: 5,
+  zigZag: 6,
+  bracket: 7,
+  arc: 8,
+  shearedArc: 9,
+} as const;
+
+/** How far the outline stays away from what it surrounds. */
+const OUTER_MARGIN = 11;
+/** Waves, scallops and teeth come as near as this. */
+const INNER_MARGIN = 5;
+const CREST_MARGIN = 21;
+/** A scallop, tooth or wave is at least this long, where its edge has room. */
+const PIECE_LENGTH = 40;
+/** Most pieces of one edge. A damaged map may have topics of any size, and must not fill the memory. */
+const MOST_PIECES = 2000;
+
+const nothing = (): Figure => ({ center: new Point(), polygon: [], path: null });
+
+function average(points: readonly Point[]): Point {
+  let [x, y] = [0, 0];
+  for (const p of points) {
+    x += p.x;
+    y += p.y;
+  }
+  return new Point(x / points.length, y / points.length);
+}
+
+/** The point at a fraction of edge i, which ends at the next corner. */
+function onEdge(polygon: readonly Point[], i: number, part: number): Point {
+  const from = polygon[i] ?? new Point();
+  const to = polygon[i + 1] ?? polygon[0] ?? from;
+  return new Point(from.x + part * (to.x - from.x), from.y + part * (to.y - from.y));
+}
+
+/** Divides each edge of a polygon into pieces of even length, and visits them in order. */
+function eachPiece(
+  polygon: readonly Point[],
+  visit: (edge: number, piece: number, pieces: number) => void,
+): void {
+  polygon.forEach((start, edge) => {
+    const end = polygon[edge + 1] ?? polygon[0] ?? start;
+    const pieces = clamp(Math.trunc(start.distanceTo(end) / PIECE_LENGTH), 1, MOST_PIECES);
+    for (let piece = 0; piece < pieces; piece++) visit(edge, piece, pieces);
+  });
+}
+
+type Build = (outer: Point[], inner: Point[]) => Figure;
+type Through = (polygon: Point[]) => BBPath;
+
+/**
+ * Makes a figure with thousands of corners only when it is first needed: hundreds of boundaries may be around each other, and
+ * change together, but few are in sight.
+ */
+function madeWhenAsked(center: Point, corners: () => Point[], through: Through): Figure {
+  let polygon: Point[] | undefined;
+  let path: BBPath | undefined;
+  return {
+    center,
+    get polygon() {
+      polygon ??= corners();
+      return polygon;
+    },
+    get path() {
+      path ??= through(this.polygon);
+      return path;
+    },
+  };
+}
+
+/** Curves from every second point to the next but one. The points in between are their control points. */
+function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPath {
+  const path = new BBPath().moveTo(start.x, start.y);
+  others.forEach((end, i) => {
+    const control = others[i - 1];
+    if (control && i % 2 === 1) path.quadraticCurveTo(control.x, control.y, end.x, end.y);
+  });
+  return path.closePath();
+}
+
+/** Runs along one polygon, and touches the other in the middle of each piece. */
+function toAndFro(along: Point[], touched: Point[], inner: Point[], through: Through): Figure {
+  const [start] = along;
+  if (!start) return nothing();
+  const corners = () => {
+    const polygon = [start];
+    eachPiece(inner, (edge, piece, pieces) => {
+      polygon.push(onEdge(touched, edge, (piece + 0.5) / pieces), onEdge(along, edge, (piece + 1) / pieces));
+    });
+    return polygon;
+  };
+  return madeWhenAsked(average(inner), corners, through);
+}
+
+const scallops: Build = (outer, inner) => toAndFro(inner, outer, inner, curvesThrough);
+const zigZag: Build = (outer, inner) => toAndFro(outer, inner, inner, polygonPath);
+
+const waves: Build = (outer, inner) => {
+  const [start] = outer;
+  if (!start) return nothing();
+  const corners = () => {
+    const crests = polyWithOffset(inner, CREST_MARGIN);
+    const polygon = [start];
+    eachPiece(outer, (edge, piece, pieces) => {
+      const crest = onEdge(crests, edge, (piece + 0.25) / pieces);
+      const middle = onEdge(outer, edge, (piece + 0.5) / pieces);
+      const trough = onEdge(inner, edge, (piece + 0.75) / pieces);
+      polygon.push(crest, middle, trough, onEdge(outer, edge, (piece + 1) / pieces));
+    });
+    return polygon;
+  };
+  return madeWhenAsked(average(inner), corners, curvesThrough);
+};
+
+const straightLines: Build = (outer) =>
+  outer.length < 3
+    ? nothing()
+    : { center: average(outer), polygon: copyPoints(outer), path: polygonPath(outer) };
+
+/** Straight lines with round corners: each begins a tenth of its edge, at most 30, before the corner. */
+const curvedLines: Build = (outer) => {
+  const cuts = outer.map((corner, i) => {
+    const next = outer[i + 1] ?? outer[0] ?? corner;
+    const length = corner.distanceTo(next);
+    return next.minus(corner).times(length > 0 ? Math.min(0.1, 30 / length) : 0);
+  });
+  const [first, firstCut] = [outer[0], cuts[0]];
+  if (!first || !firstCut) return nothing();
+
+  const start = first.plus(firstCut);
+  const polygon = [start];
+  const path = new BBPath().moveTo(start.x, start.y);
+  cuts.forEach((cut, i) => {
+    const corner = outer[i + 1] ?? first;
+    const before = corner.minus(cut);
+    const after = corner.plus(cuts[i + 1] ?? firstCut);
+    path.lineTo(before.x, before.y).quadraticCurveTo(corner.x, corner.y, after.x, after.y);
+    polygon.push(before, corner, after);
+  });
+  return { center: average(outer), polygon, path: path.closePath() };
+};
+
+/** For shapes that follow the box around the members. */
+const boxed =
+  (build: (box: RectF) => Figure): Build =>
+  ([leftBottom, , rightTop]) =>
+    leftBottom && rightTop ? build(RectF.around(leftBottom, rightTop)) : nothing();
+
+const rectangle = boxed((box) => ({
+  center: box.getCenter(),
+  polygon: box.allPoints,
+  path: rectPath(box),
+}));
+
+const roundedRectangle = boxed((box) => ({
+  center: box.getCenter(),
+  polygon: box.allPoints,
+  path: rectPath(box),
+  roundedRect: box,
+}));
+
+/**
+ * A square bracket at the right side of the box, 4 thick: arms that reach back by `arm` at its top and bottom,
+ * and a tip that reaches out by `tip` in the middle.
+ */
+function bracketPolygon({ right, top, bottom }: RectF, arm: number, tip: number): Point[] {
+  const middle = (top + bottom) / 2;
+  return [
+    new Point(right - arm, top - 2),
+    new Point(right + 2, top - 2),
+    new Point(right + 2, middle - 2),
+    new Point(right + tip, middle - 2),
+    new Point(right + tip, middle + 2),
+    new Point(right + 2, middle + 2),
+    new Point(right + 2, bottom + 2),
+    new Point(right - arm, bottom + 2),
+    new Point(right - arm, bottom - 2),
+    new Point(right - 2, bottom - 2),
+    new Point(right - 2, top + 2),
+    new Point(right - arm, top + 2),
+  ];
+}
+
+const bracket = boxed((box) => {
+  const polygon = bracketPolygon(box, 10, 10);
+  return { center: average(polygon), polygon, path: polygonPath(polygon) };
+});
+
+/** A curly brace; lines from elsewhere end where a square bracket of its size would be. */
+const arc = boxed((box) => {
+  const { right, top, bottom } = box;
+  const middle = (top + bottom) / 2;
+  const polygon = bracketPolygon(box, 30, 20);
+  const path = new BBPath()
+    .moveTo(right - 30, top - 2)
+    .bezierCurveTo(right + 30, top - 2, right - 26, middle - 2, right + 20, middle - 2)
+    .lineTo(right + 20, middle + 2)
+    .bezierCurveTo(right - 26, middle + 2, right + 30, bottom + 2, right - 30, bottom + 2)
+    .lineTo(right - 30, bottom - 2)
+    .bezierCurveTo(right + 26, bottom - 2, right - 30, middle, right + 12, middle)
+    .bezierCurveTo(right - 30, middle, right + 26, top + 2, right - 30, top + 2)
+    .closePath();
+  return { center: average(polygon), polygon, path };
+});
+
+type Surround = (members: readonly Point[]) => [outer: Point[], inner: Point[]];
+
+const inHull: Surround = (members) => {
+  const hull = jarvisMarch(members);
+  return [polyWithOffset(hull, OUTER_MARGIN), hull];
+};
+
+const inWiderHull: Surround = (members) => {
+  const inner = polyWithOffset(jarvisMarch(members), INNER_MARGIN);
+  return [polyWithOffset(inner, OUTER_MARGIN), inner];
+};
+
+const inBox: Surround = (members) => {
+  const box = forRectangle(members);
+  return [rectangleWithOffset(box, OUTER_MARGIN), box];
+};
+
+const besideBox: Surround = (members) => [inBox(members)[0], []];
+
+const SHAPES: Record<number, [Surround, Build]> = {
+  [SHAPE.straightLines]: [inHull, straightLines],
+  [SHAPE.roundedRectangle]: [inBox, roundedRectangle],
+  [SHAPE.rectangle]: [inBox, rectangle],
+  [SHAPE.waves]: [inWiderHull, waves],
+  [SHAPE.scallops]: [inWiderHull, scallops],
+  [SHAPE.zigZag]: [inWiderHull, zigZag],
+  [SHAPE.bracket]: [besideBox, bracket],
+  [SHAPE.arc]: [besideBox, arc],
+  [SHAPE.shearedArc]: [besideBox, arc],
+};
+
+/** `members` are the corners of the topics, and the outer points of the boundaries, that lie inside. */
+export function boundaryOutline(shape: number, members: readonly Point[]): BoundaryOutline {
+  const [surround, build] = SHAPES[shape] ?? [inHull, curvedLines];
+  const [outer, inner] = surround(members);
+  return Object.assign(build(outer, inner), { outer, inner });
+}
+
+/** The path to draw, with corners of that radius where the shape has round ones. */
+export function boundaryPath({ path, roundedRect }: BoundaryOutline, cornerRadius: number): BBPath | null {
+  return roundedRect ? roundedRectPath(roundedRect, cornerRadius) : path;
+}

@@ -1,0 +1,230 @@
+// Everything the shape of a topic decides about its geometry, one row a shape.
+
+import { findClosestPoint } from '../foundation/geometry/hull.ts';
+import { Math2 } from '../foundation/geometry/numbers.ts';
+import { Point, type Size } from '../foundation/geometry/point.ts';
+import type { RectF } from '../foundation/geometry/rect.ts';
+import { Thickness } from '../foundation/geometry/thickness.ts';
+import { BBPath, circlePath, ellipsePath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
+import * as figures from './topicFigures.ts';
+import { ETopicShape } from './topicShapeNumbers.ts';
+
+/** A line drawn over a topic, or under it: a closed path is filled as well. */
+export interface OverStroke {
+  path: BBPath;
+  width: number;
+}
+
+export type Side = 'left' | 'right' | 'top' | 'bottom';
+
+/** All figures stand around (0, 0), the centre of the shape rectangle. */
+export interface TopicShape {
+  /** Room between the inner box and the outline. */
+  padding(inner: Size): Thickness;
+  /** Drawn and filled, in the shape rectangle without its line. */
+  figure(rect: RectF, inner: Size): BBPath;
+  /** Where a ray from the centre meets the outline: ties and relationships end there. */
+  edge(rect: RectF, inner: Size): (angle: number) => Point;
+  /** Where all ties meet the shape, instead of at its edge; of the two corners, at the one on their side. */
+  tiesMeet?: 'bottomCorners' | 'bottomMiddle';
+  /** From the middle of a side of the rectangle to where the figure begins there, for straight ties that leave together. */
+  insets?: { readonly [S in Side]?: Point };
+  /** The quick menu opens at the highest point of round shapes and diamonds, this far above the centre ... */
+  menuTop?(inner: Size): number;
+  /** ... and else at a top corner, moved by this where the figure leaves the corner empty. */
+  menuAtLeft?: Point;
+  menuAtRight?: Point;
+  /** The figure is only filled: the topic has no line around it. */
+  unlined?: true;
+  /** The line around the figure turns its corners round. */
+  roundJoins?: true;
+  /** Strokes besides the outline, for the thickness of the topic's line and the width of its tie. */
+  overStroke?(rect: RectF, inner: Size, lineThick: number, tieWidth: number): OverStroke;
+}
+
+type Polygon = (rect: RectF, inner: Size) => Point[];
+const CENTER = new Point();
+
+const edgeOf =
+  (polygon: Polygon): TopicShape['edge'] =>
+  (rect, inner) => {
+    const corners = polygon(rect, inner);
+    return (angle) => findClosestPoint(CENTER, angle, corners);
+  };
+
+/** Drawn as the polygon at which ties end. */
+const polygonal = (polygon: Polygon): Pick<TopicShape, 'figure' | 'edge'> => ({
+  figure: (rect, inner) => polygonPath(polygon(rect, inner)),
+  edge: edgeOf(polygon),
+});
+
+const padded = (left: number, top: number, right = left, bottom = top) => {
+  const padding = new Thickness(left, top, right, bottom);
+  return { padding: () => padding };
+};
+
+const rectangular: Pick<TopicShape, 'figure' | 'edge'> = {
+  figure: rectPath,
+  edge: edgeOf((rect) => rect.allPoints),
+};
+
+const roundedRectangle: TopicShape = {
+  ...padded(4, 1),
+  figure: (rect) => roundedRectPath(rect, 5),
+  edge: edgeOf((rect) => figures.octagon(rect, 5)),
+};
+
+const rectangle: TopicShape = { ...padded(2, 1), ...rectangular };
+
+const unlined: TopicShape = { ...padded(0, 0), ...rectangular, unlined: true };
+
+const underlined: TopicShape = {
+  ...unlined,
+  tiesMeet: 'bottomCorners',
+  overStroke: ({ left, right, bottom }, _inner, _lineThick, tieWidth) => ({
+    path: new BBPath().moveTo(left, bottom).lineTo(right, bottom),
+    width: tieWidth,
+  }),
+};
+
+/** The padding between the inner box and a figure that ends `dx` and `dy` away from its centre. */
+const around = (inner: Size, dx: number, dy: number) => {
+  const [x, y] = [dx - inner.width / 2, dy - inner.height / 2];
+  return new Thickness(x, y, x, y);
+};
+
+const circleRadius = (inner: Size) => Math.hypot((inner.width + 2) / 2, inner.height / 2);
+const ovalRadii = (inner: Size) =>
+  [(Math.SQRT2 * (inner.width + 2)) / 2, (Math.SQRT2 * inner.height) / 2] as const;
+
+const oval: TopicShape = {
+  padding: (inner) => around(inner, ...ovalRadii(inner)),
+  figure: (_rect, inner) => ellipsePath(0, 0, ...ovalRadii(inner)),
+  edge: (_rect, inner) => {
+    const [r1, r2] = ovalRadii(inner);
+    return (angle) => Math2.pointOnEllipse(r1, r2, angle);
+  },
+  menuTop: (inner) => ovalRadii(inner)[1],
+};
+
+const process = (dx: number): TopicShape => ({
+  ...padded(dx, 1),
+  ...polygonal((_rect, inner) => figures.rectOfProcess(inner, dx)),
+  overStroke: (_rect, inner, lineThick) => ({ path: figures.linesOfProcess(inner), width: lineThick }),
+});
+
+const SHAPES: Readonly<Record<ETopicShape, TopicShape>> = {
+  [ETopicShape.automaticShape]: roundedRectangle,
+  [ETopicShape.roundedRectangleShape]: roundedRectangle,
+  [ETopicShape.roundedRectangleCalloutShape]: roundedRectangle,
+  [ETopicShape.customImageTopicShape]: roundedRectangle,
+  [ETopicShape.noShape]: unlined,
+  [ETopicShape.rectangleShape]: rectangle,
+  [ETopicShape.rectangleCalloutShape]: rectangle,
+  [ETopicShape.lineShape]: underlined,
+  [ETopicShape.underlineShape]: underlined,
+  [ETopicShape.ovalShape]: oval,
+  [ETopicShape.ovalCalloutShape]: oval,
+  [ETopicShape.thoughtBallonShape]: oval,
+  [ETopicShape.circleShape]: {
+    padding: (inner) => around(inner, circleRadius(inner), circleRadius(inner)),
+    figure: (_rect, inner) => circlePath(0, 0, circleRadius(inner)),
+    edge: (_rect, inner) => {
+      const radius = circleRadius(inner);
+      return (angle) => new Point(radius * Math.cos(angle), radius * Math.sin(angle));
+    },
+    menuTop: circleRadius,
+  },
+  [ETopicShape.hexagonShape]: {
+    ...padded(1, 1),
+    ...polygonal((rect) => figures.hexagon(rect, figures.hexagonDx, rect.height / 2)),
+    menuAtLeft: new Point(figures.hexagonDx, 0),
+    menuAtRight: new Point(-figures.hexagonDx, 0),
+  },
+  [ETopicShape.octagonShape]: {
+    ...padded(1, 1),
+    ...polygonal((rect) => figures.octagon(rect, figures.octagonD)),
+  },
+  [ETopicShape.cartridgeShape]: {
+    ...padded(1, 1),
+    ...polygonal((rect) => figures.cartridge(rect, figures.cartridgeD)),
+    menuAtLeft: new Point(figures.cartridgeD, 0),
+  },
+  [ETopicShape.rhombShape]: {
+    padding: (inner) => around(inner, figures.rhombReach(inner), figures.rhombReach(inner)),
+    ...polygonal((_rect, inner) => figures.rhomb(inner)),
+    menuTop: figures.rhombReach,
+  },
+  [ETopicShape.rhombusShape]: {
+    padding: (inner) => {
+      const dx = figures.rhombusOverhang(inner, figures.rhombusDy);
+      return new Thickness(dx, figures.rhombusDy, dx, figures.rhombusDy);
+    },
+    ...polygonal((_rect, inner) => figures.rhombus(inner, figures.rhombusDy)),
+    menuTop: (inner) => figures.rhombusDy + inner.height / 2,
+  },
+  [ETopicShape.parallelogramShape]: {
+    ...padded(figures.parallelogramDx, 1),
+    ...polygonal((_rect, inner) => figures.parallelogram(inner, figures.parallelogramDx)),
+    menuAtLeft: new Point(figures.parallelogramDx, 0),
+    insets: { left: new Point(figures.parallelogramDx, 0), right: new Point(-figures.parallelogramDx, 0) },
+  },
+  [ETopicShape.trapezoidShape]: {
+    ...padded(figures.trapezoidDx, 1),
+    ...polygonal((_rect, inner) => figures.trapezoid(inner, figures.trapezoidDx)),
+    insets: { left: new Point(figures.trapezoidDx, 0), right: new Point(-figures.trapezoidDx, 0) },
+  },
+  [ETopicShape.referenceShape]: {
+    ...padded(1, 1, 1, figures.referenceDy),
+    ...polygonal((_rect, inner) => figures.reference(inner, figures.referenceDy)),
+  },
+  [ETopicShape.factoryShape]: {
+    ...padded(1, 18, 1, -2),
+    ...polygonal((_rect, inner) => figures.factory(inner, figures.factoryDy)),
+    menuAtLeft: new Point(0, 1.5 * figures.factoryDy),
+    insets: { top: new Point(0, 14) },
+  },
+  [ETopicShape.process1Shape]: process(figures.process1Dx),
+  [ETopicShape.process2Shape]: process(figures.process2Dx),
+  [ETopicShape.externalDataShape]: {
+    ...padded(1, 1, figures.externalDataRb, 1),
+    figure: (_rect, inner) => figures.externalData(inner, figures.externalDataRb),
+    edge: edgeOf((_rect, inner) => figures.approximationOfExternalData(inner, figures.externalDataRb)),
+    menuAtLeft: new Point(figures.externalDataRb, 0),
+    roundJoins: true,
+    insets: { right: new Point(-figures.externalDataRb, 0) },
+  },
+  [ETopicShape.databaseShape]: {
+    ...padded(1, 1, 2 * figures.databaseRb, 1),
+    figure: (_rect, inner) => figures.database(inner, figures.databaseRb),
+    edge: edgeOf((_rect, inner) => figures.approximationOfDatabase(inner, figures.databaseRb)),
+    menuAtLeft: new Point(figures.databaseRb, 0),
+    menuAtRight: new Point(-figures.databaseRb, 0),
+    overStroke: (_rect, inner, lineThick) => ({
+      path: figures.overStrokeOfDatabase(inner, lineThick, figures.databaseRb),
+      width: lineThick,
+    }),
+  },
+  [ETopicShape.dot]: {
+    ...unlined,
+    tiesMeet: 'bottomMiddle',
+    // Relationships end at the dot under the text, not around the text.
+    edge: ({ bottom }) => {
+      const dot = [
+        new Point(-1, bottom),
+        new Point(-1, bottom - 1),
+        new Point(1, bottom - 1),
+        new Point(1, bottom),
+      ];
+      return (angle) => findClosestPoint(new Point(0, bottom), angle, dot);
+    },
+    overStroke: ({ bottom }, _inner, _lineThick, tieWidth) => ({
+      path: circlePath(0, bottom, (7 + tieWidth) / 2),
+      width: 1,
+    }),
+  },
+};
+
+/** A number that this table doesn't know looks like a rounded rectangle. */
+export const topicShape = (shape: number): TopicShape =>
+  (SHAPES as Readonly<Record<number, TopicShape>>)[shape] ?? roundedRectangle;

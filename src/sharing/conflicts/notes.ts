@@ -1,0 +1,90 @@
+/**
+ * The note of a topic as a shared value. The value has an identifier for each line, also for removed ones: so notes of people who
+ * were apart can be joined without the text that both began with.
+ */
+
+import type { GuidD } from '../../foundation/guid.ts';
+import {
+  changeLines,
+  type Line,
+  mergeLines,
+  mergeNotes,
+  type OnLineConflict,
+  readNote,
+  textsOf,
+} from '../../foundation/texts/mergeNotes.ts';
+import { linesOf, noteOf } from '../../foundation/texts/noteLines.ts';
+import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import type { Draft } from '../readStep.ts';
+import type { ValueKey } from '../values.ts';
+import type { TextWithChanges } from './lists.ts';
+
+export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+
+const GONE = '-';
+const isGone = (id: string) => id.startsWith(GONE);
+
+/** Reads a note's lines. Only notes written in this room have identifiers for them; any other was made from the text `before`. */
+function readLines({ text = '', changed }: TextWithChanges, before = text): Line[] {
+  const texts = linesOf(text);
+  const ids = changed?.split(' ').filter(Boolean);
+  if (ids?.filter((id) => !isGone(id)).length === texts.length) {
+    const next = texts.values();
+    return ids.map((id) => (isGone(id) ? { id: id.slice(GONE.length) } : { id, text: next.next().value }));
+  }
+  const lines = readNote(text);
+  const present = new Set(lines.map(({ id }) => id));
+  const earlier = readNote(before).map((line) => (present.has(line.id) ? line : { id: line.id }));
+  return mergeLines(lines, earlier);
+}
+
+const tellLines = (lines: readonly Line[]): string =>
+  lines.map(({ id, text }) => (text === undefined ? GONE + id : id)).join(' ');
+
+const tellNote = (lines: readonly Line[], text: string): TextWithChanges => ({
+  text,
+  changed: tellLines(changeLines(lines, text)),
+});
+
+/** Applies what a step has changed to the shared note. `before` stood on the map, which may not show the shared note yet. */
+export function applyStepToNote(
+  draft: Draft,
+  known: TextWithChanges | undefined,
+  before = '',
+  onLineConflict?: OnLineConflict,
+): Draft {
+  const { text: mine = '', isAuto } = draft.content;
+  const now = known ?? { text: before };
+  const text = mergeNotes(mine, now.text ?? '', before, onLineConflict);
+  const content = { ...draft.content, ...tellNote(readLines(now), text), isAuto: isAuto && text === '' };
+  return { ...draft, content };
+}
+
+/** A line of a topic's note that two people have changed: it stands there twice. */
+export interface TwoVersions {
+  readonly topic: GuidD;
+  readonly versions: readonly string[];
+}
+
+interface BothNotes {
+  /** Empty when the note that stays has everything already. */
+  readonly joined: Draft[];
+  readonly lineConflicts: TwoVersions[];
+}
+
+export function joinNotes(
+  { id, aspect }: ValueKey,
+  staying: TextWithChanges,
+  others: readonly TextWithChanges[],
+  before?: string,
+): BothNotes {
+  const lines = readLines(staying, before);
+  const lineConflicts: TwoVersions[] = [];
+  const onLineConflict = (versions: readonly string[]) => lineConflicts.push({ topic: id, versions });
+  const join = (all: readonly Line[], other: TextWithChanges) =>
+    mergeLines(all, readLines(other), onLineConflict);
+  const both = others.reduce(join, lines);
+  const content = tellNote(both, noteOf(textsOf(both)));
+  const hasAll = content.changed === tellLines(lines);
+  return { joined: hasAll ? [] : [{ id, aspect, content }], lineConflicts };
+}

@@ -1,0 +1,90 @@
+/** Reads what a written value has replaced: if it reaches others late, it must not replace anything newer there. */
+import { GuidD } from '../../foundation/guid.ts';
+import { cellByNumber } from '../../history/propertyCells.ts';
+import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from '../values.ts';
+import { isList } from './lists.ts';
+
+/** The text of the replaced value; null if that was automatic. */
+export type Replaced = string | null;
+
+/** The text of a replaced list. The value for links is automatic while there are none. */
+export const listOfReplaced = (before: Replaced | undefined): string | undefined =>
+  before === null ? '' : before;
+
+/** A shared value that may not have reached the others yet. */
+export interface Written {
+  readonly text: string;
+  /** What stood there before; undefined if that is unknown. */
+  readonly replaced?: Replaced | undefined;
+  /** The room that it was sent to, and its place among all that was written there. */
+  readonly sent?: string | undefined;
+}
+
+/** All words on an item, as one text to compare. A note may be long, so an identifier made from it takes its place. */
+function wordsOf(item: IMapItem): string {
+  if (!isTopic(item)) return isRelationship(item) ? item.textNode.text.getValue() : '';
+  const links = item.link.getValue();
+  const note = item.hasNote ? GuidD.from(item.note.html.getValue()) : '';
+  return [item.text.getValue(), note, links].filter(Boolean).join(' ');
+}
+
+/** What stood in a list of items before any of the changes. */
+function listBefore(
+  item: IMapItem | null,
+  aspect: string,
+  changes: readonly NotedChanges[],
+): string | undefined {
+  const lists = changes.map(({ changeNotes }) => {
+    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as PTopic['icons'];
+    return aspect === ASPECT.enclosed && isBoundary(item)
+      ? changeNotes.formerFieldsOf(item).parents
+      : undefined;
+  });
+  const first = lists.find((list) => list !== undefined);
+  return first && idsText(first);
+}
+
+const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic ? null : String(value));
+
+/** What the written values have replaced, by their keys. May also have other keys. */
+export function readReplaced(
+  map: PMapDocument,
+  changes: readonly NotedChanges[],
+  written: readonly ValueKey[],
+): Map<string, Replaced> {
+  const replaced = new Map<string, Replaced>();
+  const add = (id: ValueKey['id'], aspect: string, text: Replaced) => {
+    const key = textOfKey({ id, aspect });
+    if (!replaced.has(key)) replaced.set(key, text);
+  };
+  const properties = written.filter(({ aspect }) => Number(aspect) > 0);
+  for (const { id, aspect } of properties) {
+    const item = id === MAP_ID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const cell = item && cellByNumber(item, Number(aspect));
+    const before = cell && changes.find(({ cells }) => cells.has(cell))?.cells.get(cell);
+    if (before) add(id, aspect, textOf(before.value, before.isAutomatic));
+  }
+  for (const { id, aspect } of written.filter(isList)) {
+    const before = listBefore(map.getMapItemByUID(id), aspect, changes);
+    if (before !== undefined) add(id, aspect, before);
+  }
+  for (const { deleted, parents } of changes) {
+    for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
+    for (const item of deleted) add(item.guID, ASPECT.is, wordsOf(item));
+  }
+  return replaced;
+}
+
+/** What an aspect of an item holds now, in the same form. */
+export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
+  if (aspect === ASPECT.is) return wordsOf(item);
+  if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
+  if (aspect === ASPECT.icons && isTopic(item)) return idsText(item.icons);
+  if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.parents);
+  const cell = cellByNumber(item, Number(aspect) || 0);
+  return cell && textOf(cell.getValue(), cell.isAutomatic());
+}

@@ -1,0 +1,144 @@
+/**
+ * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
+ * did not know. An undo or redo takes back only the user's own work.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import type { Draft } from '../readStep.ts';
+import {
+  ASPECT,
+  deletionKnew,
+  hostsIn,
+  isHandle,
+  MAP_ID,
+  NOT_BY_USER,
+  type SharedValue,
+  type SharedValues,
+  type ValueKey,
+} from '../values.ts';
+import { isWords } from './words.ts';
+
+/** These only change how an item is shown, and don't count as work. */
+const VIEWS: ReadonlySet<number> = new Set([
+  Properties.property_Change_Topic_IsCollapsed,
+  Properties.property_Change_Topic_LayoutStructure,
+]);
+
+/** Styles of the whole map also colour topics that nobody has worked on, so they don't count either. */
+const ABOUT_ALL: ReadonlySet<number> = new Set([
+  Kinds.property_Change_Map_mapStyles,
+  Kinds.property_Change_Map_hasRainbowStyle,
+]);
+
+/** Whether somebody has written or chosen this property of an item. */
+export const isChoice = (property: number, { kind }: SharedValue): boolean =>
+  property > 0 && !VIEWS.has(property) && !isHandle(property) && !ABOUT_ALL.has(kind);
+
+/** Empty and automatic values are no work. */
+const isWork = ({ aspect }: ValueKey, value: SharedValue): boolean =>
+  Boolean(value.text) &&
+  value.text !== GuidD.empty &&
+  !value.isAuto &&
+  (aspect === ASPECT.icons || isChoice(Number(aspect), value));
+
+interface Work extends ValueKey {
+  readonly value: SharedValue;
+}
+
+/** The values that hang other items on this one, which can't be without it. A boundary can, if it encloses other topics, too. */
+function hangingOn(values: SharedValues, id: GuidD): Work[] {
+  const isLost = (host: GuidD) => host === id || values.isDeleted(host);
+  return values.hangingOn(id).flatMap((thing) => {
+    const value = values.get(thing);
+    if (!value || (thing.aspect === ASPECT.enclosed && !hostsIn(thing, value).every(isLost))) return [];
+    // If the hanging item was deleted and brought back since, the time of that counts.
+    const made = values.get({ id: thing.id, aspect: ASPECT.is });
+    return [{ ...thing, value: made && made.time > value.time ? made : value }];
+  });
+}
+
+/** All work on an item, the latest first. */
+export function workOn(values: SharedValues, id: GuidD): Work[] {
+  const own = values.aspectsOf(id).flatMap((thing) => {
+    const value = values.get(thing);
+    return value && isWork(thing, value) ? [{ ...thing, value }] : [];
+  });
+  return [...own, ...hangingOn(values, id)].sort((a, b) => b.value.time - a.value.time);
+}
+
+/** The text by which a deletion tells what work its writer knew. */
+export const timesOfWork = (values: SharedValues, id: GuidD): string =>
+  workOn(values, id)
+    .map(({ value }) => value.time)
+    .join(',');
+
+/** The same for a deletion that is sent once more: its writer now also knows what has been done since. */
+export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
+  `${knownWords},${timesOfWork(values, id)}`;
+
+/** The value by which somebody has moved a topic, or one above it, out of a deleted branch without knowing of the deletion. */
+function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
+  const passed = new Set<GuidD>();
+  let [item, before] = [id, deletion.goneWith];
+  while (before && !passed.has(item)) {
+    passed.add(item);
+    const thing = { id: item, aspect: ASPECT.parent };
+    const hung = values.get(thing);
+    const [host = MAP_ID] = hung ? hostsIn(thing, hung) : [before];
+    const told = values.get({ id: host, aspect: ASPECT.is });
+    if (!told || told.text !== undefined) {
+      // A host that was brought back after the move had been deleted as well, so the move has not saved the topic.
+      const isSaved = hung && host !== before && hung.time > (told?.time ?? 0);
+      return isSaved ? [hung] : [];
+    }
+    [item, before] = [host, told.goneWith];
+  }
+  return [];
+}
+
+/** The work on an item that the writer of its deletion did not know, the latest first. The item has to come back for it. */
+export function unknownWorkOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
+  if (deletion.text !== undefined) return [];
+  const unknown = workOn(values, id)
+    .filter((work) => deletion.isCareful || (work.id === id && isWords(work)))
+    .map(({ value }) => value)
+    .filter(({ time }) => !deletionKnew(deletion, time));
+  return [...unknown, ...savedBy(values, id, deletion)];
+}
+
+/** When somebody else has deleted an item that was deleted here, too: one deletion that names all work that either knew. */
+export function mergedDeletion(
+  values: SharedValues,
+  page: string,
+  thing: ValueKey,
+  outdone: () => readonly (SharedValue | undefined)[],
+): Draft | undefined {
+  const now = thing.aspect === ASPECT.is ? values.get(thing) : undefined;
+  if (!now || now.text !== undefined) return undefined;
+  const deletions = [now, ...outdone()].filter((value) => value !== undefined && value.text === undefined);
+  if (!deletions.some((value) => value?.page === page)) return undefined;
+  // Taken from the deletions, as the work itself may not have arrived yet.
+  const known = new Set(deletions.flatMap((value) => value?.knownWords?.split(',').map(Number) ?? []));
+  // An empty text is read as 0.
+  known.delete(0);
+  if ([...known].every((time) => deletionKnew(now, time))) return undefined;
+  // Only if both were undos: otherwise one of the two meant to delete the item.
+  const isCareful = deletions.every((value) => value?.isCareful) || undefined;
+  return { ...thing, content: { itemType: now.itemType, isCareful, knownWords: [...known].join(',') } };
+}
+
+/** Whether this is a deletion that `mergedDeletion` has written. */
+export const isMergedDeletion = ({ aspect }: ValueKey, { text, kind }: SharedValue): boolean =>
+  aspect === ASPECT.is && text === undefined && kind === NOT_BY_USER;
+
+/** When one of the two has brought the item back without knowing of the other one, as by pasting what was cut: the item stays. */
+export function broughtBack(
+  values: SharedValues,
+  { id, aspect }: ValueKey,
+  outdone: () => readonly (SharedValue | undefined)[],
+): Draft | undefined {
+  const now = values.get({ id, aspect });
+  if (!now || !isMergedDeletion({ id, aspect }, now)) return undefined;
+  const back = outdone().find((value) => value?.text !== undefined);
+  return back && { id, aspect, content: { itemType: back.itemType, owner: back.owner, text: back.text } };
+}

@@ -1,0 +1,154 @@
+/**
+ * Brings back items that this page has deleted without knowing what others had written on them. The pages of those writers do it
+ * while they are there; when they have left, only this page still has the items' records. Items that were deleted by an undo or
+ * redo come back for any other work on them, too.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isMethod, type TRMain } from '../../history/changeRecords.ts';
+import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
+import { wordsOn } from '../conflicts/words.ts';
+import { unknownWorkOn } from '../conflicts/work.ts';
+import { type Draft, isDeletion } from '../readStep.ts';
+import type { Participants } from '../thisPage.ts';
+import { ASPECT, endsOf, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
+import { formerHostsOf, isDeletedByUndo } from './needed.ts';
+
+/** The actions that carry the record of what they delete. */
+const DELETIONS: ReadonlySet<number> = new Set([
+  Methods.method_Delete_Topic,
+  Methods.method_Delete_Relation,
+  Methods.method_Delete_Boundary,
+]);
+
+export class DeletedHere {
+  /** By deleted item, the record from which others can make it again. */
+  readonly #records = new Map<GuidD, Draft['content']>();
+  /** By deleted item, all items that were deleted by the same step. */
+  readonly #together = new Map<GuidD, ReadonlySet<GuidD>>();
+  /** Items that others have brought back. */
+  readonly #returned = new Set<GuidD>();
+  /** Items that others have worked on since. */
+  readonly #touched = new Set<GuidD>();
+
+  constructor(
+    private readonly values: SharedValues,
+    private readonly participants: Participants,
+  ) {}
+
+  /**
+   * A step of this page may bring back items. Returns the lines that were deleted with them, and whose other end somebody else
+   * has deleted: others are told that such a line exists, and it shows as soon as both ends do.
+   */
+  waitingLines(drafts: readonly Draft[]): Draft[] {
+    const present = drafts.filter(
+      ({ aspect, content }) => aspect === ASPECT.is && content.text !== undefined,
+    );
+    const back = new Set(present.map(({ id }) => id));
+    // Collected in a set first, as one step may have deleted thousands of items.
+    const steps = new Set(Array.from(back, (id) => this.#together.get(id)));
+    const gone = Array.from(steps, (ids) => [...(ids ?? [])]).flat();
+    return gone.flatMap((id) => {
+      const content = this.#records.get(id);
+      const ends = back.has(id) || !content ? [] : endsOf(content);
+      const isWaiting =
+        ends.some((end) => back.has(end)) && ends.some((end) => !back.has(end) && this.values.isDeleted(end));
+      return content && isWaiting ? [{ id, aspect: ASPECT.is, content }] : [];
+    });
+  }
+
+  /** Remembers what a step of this page deletes. Has to be called before the values of the step are written. */
+  note(drafts: readonly Draft[], records: readonly TRMain[]): void {
+    // Items that were restored or pasted are not deleted any more, so later work on them brings nothing back.
+    for (const { id, aspect, content } of drafts) {
+      if (aspect !== ASPECT.is || content.text === undefined) continue;
+      this.#records.delete(id);
+      this.#together.delete(id);
+    }
+    const deletions = drafts.filter(isDeletion);
+    if (deletions.length === 0) return;
+    const actions = records.flatMap((record) => record.actions).filter(isMethod);
+    const recorded = actions.filter(({ alias = 0 }) => DELETIONS.has(alias));
+    const texts = new Map(recorded.map(({ itemGuid, values }) => [itemGuid, values[0]]));
+    const deleted = new Set(deletions.map(({ id }) => id));
+    for (const { id, content } of deletions) {
+      const known = this.values.get({ id, aspect: ASPECT.is });
+      // The undo of a creation has no record of the item, but the shared value has.
+      const text = texts.get(id) ?? known?.text;
+      if (text) this.#records.set(id, { itemType: content.itemType, text, owner: known?.owner });
+      this.#together.set(id, deleted);
+    }
+    for (const id of deleted) this.#touched.delete(id);
+  }
+
+  /** Remembers items that are about to be removed here because an earlier page has deleted them. */
+  keep(items: Iterable<Draft>): void {
+    for (const { id, aspect, content } of items)
+      if (aspect === ASPECT.is && content.text) this.#records.set(id, content);
+  }
+
+  /** Called for each value that others have written. */
+  noteOthersValue(thing: ValueKey): void {
+    if (this.#records.size === 0) return;
+    const { id, aspect } = thing;
+    if (aspect === ASPECT.is && !this.values.isDeleted(id) && this.#records.delete(id)) {
+      // An undo by somebody who had deleted it, too, does not mean that anybody was working there.
+      if (!this.values.get(thing)?.isBack) this.#returned.add(this.values.get(thing)?.owner ?? id);
+    }
+    // To hang a topic elsewhere is work on its whole branch.
+    const branch = aspect === ASPECT.parent ? this.#together.get(id) : undefined;
+    for (const item of [...this.values.concernedBy(thing), ...(branch ?? [])]) this.#touched.add(item);
+  }
+
+  takeReturned(): GuidD[] {
+    const returned = [...this.#returned];
+    this.#returned.clear();
+    return returned;
+  }
+
+  has(id: GuidD): boolean {
+    return this.#records.has(id);
+  }
+
+  /** What this page has to bring back now. If urgent, also what other pages would bring back. */
+  itemsToBringBack(isUrgent = false): Draft[] {
+    const missed = new Map<GuidD, Draft>();
+    for (const id of this.#touched) {
+      const work = this.#missedOn(id);
+      const items = work ? this.#neededFor(id) : [];
+      if (!work || items.length === 0) this.#touched.delete(id);
+      else if (isUrgent || !this.#isLeftTo(work)) for (const item of items) missed.set(item.id, item);
+    }
+    return [...missed.values()];
+  }
+
+  /** Whether the page of the last work brings the item back. It can't if its undo has hung a topic on an item that it lacks. */
+  #isLeftTo({ page, isBack }: SharedValue): boolean {
+    return !isBack && page !== this.participants.page && this.participants.whoIs(page) !== undefined;
+  }
+
+  /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */
+  #missedOn(id: GuidD): SharedValue | undefined {
+    const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
+    return deletion
+      ? unknownWorkOn(this.values, id, deletion)[0]
+      : wordsOn(this.values, id).find(({ text }) => text);
+  }
+
+  /** The records of an item and of all that it needs, such as the ends of a line, as far as this page has deleted them. */
+  #neededFor(item: GuidD): Draft[] {
+    const drafts: Draft[] = [];
+    const needed = new Set([item]);
+    // The loop also visits what is added to the set meanwhile.
+    for (const id of needed) {
+      const present = this.values.get({ id, aspect: ASPECT.is });
+      const isDeletedHere = present?.text === undefined && this.#records.has(id);
+      const content = isDeletedHere ? this.#records.get(id) : present;
+      if (content?.text === undefined) continue;
+      for (const end of endsOf(content)) needed.add(end);
+      if (!isDeletedHere) continue;
+      drafts.push({ id, aspect: ASPECT.is, content });
+      for (const host of formerHostsOf(content)) if (isDeletedByUndo(this.values, host)) needed.add(host);
+    }
+    return drafts;
+  }
+}

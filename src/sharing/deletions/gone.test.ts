@@ -1,0 +1,770 @@
+/** What was deleted, and when it may come back. */
+import { expect, test } from 'vitest';
+import { SeededRandom } from '../../history/testing/draw.ts';
+import { differences, stateOf } from '../../history/testing/mapState.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { edit } from '../../model/live/edit.ts';
+import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { itemOf, select } from '../../model/live/testing/commands.ts';
+import { fakePorts } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import type { Written } from '../conflicts/replaced.ts';
+import { type Guest, Party } from '../testing/party.ts';
+
+function meet() {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  return { party, ada: party.join(), ben: party.join(), cara: party.join() };
+}
+
+function remove({ opened: { map, topic } }: Guest, name: string): void {
+  select(map, topic(name));
+  deleteSelected(map);
+}
+
+/** Closes a page without a last message. Returns what it leaves behind in the browser. */
+function close(party: Party, guest: Guest): ReadonlyMap<string, Written> {
+  party.guests.splice(party.guests.indexOf(guest), 1);
+  return new Map(guest.unsent);
+}
+
+function comeAgain(party: Party, left: ReadonlyMap<string, Written>): Guest {
+  const guest = party.join();
+  guest.takeUp(left);
+  return guest;
+}
+
+/** The texts on each page, and on one that opens the map only now. Topics without a parent have an exclamation mark. */
+function texts(party: Party): string[][] {
+  party.settle();
+  party.join();
+  const all = party.guests.map(({ opened }) =>
+    opened.map.topics.map(({ text, parent }) => `${text.getValue()}${parent ? '' : '!'}`).sort(),
+  );
+  return [...new Map(all.map((each) => [each.join(), each])).values()];
+}
+
+test('whoever works on a selected topic that others have deleted is told as soon as it goes', () => {
+  const { party, ada, ben } = meet();
+  select(ada.map, 'A');
+  ada.inHand = ada.opened.topic('A');
+  remove(ben, 'A');
+  party.settle();
+  expect(ada.takenAway).toEqual([]);
+  ada.inHand = undefined;
+  changeText(ada.opened.topic('B'), 'B1');
+  expect(ada.takenAway).toHaveLength(1);
+});
+
+test('a topic that somebody offline has cut and pasted elsewhere is still one, with the words that others wrote there', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic } = ben.opened;
+  ben.breakLine();
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+  expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
+  // Pasting again makes a new topic.
+  select(map);
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
+});
+
+test.each(['stays', 'closes the page'])(
+  'words stay that are cut and pasted while somebody who had deleted their topic hears of the cut alone, and %s',
+  (what) => {
+    // Of two values written at the same time, that of the higher number holds.
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const { party, ada, cara } = meet();
+      for (const [at, { document }] of [ada, cara].entries()) document.doc.clientID = numbers[at] ?? 0;
+      const { map, topic } = ada.opened;
+      cara.breakLine();
+      remove(cara, 'A');
+      const written = topic('A');
+      changeText(written, 'by Ada');
+      select(map, written);
+      cutSelected(map);
+      ada.comeBack();
+      select(map, topic('B'));
+      pasteSelected(map);
+      cara.document.apply(party.room.since());
+      if (what === 'closes the page') {
+        const left = close(party, cara);
+        ada.comeBack();
+        comeAgain(party, left);
+      }
+      expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+    }
+  },
+);
+
+test.each([
+  ['A', 'is online again', ['A1', 'A2', 'B', 'C!']],
+  ['A', 'closes the page before that', ['A1', 'A2', 'B', 'C!']],
+  ['A1', 'is online again', ['A', 'B', 'C!']],
+])(
+  'what somebody offline takes out of a branch is not deleted with that, but by itself: %s, and who took it %s',
+  (name, what, left) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
+    const [ada, ben] = [party.join(), party.join()];
+    ben.breakLine();
+    full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+    remove(ada, name);
+    ada.comeBack();
+    if (what.startsWith('closes')) comeAgain(party, close(party, ben));
+    expect(texts(party)).toEqual([left]);
+    expect(ada.map.topics.filter(({ pTarent }) => pTarent?.text.getValue() === 'B')).toHaveLength(
+      name === 'A' ? 1 : 0,
+    );
+  },
+);
+
+test('a topic that one has moved and deleted is not hung again on what went with it', () => {
+  const { party, ada, ben } = meet();
+  for (const [at, guest] of [ada, ben].entries()) {
+    // Ben has the higher number, so his topic holds.
+    guest.document.doc.clientID = at + 1;
+    guest.breakLine();
+    select(guest.map, 'A');
+    cutSelected(guest.map);
+  }
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  remove(ada, 'B');
+  ben.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'C!']]);
+});
+
+test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic } = ben.opened;
+  ada.inHand = ada.opened.topic('A');
+  select(map, topic('A'));
+  cutSelected(map);
+  party.guests.forEach((guest) => {
+    guest.comeBack();
+  });
+  const written = ada.opened.topic('A');
+  changeText(written, 'by Ada');
+  changeText(createSubtopic(written), 'below');
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  select(map, topic('B'));
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
+  ben.opened.stack.undo();
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  ben.opened.stack.redo();
+  // Pasting again makes a new topic.
+  select(map);
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!', 'below', 'by Ada']]);
+});
+
+test.each(['one after the other', 'while apart'])(
+  'nobody is told that a topic is back which two people only move: %s',
+  (when) => {
+    const { party, ada, ben } = meet();
+    createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    party.settle();
+    if (when === 'while apart') ben.breakLine();
+    for (const { opened } of [ada, ben]) {
+      select(opened.map, opened.topic('A'));
+      cutSelected(opened.map);
+      select(opened.map, opened.topic('B'));
+      pasteSelected(opened.map);
+      if (ben.isOnline) party.settle();
+    }
+    expect(texts(party)).toEqual([['A', 'B', 'C!']]);
+    expect([...ada.returned, ...ben.returned]).toEqual([]);
+  },
+);
+
+const WRITINGS = {
+  text: (topic: PTopic) => changeText(topic, 'by Ada'),
+  note: (topic: PTopic) => writeNote(topic.map, '<p>by Ada</p>', topic),
+  link: (topic: PTopic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
+};
+
+test.each(Object.entries(WRITINGS))(
+  'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
+  (_, write) => {
+    const { party, ada } = meet();
+    ada.breakLine();
+    write(ada.opened.topic('A'));
+    remove(ada, 'A');
+    comeAgain(party, close(party, ada));
+    expect(texts(party)).toEqual([['B', 'C!']]);
+  },
+);
+
+test('a deleted topic that somebody else has emptied meanwhile stays gone when the map is saved', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  remove(ada, 'A');
+  changeText(ben.opened.topic('A'), '');
+  party.settle();
+  ada.shared.prepareToStore();
+  expect(texts(party)).toEqual([['B', 'C!']]);
+});
+
+test.each(['stays', 'has left', 'left without a line'])(
+  'a link is not lost with a topic that somebody deletes who has not heard of it, and its writer %s',
+  (how) => {
+    const { party, ada, ben } = meet();
+    ben.breakLine();
+    if (how === 'left without a line') ada.breakLine();
+    WRITINGS.link(ada.opened.topic('A'));
+    remove(ben, 'A');
+    const left = how === 'stays' ? undefined : close(party, ada);
+    if (how === 'has left') party.room.apply(ada.document.since(party.room.state));
+    party.settle();
+    if (left) comeAgain(party, left);
+    party.settle();
+    const links = party.guests.map(({ opened }) => opened.map.topics.map(({ link }) => link.getValue()));
+    for (const each of links) expect(each.filter(Boolean)).toEqual(['http://ada.example;']);
+  },
+);
+
+test('a page that closes at once has still been heard: what others have deleted and saved since does not come back', () => {
+  const { party, ada, ben } = meet();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  while (party.guests.some(({ opened }) => opened.topic('A').text.getValue() !== 'by Ada'))
+    for (const each of party.guests) party.handOn(each.deliver(new SeededRandom(2)), each);
+  const left = close(party, ada);
+  expect(left.size).toBeGreaterThan(0);
+  remove(ben, 'A');
+  party.settle();
+  const next = party.next(ben);
+  comeAgain(next, left);
+  expect(texts(next)).toEqual([['B', 'C!']]);
+});
+
+test('words that have come back on a topic of their own do so only once', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  const left = close(party, ada);
+  remove(ben, 'A');
+  party.settle();
+  const again = comeAgain(party, left);
+  expect(again.savedWords).toEqual(['by Ada']);
+  party.settle();
+  expect(ben.returned).toEqual(['by Ada']);
+  const found = again.opened.map.topics.find(({ text }) => text.getValue() === 'by Ada');
+  if (!found) throw new Error('Her words are lost');
+  select(again.opened.map, found);
+  deleteSelected(again.opened.map);
+  comeAgain(party, close(party, again));
+  expect(texts(party)).toEqual([['B', 'C!']]);
+});
+
+test('a note that comes back on a topic of its own has the name of its topic, also one that nobody has changed', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+  const left = close(party, ada);
+  remove(ben, 'A');
+  party.settle();
+  expect(comeAgain(party, left).savedWords).toEqual(['A']);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!']]);
+});
+
+test.each([0, 1, 2])(
+  'words that neither of two people knew who have deleted their topic come back: %s of the two have left',
+  (gone) => {
+    const { party, ada, ben, cara } = meet();
+    for (const each of [ben, cara]) each.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    ada.comeBack();
+    close(party, ada);
+    for (const each of [ben, cara]) remove(each, 'A');
+    for (const each of [ben, cara].slice(0, gone)) {
+      party.room.apply(each.document.since(party.room.state));
+      close(party, each);
+    }
+    expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+  },
+);
+
+test.each([1, 2])(
+  'whoever deletes a topic while apart deletes no text that somebody else has given it: %s',
+  (first) => {
+    const { party, ada, ben } = meet();
+    // The text of the page with the higher number holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    for (const each of [ada, ben]) each.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    changeText(ben.opened.topic('A'), 'by Ben');
+    remove(ben, 'A');
+    const [seen = []] = texts(party);
+    expect([...seen, ...ada.givenWay]).toContain('by Ada');
+  },
+);
+
+test.each([1, 2])(
+  'of two texts written at once, the one that gives way is told although its writer has left: %s',
+  (first) => {
+    const { party, ada, ben } = meet();
+    // The text of the page with the higher number holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    ben.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    ada.comeBack();
+    close(party, ada);
+    changeText(ben.opened.topic('A'), 'by Ben');
+    const [seen = []] = texts(party);
+    expect([...seen, ...ben.replaced, ...ben.givenWay].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
+  },
+);
+
+test.each([1, 2])(
+  'of two texts written at once, the one that gives way is told although all leave, and the map is saved: %s',
+  (first) => {
+    const { party, ada, ben, cara } = meet();
+    // The text of the page with the higher number holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    const writers = { 'by Ada': ada, 'by Ben': ben };
+    const left = Object.entries(writers).map(([text, writer]) => {
+      changeText(writer.opened.topic('A'), text);
+      // The room has it, but the page closes before it knows.
+      party.room.apply(writer.document.since(party.room.state));
+      return close(party, writer);
+    });
+    cara.comeBack();
+    const next = party.next(cara);
+    for (const work of left) comeAgain(next, work);
+    const [seen = []] = texts(next);
+    const told = next.guests.flatMap(({ givenWay }) => givenWay);
+    expect([...seen, ...told].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
+  },
+);
+
+test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
+  const { party, ada, ben } = meet();
+  ben.breakLine();
+  writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
+  const left = close(party, ben);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  remove(ada, 'A');
+  party.settle();
+  const notes = comeAgain(party, left).opened.map.topics.map(({ note }) => note.html.getValue());
+  expect(notes.join()).toContain('by Ben');
+});
+
+test('a text from offline comes back although others have written a later note there before they deleted it and left', () => {
+  const { party, ada, ben } = meet();
+  ben.breakLine();
+  changeText(ben.opened.topic('A'), 'by Ben');
+  writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+  remove(ada, 'A');
+  ada.comeBack();
+  close(party, ada);
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ben']]);
+});
+
+test.each(['somebody who knew the topic', 'somebody who has taken back a note there since', 'a newcomer'])(
+  'words that a deletion did not know are saved although their writer is away: by %s',
+  (who) => {
+    const { party, ada, ben, cara } = meet();
+    ben.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    for (const each of [ada, cara]) each.comeBack();
+    ada.breakLine();
+    if (who.includes('taken back')) {
+      writeNote(cara.opened.map, '<p>by Cara</p>', cara.opened.topic('A'));
+      cara.opened.stack.undo();
+    }
+    remove(ben, 'A');
+    ben.comeBack();
+    const saving = who === 'a newcomer' ? party.join() : cara;
+    saving.comeBack();
+    saving.shared.prepareToStore();
+    expect(texts(party.next(saving))).toEqual([['B', 'C!', 'by Ada']]);
+  },
+);
+
+test('words that a deletion did not know come back when their writer and whoever has deleted them have left', () => {
+  const { party, ada, ben, cara } = meet();
+  ben.breakLine();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  for (const each of [ada, cara]) each.comeBack();
+  ada.breakLine();
+  remove(ben, 'A');
+  ben.comeBack();
+  cara.comeBack();
+  for (const each of [ada, ben]) close(party, each);
+  cara.letGo();
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+});
+
+test('of two texts written at once, the one that gives way is told to somebody else when both writers have left', () => {
+  const { party, ada, ben, cara } = meet();
+  const written = [ada, ben].map((each) => {
+    changeText(each.opened.topic('A'), `by ${each.name}`);
+    return each.document.since(party.room.state);
+  });
+  for (const each of [ada, ben]) close(party, each);
+  for (const update of written) party.room.apply(update);
+  party.handOn(written, ada);
+  cara.comeBack();
+  const [seen = []] = texts(party);
+  expect([...seen, ...cara.replaced]).toEqual(expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]));
+});
+
+test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic, stack } = ben.opened;
+  const selected = () => ada.opened.map.selectedItems.map((item) => (item as PTopic).text.getValue());
+  select(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  select(map, topic('A'));
+  cutSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['B']);
+  expect(ada.takenAway).toHaveLength(1);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+
+  // Both topics at once.
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('C'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+  expect(ada.takenAway).toHaveLength(1);
+
+  remove(ben, 'A');
+  party.settle();
+  select(ada.opened.map, ada.opened.topic('C'));
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual(['C']);
+
+  // The map itself is in use, as when its panel is open.
+  select(ada.opened.map, ada.opened.topic('B'));
+  remove(ben, 'B');
+  party.settle();
+  ada.inHand = ada.opened.map;
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual([]);
+});
+
+test('whoever has deleted what somebody else still writes on hears that it is back, and only they', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  changeText(ada.opened.topic('A'), '');
+  party.settle();
+  for (const id of [line?.guID, idOf('A')]) {
+    ada.breakLine();
+    const item = id && ben.map.getMapItemByUID(id);
+    if (item) selectOnly(ben.map, item);
+    deleteSelected(ben.map);
+    const name = () => line?.textNode.text.changeValue('by Ada');
+    if (id === line?.guID) edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    else WRITINGS.note(ada.opened.topic('A'));
+    party.settle();
+  }
+  expect(ben.returned).toEqual(['by Ada', '']);
+  expect([...ada.returned, ...cara.returned]).toEqual([]);
+  ben.opened.stack.undo();
+  expect(ben.undeleted).toEqual([line?.guID, idOf('A')]);
+});
+
+test.each([1, 2])(
+  'nobody hears that others were writing where one of them has undone a deletion: whose deletion holds is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C\n  A\n    A1'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    ben.breakLine();
+    remove(ben, 'A1');
+    remove(ada, 'A');
+    party.settle();
+    ada.opened.stack.undo();
+    party.settle();
+    expect(ben.returned).toEqual([]);
+  },
+);
+
+test('words are told that others delete before they can have read them', () => {
+  const { party, ada, ben } = meet();
+  changeText(ada.opened.topic('B'), 'read');
+  party.letTimePass(5000);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  writeNote(ada.map, '<p>Her note</p>', ada.opened.topic('A'));
+  changeLinks(ada.map, 'https://ada.example;', [ada.opened.topic('A')]);
+  select(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  for (const name of ['A', 'B']) remove(ben, name);
+  party.settle();
+  expect(ada.deletedUnread).toEqual(['https://ada.example', expect.stringContaining('Her note'), 'by Ada']);
+  expect(ada.takenAway).toEqual([idOf('B')]);
+  expect(ben.deletedUnread).toEqual([]);
+});
+
+test('nobody has written the name that a new topic has by itself', () => {
+  const party = new Party(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
+  const [ada, ben] = [party.join(), party.join()];
+  const { guID } = createSubtopic(ada.opened.topic('A'));
+  changeText(ada.opened.topic(guID), 'by Ada');
+  ada.opened.stack.undo();
+  party.room.apply(ada.document.since());
+  ben.comeBack();
+  remove(ben, 'A');
+  ben.comeBack();
+  ada.document.apply(party.room.since());
+  expect(ada.deletedUnread).toEqual([]);
+  // Nor does it come back when the page is closed and opened again.
+  comeAgain(party, close(party, ada));
+  expect(texts(party)).toEqual([['C!']]);
+});
+
+test('whoever deletes words that can hardly be read yet is told of them when their writer has left', () => {
+  const { party, ada, ben, cara } = meet();
+  changeText(ada.opened.topic('B'), 'read');
+  party.letTimePass(5000);
+  writeNote(ada.map, '<p>Her note</p>', ada.opened.topic('A'));
+  party.settle();
+  close(party, ada);
+  for (const name of ['A', 'B']) remove(ben, name);
+  party.settle();
+  expect(ben.deletedUnread).toEqual([expect.stringContaining('Her note')]);
+  expect(cara.deletedUnread).toEqual([]);
+});
+
+test('whoever takes back words that somebody else has deleted at once has not deleted them', () => {
+  const { party, ada, ben } = meet();
+  const made = createSubtopic(ada.opened.topic('A'));
+  changeText(made, 'by Ada');
+  party.settle();
+  select(ben.map, ben.opened.topic(made.guID));
+  deleteSelected(ben.map);
+  party.settle();
+  for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+  expect(ada.deletedUnread).toEqual(['by Ada']);
+});
+
+test.each(['paste', 'undo'])(
+  'a subtopic whose deletion is undone hangs on its topic again, which somebody else brings back by %s',
+  (way) => {
+    const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+    const [ada, ben] = [party.join(), party.join()];
+    remove(ben, 'A1');
+    party.settle();
+    const { map, topic, stack } = ada.opened;
+    select(map, topic('A'));
+    cutSelected(map);
+    party.settle();
+    ben.opened.stack.undo();
+    party.settle();
+    select(map, topic('B'));
+    if (way === 'undo') stack.undo();
+    else pasteSelected(map);
+    party.settle();
+    party.join();
+    for (const { opened } of party.guests) {
+      expect(opened.topic('A1').parent).toBe(opened.topic('A'));
+      expect(differences(stateOf(map), stateOf(opened.map))).toEqual([]);
+    }
+  },
+);
+
+test.each([
+  { line: 'arrived', deletion: 'arrived', isSaved: false },
+  { line: 'arrived', deletion: 'arrived', isSaved: true },
+  { line: 'arrived', deletion: 'left behind', isSaved: false },
+  { line: 'arrived', deletion: 'left behind', isSaved: true },
+  { line: 'left behind', deletion: 'arrived', isSaved: false },
+])(
+  'the name of a line stays when somebody deletes a topic there who has not heard of it, also when both have left: %o',
+  ({ line, deletion, isSaved }) => {
+    const { party, ada, ben, cara } = meet();
+    const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const name = () => named?.textNode.text.changeValue('by Ada');
+    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    remove(ben, 'B');
+    for (const [{ document }, how] of [
+      [ada, line],
+      [ben, deletion],
+    ] as const)
+      if (how === 'arrived') party.room.apply(document.since(party.room.state));
+    const left = [ada, ben].map((guest) => close(party, guest));
+    if (isSaved) {
+      cara.comeBack();
+      cara.shared.prepareToStore();
+      cara.comeBack();
+    }
+    const next = isSaved ? party.next(cara) : party;
+    const guests = left.map((work) => comeAgain(next, work));
+    next.settle();
+    for (const { map } of guests) {
+      const words = [
+        ...map.topics.map(({ text }) => text),
+        ...map.relationships.map((each) => each.textNode.text),
+      ];
+      expect(words.map((text) => text.getValue())).toContain('by Ada');
+    }
+  },
+);
+
+test('the name of a line stays that arrives after a room has ended, where an end was deleted before that', () => {
+  const { party, ada, ben, cara } = meet();
+  const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const name = (text: string) =>
+    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
+  name('draft');
+  party.settle();
+  for (const each of [ada, ben]) each.breakLine();
+  name('by Ada');
+  remove(ben, 'B');
+  const next = party.reopen(cara);
+  const [writer, saving] = next.guests as [Guest, Guest];
+  next.room.apply(writer.document.since(next.room.state));
+  saving.comeBack();
+  saving.shared.prepareToStore();
+  const { map } = next.next(saving).join();
+  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
+test('a line that somebody has renamed stays when another one has deleted it with one of its ends', () => {
+  const { party, ada, ben, cara } = meet();
+  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  const name = () => line?.textNode.text.changeValue('by Ada');
+  edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+  remove(ben, 'B');
+  for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
+  close(party, ada);
+  // Ben would bring it back, but the map is saved before he hears of the name.
+  cara.comeBack();
+  cara.shared.prepareToStore();
+  const { map } = party.next(cara).join();
+  expect(map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
+});
+
+test('a topic that nobody has any more comes back with its name, and with the topic above it', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  const { map, topic, stack } = ben.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('D'));
+  pasteSelected(map);
+  // The undo leaves the topic cut, and then the page closes.
+  stack.undo();
+  for (const guest of [ben, cara]) guest.comeBack();
+  full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
+  party.room.apply(ada.document.since(party.room.state));
+  for (const guest of [ada, ben]) close(party, guest);
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
+test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('D'));
+  party.settle();
+  const { map, topic, stack } = ben.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  stack.undo();
+  party.settle();
+  ada.opened.stack.undo();
+  expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
+});
+
+test('a topic that was taken back comes again with another one that belongs there', () => {
+  const { party, ada, ben, cara } = meet();
+  ada.breakLine();
+  const made = createSubtopic(ada.opened.topic('A'));
+  remove(ben, 'A');
+  party.settle();
+  cara.breakLine();
+  ada.opened.stack.undo();
+  for (const guest of [ada, ben]) guest.comeBack();
+  // Now it is deleted by a redo, which must not delete work of others with it.
+  ben.opened.stack.undo();
+  ben.opened.stack.redo();
+  for (const guest of [ben, ada]) guest.comeBack();
+  changeText(itemOf(cara.map, made.guID) as PTopic, 'by Cara');
+  close(party, ben);
+  cara.comeBack();
+  close(party, cara);
+  expect(texts(party)).toEqual([['A', 'B', 'C!', 'by Cara']]);
+});
+
+test('a topic keeps its link when a page closes between cut and paste, and words from another page bring it back', () => {
+  const { party: earlier, ada: author } = meet();
+  WRITINGS.link(author.opened.topic('A'));
+  const party = earlier.next(author);
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ada.opened;
+  select(map, topic('A'));
+  cutSelected(map);
+  party.room.apply(ada.document.since(party.room.state));
+  select(map, topic('B'));
+  pasteSelected(map);
+  changeText(ben.opened.topic('A'), 'by Ben');
+  for (const left of [ben, ada].map((guest) => close(party, guest))) {
+    comeAgain(party, left);
+    party.settle();
+  }
+  for (const { opened } of party.guests) {
+    const { text, link } = opened.topic('A');
+    expect([text.getValue(), link.getValue()]).toEqual(['by Ben', 'http://ada.example;']);
+  }
+});
+
+test('a note stays that somebody has written on a new topic, which another one has renamed and deleted offline', () => {
+  const { party, ada, ben, cara } = meet();
+  const made = createSubtopic(ada.opened.topic('A'));
+  changeText(made, 'new');
+  party.settle();
+  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopicByUID(made.guID));
+  ada.breakLine();
+  changeText(made, 'by Ada');
+  select(ada.map, made);
+  deleteSelected(ada.map);
+  ben.comeBack();
+  const [left = new Map()] = [ada, ben, cara].map((guest) => close(party, guest));
+  const { map } = comeAgain(party, left);
+  party.settle();
+  expect(map.topics.map(({ note }) => note.html.getValue())).toContain('<p>by Ben</p>');
+});
+
+test('a link stays that comes later than the deletion of its topic, which a closed page has left behind', () => {
+  const { party, ada, ben } = meet();
+  for (const each of [ada, ben]) each.breakLine();
+  WRITINGS.link(ada.opened.topic('A'));
+  changeText(ben.opened.topic('A'), 'by Ben');
+  remove(ben, 'A');
+  comeAgain(party, close(party, ben));
+  party.settle();
+  for (const { map } of party.guests)
+    expect(map.topics.map(({ link }) => link.getValue())).toContain('http://ada.example;');
+});

@@ -1,0 +1,86 @@
+/** Items that somebody has deleted without knowing the last work on them: it brings them back. */
+import type { GuidD } from '../../foundation/guid.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { ELayoutType } from '../../model/properties/enums.ts';
+import { newRecord, toJsonText } from '../../model/records/schema.ts';
+import { noteSchema } from '../../model/records/smallRecords.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
+import { NOTE } from '../conflicts/notes.ts';
+import { LINKS, TEXT } from '../conflicts/words.ts';
+import { unknownWorkOn } from '../conflicts/work.ts';
+import type { Draft } from '../readStep.ts';
+import type { Participants } from '../thisPage.ts';
+import { ASPECT, type SharedValues, type ValueKey } from '../values.ts';
+import { endsCutOff, isDeletedByUndo, linesCutOff } from './needed.ts';
+
+/** Whether this page brings an item back: the page of the last work does, or all others when both people have left. */
+function isMissed(values: SharedValues, participants: Participants, id: GuidD): boolean {
+  const value = values.get({ id, aspect: ASPECT.is });
+  const [work] = value ? unknownWorkOn(values, id, value) : [];
+  const isHere = [work, value].some((each) => each && participants.whoIs(each.page));
+  return work !== undefined && (work.page === participants.page || !isHere);
+}
+
+const concernedBy = (values: SharedValues, changed: readonly ValueKey[]): GuidD[] => [
+  ...new Set(changed.flatMap((thing) => values.concernedBy(thing))),
+];
+
+/** The deleted items that this page has to bring back, and still has on its map. */
+export function itemsToBringBack(
+  map: PMapDocument,
+  values: SharedValues,
+  participants: Participants,
+  changed: readonly ValueKey[],
+): GuidD[] {
+  const missed = concernedBy(values, changed).filter((id) => isMissed(values, participants, id));
+  const lines = linesCutOff(map, values, participants).map(({ guID }) => guID);
+  return [...missed, ...lines, ...endsCutOff(values, participants, changed)];
+}
+
+/** What this page knows of the items that are gone. */
+export interface Memory {
+  isKnown(item: GuidD): boolean;
+  /** What a topic belongs on. */
+  hostOf(topic: GuidD): GuidD;
+  /** The words that stood there last. */
+  lastOf(thing: ValueKey): string | undefined;
+}
+
+/**
+ * New records for deleted topics that have to come back, but that no page has any more. All their shared values come back with
+ * them, and the records have the words from before.
+ */
+export function recordsForLostTopics(
+  values: SharedValues,
+  participants: Participants,
+  changed: readonly ValueKey[],
+  memory: Memory,
+): Draft[] {
+  const itemType = TRItemTypeEnum.topic;
+  const isGone = (id: GuidD) =>
+    !memory.isKnown(id) && values.get({ id, aspect: ASPECT.is })?.itemType === itemType;
+  const missed = new Set(
+    concernedBy(values, changed).filter((id) => isMissed(values, participants, id) && isGone(id)),
+  );
+  // The loop also visits what is added to the set meanwhile.
+  for (const id of missed) {
+    const host = memory.hostOf(id);
+    if (isDeletedByUndo(values, host) && isGone(host)) missed.add(host);
+  }
+  return Array.from(missed, (id) => ({
+    id,
+    aspect: ASPECT.is,
+    content: { itemType, text: recordFrom((aspect) => memory.lastOf({ id, aspect })) },
+  }));
+}
+
+function recordFrom(wordsAt: (aspect: string) => string | undefined): string {
+  const html = wordsAt(NOTE);
+  const note = html === undefined ? undefined : newRecord(noteSchema, { html });
+  const layout = ELayoutType.freeLayoutType;
+  return toJsonText(
+    topicSchema,
+    newRecord(topicSchema, { layout, text: wordsAt(TEXT), link: wordsAt(LINKS), note }),
+  );
+}

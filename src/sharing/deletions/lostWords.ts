@@ -1,0 +1,84 @@
+/**
+ * Words that a page has left behind when it closed, on topics or lines that others have deleted meanwhile. No page has anything
+ * else of these items any more, so the words come back on new topics.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
+import { group } from '../../model/live/edit.ts';
+import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { NOTE } from '../conflicts/notes.ts';
+import type { Written } from '../conflicts/replaced.ts';
+import { LABEL, LINKS, TEXT, WORDS } from '../conflicts/words.ts';
+import {
+  ASPECT,
+  deletionKnew,
+  endsOf,
+  readKey,
+  readValue,
+  type SharedValue,
+  type SharedValues,
+  textOfKey,
+  type ValueKey,
+} from '../values.ts';
+
+interface Words {
+  /** The topic on which they were written. The new one gets its identifier, so whoever has deleted it hears that it is back. */
+  readonly topic: GuidD | undefined;
+  readonly text: string;
+  readonly note: string;
+  readonly links: string;
+}
+
+/** Removes lost words from `written`, and returns them. */
+export function takeLostWords(
+  written: Map<string, Written>,
+  values: SharedValues,
+  isThere: (item: GuidD) => boolean,
+  lastOf: (thing: ValueKey) => string | undefined,
+): Words[] {
+  const lost: Words[] = [];
+  const isComing = (end: GuidD) => isThere(end) || written.has(textOfKey({ id: end, aspect: ASPECT.is }));
+  for (const key of [...written.keys()]) {
+    const id = readKey(key)?.id;
+    const leftOf = (aspect: string) => id && readValue(written.get(textOfKey({ id, aspect }))?.text);
+    const [text, note, links] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE), leftOf(LINKS)];
+    // An item that the page had made itself is sent again with its words, unless it is a line that has lost an end.
+    const made = leftOf(ASPECT.is);
+    if (!id || !(text?.text || note?.text || links?.text) || (made && endsOf(made).every(isComing))) continue;
+    const deletion: Partial<SharedValue> = values.get({ id, aspect: ASPECT.is }) ?? {};
+    const isNews = (aspect: string) => {
+      const words = leftOf(aspect);
+      // Automatic names of topics were not written by anybody.
+      return words?.text && !words.isAuto && !deletionKnew(deletion, words.time);
+    };
+    if (isThere(id) || ![...WORDS].some(isNews)) continue;
+    // Words that the map was stored with have no shared value, but `lastOf` remembers them.
+    const lastOn = (aspect: string, left = leftOf(aspect)) =>
+      (left ?? values.get({ id, aspect }))?.text ?? lastOf({ id, aspect }) ?? '';
+    const isTopic = (deletion.itemType ?? made?.itemType) === TRItemTypeEnum.topic;
+    lost.push({
+      topic: isTopic ? id : undefined,
+      text: lastOn(TEXT, text),
+      note: lastOn(NOTE),
+      links: lastOn(LINKS),
+    });
+    for (const aspect of [ASPECT.is, ...WORDS]) written.delete(textOfKey({ id, aspect }));
+  }
+  return lost;
+}
+
+export function bringWords(map: PMapDocument, lost: readonly Words[]): PTopic[] {
+  return lost.map(({ topic: id, text, note, links }) =>
+    group(map, () => {
+      const topic = createFloatingInMiddle(map, id);
+      changeText(topic, text);
+      if (note) writeNote(map, note, topic);
+      if (links) changeLinks(map, links, [topic]);
+      return topic;
+    }),
+  );
+}

@@ -1,0 +1,83 @@
+/** Finds what has to stay, or to come back, when somebody works on an item. */
+import type { GuidD } from '../../foundation/guid.ts';
+import { readStored } from '../../history/readStored.ts';
+import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { dependenciesOf, isMapItem } from '../../model/live/walks.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { boundarySchema } from '../../model/records/lineRecords.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
+import { lastWordsOn } from '../conflicts/words.ts';
+import type { Draft } from '../readStep.ts';
+import type { Participants } from '../thisPage.ts';
+import { ASPECT, endsOf, isPlace, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
+
+/** Whether this is work for which the item has to exist: not its place, and not its own creation or deletion. */
+export const needsItem = (thing: ValueKey | undefined): thing is ValueKey =>
+  thing !== undefined && !isPlace(thing) && thing.aspect !== ASPECT.is;
+
+/** The items themselves, and the ends of lines. Topics can float without their parent, unless an undo or redo has deleted it. */
+export function neededFor(items: Iterable<IMapItem>, values: SharedValues): Set<IMapItem> {
+  const needed = new Set(items);
+  // The loop also visits what is added to the set meanwhile.
+  for (const item of needed) {
+    const isLine = isMapItem(item) && !isTopic(item);
+    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.guID)) needed.add(host);
+  }
+  return needed;
+}
+
+function hostsOf(item: IMapItem): readonly MapItem[] {
+  if (item instanceof PCustomProperty) return [item.container.topic];
+  return isMapItem(item) ? dependenciesOf(item) : [];
+}
+
+/** Whether an undo or redo has deleted the item. */
+export const isDeletedByUndo = (values: SharedValues, id: GuidD): boolean =>
+  values.get({ id, aspect: ASPECT.is })?.isCareful === true;
+
+/** What a deleted item hung on or enclosed, by its record. */
+export function formerHostsOf({ itemType, text, owner }: Draft['content']): readonly GuidD[] {
+  if (owner) return [owner];
+  if (itemType === TRItemTypeEnum.boundary) return readStored(boundarySchema, text)?.parents ?? [];
+  const { refId } = readStored(topicSchema, text) ?? {};
+  return itemType === TRItemTypeEnum.topic && refId ? [refId] : [];
+}
+
+/**
+ * Lines with words of which others have deleted only an end: they may not have known the line. The page where the words were
+ * written brings the end back, or any other page when their writer has left.
+ */
+export function linesCutOff(
+  map: PMapDocument,
+  values: SharedValues,
+  participants: Participants,
+): PRelationship[] {
+  return map.relationships
+    .filter(({ guID }) => isLeftTo(participants, lastWordsOn(values, guID)) && !values.isDeleted(guID))
+    .filter((line) => [...neededFor([line], values)].some(({ guID }) => values.isDeleted(guID)));
+}
+
+/** The same for lines that arrive together with the deletion: returns their deleted ends. */
+export function endsCutOff(
+  values: SharedValues,
+  participants: Participants,
+  changed: readonly ValueKey[],
+): GuidD[] {
+  return changed
+    .filter(({ id, aspect }) => aspect === ASPECT.is && isLeftTo(participants, lastWordsOn(values, id)))
+    .flatMap((line) => endsOf(values.get(line) ?? {}))
+    .filter((end) => values.isDeleted(end));
+}
+
+const isLeftTo = (participants: Participants, words: SharedValue | undefined): boolean =>
+  words !== undefined &&
+  words.text !== '' &&
+  (words.page === participants.page || !participants.whoIs(words.page));
+
+/** Whether an item has a line with words that its deletion did not know. Known lines are deleted with the item. */
+export const hasUnknownLine = (item: IMapItem | null, isKnown: (line: PRelationship) => boolean): boolean =>
+  isMapItem(item) &&
+  item.relationships.some((line) => line.textNode.text.getValue() !== '' && !isKnown(line));

@@ -1,0 +1,148 @@
+/**
+ * Makes and removes items as their values say. A line exists while both its ends do, and a boundary encloses those of its
+ * topics that exist; either comes back with them.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { readStored } from '../../history/readStored.ts';
+import { type IConnectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import { filteredParents, PBoundary } from '../../model/live/items/boundary.ts';
+import { PRelationship } from '../../model/live/items/relationship.ts';
+import { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { refreshVisibility } from '../../model/live/visibility.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import {
+  boundarySchema,
+  type DBoundary,
+  type DRelationship,
+  relationshipSchema,
+} from '../../model/records/lineRecords.ts';
+import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
+import type { Beginning } from '../parents/beginning.ts';
+import type { ParentLinks } from '../parents/parentLinks.ts';
+import { ASPECT, type SharedValue, type SharedValues } from '../values.ts';
+import type { KeptSelection } from './keptSelection.ts';
+
+type Line = PRelationship | PBoundary;
+type LineRecord = DRelationship | DBoundary;
+
+const isEncloser = (record: LineRecord): record is DBoundary => 'parents' in record;
+
+export class ItemLifecycle {
+  /** Lines that wait for an end, as they were when they had to go. */
+  readonly #waiting = new Map<GuidD, LineRecord>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly beginning: Beginning,
+    private readonly parentLinks: ParentLinks,
+    private readonly selection: KeptSelection,
+  ) {}
+
+  /** Makes a topic that is not on the map yet. */
+  makeTopic(id: GuidD, { text }: SharedValue): PTopic | undefined {
+    const record = readStored(topicSchema, text);
+    if (!record) return undefined;
+    const { host, type } = this.parentLinks.intendedOf(id);
+    // Whether it is visible depends on its parent, which may have been folded or unfolded since.
+    const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
+    // New topics take no layout from a record, but this one had it.
+    topic.layout.setNullableValue(record.layout);
+    return topic;
+  }
+
+  /** Hangs the topic on its parent at once if that exists: to do so later might move thousands of topics. */
+  #newTopic(record: DTopic, host: GuidD): PTopic {
+    const parent = GuidD.isEmpty(host) ? null : this.map.getMapItemByUID(host);
+    return new PTopic(this.map, record, parent);
+  }
+
+  /** Takes an item out of the map. What others have hung on it stays: topics float, lines wait. */
+  remove(item: MapItem): void {
+    const carried = isTopic(item) ? [...item.children, ...item.callouts] : [...item.callouts];
+    for (const topic of carried) this.parentLinks.makeOrphan(topic);
+    for (const relationship of new Set(item.relationships)) this.#removeForNow(relationship);
+    if (isTopic(item)) for (const boundary of [...item.boundaries]) this.#settleBoundary(boundary, item);
+    this.selection.deselectDeleted(item);
+    item.delete();
+  }
+
+  #removeForNow(line: Line): void {
+    this.#waiting.set(line.guID, line.getDB());
+    this.remove(line);
+  }
+
+  /** Lets `settleLines` make a relationship or boundary as soon as its ends exist. */
+  expectLine(id: GuidD, { itemType, text }: SharedValue): void {
+    const record =
+      itemType === TRItemTypeEnum.boundary
+        ? readStored(boundarySchema, text)
+        : readStored(relationshipSchema, text);
+    if (record) this.#waiting.set(id, { ...record, guid: id });
+  }
+
+  forgetLine(id: GuidD): void {
+    this.#waiting.delete(id);
+  }
+
+  /** Makes the waiting lines whose ends exist, and returns them. `changed` are boundaries that enclose other topics now. */
+  settleLines(changed: Iterable<PBoundary>): Line[] {
+    const incomplete = this.map.boundaries.filter(
+      ({ guID, parents }) => parents.length !== this.#wishOf(guID)?.length,
+    );
+    for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
+    const made: Line[] = [];
+    // Repeated until nothing new is made, as lines may end at other lines.
+    for (let before = -1; before < made.length; ) {
+      before = made.length;
+      for (const [id, record] of this.#waiting) {
+        // An undo may have brought it back already.
+        if (this.map.getMapItemByUID(id)) this.#waiting.delete(id);
+        const line = this.#waiting.has(id) && this.#makeLine(id, record);
+        if (!line) continue;
+        this.#waiting.delete(id);
+        refreshVisibility(line);
+        made.push(line);
+      }
+    }
+    return made;
+  }
+
+  #makeLine(id: GuidD, record: LineRecord): Line | undefined {
+    const { map } = this;
+    if (isEncloser(record)) {
+      const topics = this.#topicsInside(id, record.parents);
+      if (topics.length === 0) return undefined;
+      return new PBoundary(map, topics, record);
+    }
+    const [start, end] = [record.ref1Id, record.ref2Id].map((ref): IConnectable | null =>
+      map.getMapItemByUID(ref ?? GuidD.empty),
+    );
+    return start && end ? new PRelationship(map, start, end, record) : undefined;
+  }
+
+  /** The topics that belong inside a boundary and exist. */
+  #topicsInside(id: GuidD, recorded: readonly GuidD[] = []): readonly PTopic[] {
+    return filteredParents(this.map.getTopicsByUID(this.#wishOf(id) ?? recorded));
+  }
+
+  #wishOf(id: GuidD): readonly GuidD[] | undefined {
+    const value = this.values.get({ id, aspect: ASPECT.enclosed });
+    return value ? GuidD.parseNGuids(value.text) : this.beginning.enclosed.get(id);
+  }
+
+  #settleBoundary(boundary: PBoundary, without?: PTopic): void {
+    if (!isAlive(boundary)) return;
+    const topics = this.#topicsInside(boundary.guID).filter((topic) => topic !== without);
+    if (topics.length === 0) {
+      this.#removeForNow(boundary);
+      return;
+    }
+    const { parents } = boundary;
+    if (topics.length !== parents.length || topics.some((topic, place) => topic !== parents[place])) {
+      boundary.setParentsP(topics);
+      refreshVisibility(boundary);
+    }
+  }
+}

@@ -1,0 +1,64 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { IMapItem, MapItem } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { selectionRemove, selectThese } from '../../model/live/selection.ts';
+import type { IsInHand } from '../thisPage.ts';
+
+/**
+ * Selected items that others delete are selected again when they come back, as after a cut and paste or an undo, unless the user
+ * has selected anything else meanwhile.
+ */
+export class KeptSelection {
+  /** All that the user had selected. */
+  #chosen: readonly GuidD[] = [];
+  /** What is still there of it, and selected. */
+  #left: readonly IMapItem[] = [];
+  readonly #gone = new Set<MapItem>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly isInHand: IsInHand,
+  ) {}
+
+  /** Called when others delete this item. */
+  deselectDeleted(item: MapItem): void {
+    if (!item.isSelected) return;
+    const { selectedItems } = this.map;
+    if (!this.#isUntouched) this.#chosen = selectedItems.map(({ guID }) => guID);
+    selectionRemove(this.map, item);
+    this.#left = [...selectedItems];
+    this.#gone.add(item);
+  }
+
+  /** Selects again what is back. */
+  settle(): void {
+    if (this.#chosen.length === 0) return;
+    // As nothing was selected, a panel may be open for the map itself.
+    if (!this.#isUntouched || this.isInHand(this.map)) {
+      this.#chosen = [];
+      return;
+    }
+    const there = this.#chosen.map((id) => this.map.getMapItemByUID(id)).filter((item) => item?.isVisible);
+    if (there.length > this.#left.length)
+      selectThese(
+        this.map,
+        there.filter((item) => item !== null),
+      );
+    this.#left = [...this.map.selectedItems];
+  }
+
+  /** Returns the selected items that others have deleted since the last call. */
+  takeDeleted(): MapItem[] {
+    const gone = [...this.#gone].filter(({ guID }) => !this.map.getMapItemByUID(guID));
+    this.#gone.clear();
+    return gone;
+  }
+
+  get #isUntouched(): boolean {
+    const { selectedItems } = this.map;
+    return (
+      selectedItems.length === this.#left.length &&
+      selectedItems.every((item, place) => item === this.#left[place])
+    );
+  }
+}

@@ -1,0 +1,31 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { IMapItem } from '../../model/live/item.ts';
+import { lastUserAction } from '../../model/properties/edits.ts';
+import type { Participants } from '../thisPage.ts';
+import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
+
+/** These tell of a topic's subtopics or siblings, not of the topic itself. */
+const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.above]);
+
+/** Lets each item show who has just changed it, and how. */
+export function noteLastUsers(
+  things: readonly ValueKey[],
+  values: SharedValues,
+  find: (id: GuidD) => IMapItem | null,
+  participants: Participants,
+): void {
+  const last = new Map<GuidD, SharedValue>();
+  for (const thing of things) {
+    const value = values.get(thing);
+    if (!value || ABOUT_OTHERS.has(thing.aspect)) continue;
+    if (value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
+  }
+  for (const [id, { page, kind }] of last) {
+    const user = participants.whoIs(page);
+    const item = find(id);
+    if (!user || !item) continue;
+    item.lastUser = user.name;
+    item.lastUserColor = user.color;
+    item.lastUserAction = lastUserAction(kind);
+  }
+}

@@ -1,0 +1,113 @@
+/**
+ * Recorded slides and camera views. In the map they have no identifiers, so each gets one here, and a value of its own: when two
+ * people record views at the same time, all of them stay.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { isMethod, type TRMain } from '../../history/changeRecords.ts';
+import { readStored } from '../../history/readStored.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
+import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
+import { type DViewPresentation, viewPresentationSchema } from '../../model/records/presentationRecords.ts';
+import { newRecord, toJsonText } from '../../model/records/schema.ts';
+import type { Draft } from '../readStep.ts';
+import { ASPECT, MAP_ID, type SharedValues } from '../values.ts';
+
+interface View {
+  readonly id: GuidD;
+  /** A stored presentation with nothing but this view. */
+  readonly text: string;
+}
+
+const textsOf = ({ matrices, obj3DFrames }: DViewPresentation): string[] =>
+  [
+    ...matrices.map((matrix) => ({ matrices: [matrix] })),
+    ...obj3DFrames.map((frame) => ({ obj3DFrames: [frame] })),
+  ].map((view) => toJsonText(viewPresentationSchema, newRecord(viewPresentationSchema, view)));
+
+/** Gives views identifiers that follow from their content, so that every page finds the same ones. */
+function named(texts: readonly string[]): View[] {
+  const alike = new Map<string, number>();
+  return texts.map((text) => {
+    const count = (alike.get(text) ?? 0) + 1;
+    alike.set(text, count);
+    return { id: GuidD.from(`${count} ${text}`), text };
+  });
+}
+
+function takeLast(views: View[], text: string): View | undefined {
+  const place = views.findLastIndex((view) => view.text === text);
+  return place < 0 ? undefined : views.splice(place, 1)[0];
+}
+
+export class RecordedViews {
+  readonly #beginning: DViewPresentation | undefined;
+  /** Views that this page has removed. Undo brings them back with their old identifiers. */
+  readonly #removed: View[] = [];
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+  ) {
+    this.#beginning = map.viewPresentations[0]?.getDB();
+  }
+
+  /** All views: those of the stored map first, then the others in the order in which they were recorded. */
+  get #present(): View[] {
+    // Pages of an earlier version tell all their views in one value.
+    const told = this.values.get({ id: MAP_ID, aspect: ASPECT.views });
+    const first = readStored(viewPresentationSchema, told?.text) ?? this.#beginning;
+    const views = first ? named(textsOf(first)) : [];
+    const known = new Set(views.map(({ id }) => id));
+    const later = [...this.values.all(ASPECT.view)]
+      .filter(([id]) => !known.has(id))
+      .sort(([a, { made: first = 0 }], [b, { made: second = 0 }]) => first - second || (a < b ? -1 : 1));
+    const all = [...views, ...later.map(([id, { text = '' }]) => ({ id, text }))];
+    return all.filter(({ id }) => {
+      const value = this.values.get({ id, aspect: ASPECT.view });
+      return !value || value.text !== undefined;
+    });
+  }
+
+  get all(): Draft[] {
+    return this.#present.map(({ id, text }) => ({ id, aspect: ASPECT.view, content: { text } }));
+  }
+
+  /** The views that steps of this page have recorded, removed or brought back. */
+  read(records: readonly TRMain[]): Draft[] {
+    const drafts: Draft[] = [];
+    const methods = records.flatMap(({ actions }) => actions).filter(isMethod);
+    const changes = methods.filter(({ itemType }) => itemType === TRItemTypeEnum.map);
+    if (changes.length === 0) return drafts;
+    const present = this.#present;
+    for (const { alias, methodType, values } of changes) {
+      const record = readStored(viewPresentationSchema, values[0]);
+      for (const text of record ? textsOf(record) : []) {
+        if (methodType === TRMethodTypeEnum.delete) {
+          const view = takeLast(present, text);
+          if (!view) continue;
+          this.#removed.push(view);
+          drafts.push({ id: view.id, aspect: ASPECT.view, content: {} });
+        } else {
+          const earlier = alias === Methods.method_RestoreDeleted_Views && takeLast(this.#removed, text);
+          const id = earlier ? earlier.id : GuidD.create();
+          drafts.push({ id, aspect: ASPECT.view, content: { text } });
+        }
+      }
+    }
+    return drafts;
+  }
+
+  /** Whether the opened map had such a view. */
+  isStored(text = ''): boolean {
+    return this.#beginning !== undefined && textsOf(this.#beginning).includes(text);
+  }
+
+  settle(): void {
+    const records = this.#present.flatMap(({ text }) => readStored(viewPresentationSchema, text) ?? []);
+    this.map.viewPresentations[0]?.take({
+      matrices: records.flatMap(({ matrices }) => matrices),
+      obj3DFrames: records.flatMap(({ obj3DFrames }) => obj3DFrames),
+    });
+  }
+}

@@ -1,0 +1,477 @@
+/** What becomes of the work of others when somebody undoes or redoes a step. */
+import { afterEach, expect, test, vi } from 'vitest';
+import { Point } from '../foundation/geometry/point.ts';
+import { GuidD } from '../foundation/guid.ts';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { clipboard } from '../model/live/clipboard/clipboard.ts';
+import { cutSelected } from '../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { changeText } from '../model/live/commands/changeText.ts';
+import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
+import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { addIcon } from '../model/live/commands/icons.ts';
+import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../model/live/commands/topicImages.ts';
+import { edit } from '../model/live/edit.ts';
+import { changeFillColor, changeLinks, writeNote } from '../model/live/formats/formats.ts';
+import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
+import { getDB } from '../model/live/storage/saveMap.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { mapOf } from '../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { pictureLibraries } from '../model/properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import type { DMapDocument } from '../model/records/mapDocument.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+afterEach(() => {
+  clipboard.object = null;
+});
+
+const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary } = pictureLibraries();
+const [ICON = GuidD.empty, IMAGE = GuidD.empty] = [
+  ovglobal_IconsLibrary.icons.at(-1),
+  ovglobal_ImagesLibrary.images[0],
+].map((picture) => GuidD.from(picture?.guid ?? ''));
+
+function meet(stored: DMapDocument = mapOf('C\n  A\n    A1\n  B')) {
+  const party = new Party(stored);
+  return { party, ada: party.join(), ben: party.join() };
+}
+
+function make({ map }: Pick<Guest, 'map'>, on: string | PTopic, text: string): GuidD {
+  select(map, on);
+  const made = createTopicByUser(map, PUserWantedTopicType.child);
+  if (!made) throw new Error('Nothing was selected');
+  changeText(made, text);
+  return made.guID;
+}
+
+function topicOf({ map }: Guest, id: GuidD): PTopic {
+  const topic = map.getTopicByUID(id);
+  if (!topic) throw new Error('It is gone');
+  return topic;
+}
+
+function take(way: 'undo' | 'redo', times: number, party: Party, { opened: { stack } }: Guest): void {
+  for (let i = 0; i < times; i++) {
+    stack[way]();
+    party.settle();
+  }
+}
+
+/** What all pages show, and one that opens the map only now: each topic with its parent and the work on it. */
+function seen(party: Party): string[] {
+  party.settle();
+  party.join();
+  const all = party.guests.map(({ map }) => {
+    const topics = map.topics.map(({ pTarent, text, note, link, icons, imageId }) => {
+      const words = [note.html.getValue().replace(/<[^>]*>/g, ''), link.getValue()];
+      const pictures = [icons.length > 0 && 'icon', !GuidD.isEmpty(imageId.getValue()) && 'image'];
+      const work = [...words, ...pictures].filter(Boolean).join(' ');
+      return `${text.getValue()} on ${pTarent?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
+    });
+    return topics.sort().join('\n');
+  });
+  expect(new Set(all).size).toBe(1);
+  return all[0]?.split('\n') ?? [];
+}
+
+const WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+  text: (topic) => changeText(topic, 'by Ben'),
+  note: (topic) => writeNote(topic.map, '<p>by Ben</p>', topic),
+  link: (topic) => changeLinks(topic.map, 'http://ben.example;', [topic]),
+  icon(topic) {
+    select(topic.map, topic);
+    addIcon(topic.map, ICON);
+  },
+  image(topic) {
+    select(topic.map, topic);
+    changeTopicImage(topic.map, IMAGE);
+  },
+  property: (topic) => topic.customizeProperties.createNew('by Ben'),
+  color(topic) {
+    select(topic.map, topic);
+    changeFillColor(topic.map, '0x00ff00');
+  },
+  subtopic: (topic) => make({ map: topic.map }, topic, 'by Ben'),
+  relationship: (topic) => createRelation(topic.map, topic, topic.map.central ?? topic),
+  boundary: (topic) => createBoundary(topic.map, [topic]),
+};
+
+const EACH_WORK = Object.entries(WORK);
+
+test.each([
+  ...EACH_WORK.map((work) => ['heard of it', ...work] as const),
+  ...EACH_WORK.map((work) => ['not heard of it', ...work] as const),
+])(
+  'a new topic stays when whoever takes it back has %s that somebody else has given it a %s',
+  (how, _, work) => {
+    const { party, ada, ben } = meet();
+    const id = make(ada, 'A', 'new');
+    party.settle();
+    const theirs = topicOf(ben, id);
+    ada.breakLine();
+    work(theirs);
+    if (how === 'heard of it') party.settle();
+    for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+    const after = seen(party);
+    expect(new Set([...ada.kept, ...ada.returned]).size).toBe(1);
+    // The item was never gone, so a message that it stays is still true.
+    expect(ada.undeleted).not.toContain(id);
+    // On the page where the work was done, it was not even replaced by a new item.
+    expect(topicOf(ben, id)).toBe(theirs);
+    take('redo', 2, party, ada);
+    take('undo', 2, party, ada);
+    expect(seen(party)).toEqual(after);
+
+    take('redo', 2, party, ada);
+    while (!ben.opened.stack.isOnZero) take('undo', 1, party, ben);
+    take('undo', 2, party, ada);
+    expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
+  },
+);
+
+test('a new topic that is made again after somebody else has deleted its parent hangs there as soon as that is back', () => {
+  const { party, ada, ben } = meet();
+  make(ada, 'A', 'by Ada');
+  take('undo', 2, party, ada);
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  party.settle();
+  take('redo', 2, party, ada);
+  expect(seen(party)).toContain('by Ada on the map');
+  take('undo', 1, party, ben);
+  expect(seen(party)).toContain('by Ada on A');
+});
+
+test('what one takes back and makes again while its branch is deleted has its words when that is back', () => {
+  const { party, ada, ben } = meet();
+  make(ben, 'A', 'by Ben');
+  party.settle();
+  select(ada.map, 'A');
+  deleteSelected(ada.map);
+  party.settle();
+  take('undo', 2, party, ben);
+  take('redo', 2, party, ben);
+  take('undo', 1, party, ada);
+  expect(seen(party)).toContain('by Ben on A');
+});
+
+test('a new topic goes when it is taken back after somebody else has deleted it and taken that back', () => {
+  const { party, ada, ben } = meet();
+  const id = make(ada, 'A', 'new');
+  party.settle();
+  select(ben.map, topicOf(ben, id));
+  deleteSelected(ben.map);
+  party.settle();
+  take('undo', 1, party, ben);
+  take('undo', 2, party, ada);
+  expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
+});
+
+/** Closes a page without a last message. */
+function close(party: Party, guest: Guest): void {
+  party.guests.splice(party.guests.indexOf(guest), 1);
+}
+
+test.each(['is there', 'has left', 'has left like the other one', 'comes again with it'])(
+  'a branch that is taken back comes again for an icon inside it, of which only its writer knew, who %s',
+  (who) => {
+    const { party, ada, ben } = meet();
+    const branch = make(ada, 'A', 'new');
+    const inside = make(ada, topicOf(ada, branch), 'inside');
+    const cara = party.join();
+    party.settle();
+    for (const guest of [ada, ben]) guest.breakLine();
+    WORK.icon?.(topicOf(ben, inside));
+    for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+    if (who.startsWith('has left')) {
+      ben.comeBack();
+      close(party, ben);
+    }
+    if (who.includes('other')) {
+      ada.comeBack();
+      close(party, ada);
+    }
+    if (who.includes('again')) {
+      close(party, ben);
+      party.settle();
+      party.join().takeUp(ben.unsent);
+    }
+    party.settle();
+    for (const { map } of [cara, ...party.guests]) {
+      const topic = map.getTopicByUID(inside);
+      expect([topic?.icons.length, topic?.pTarent?.guID, topic?.pTarent?.pTarent?.text.getValue()]).toEqual([
+        1,
+        branch,
+        'A',
+      ]);
+    }
+  },
+);
+
+const NO_WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+  moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
+  folded: changeCollapseTopic,
+  'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
+  'coloured and taken that back': ({ map }) => {
+    changeFillColor(map, '0x00ff00');
+    map.stack.undo();
+  },
+  'coloured and deleted': ({ map }) => {
+    changeFillColor(map, '0x00ff00');
+    deleteSelected(map);
+  },
+};
+
+test.each(
+  Object.entries(NO_WORK).flatMap((act) => [['stays', ...act] as const, ['comes again', ...act] as const]),
+)('a new topic goes when it is taken back: somebody who %s has only %s it', (how, _, act) => {
+  const { party, ada, ben } = meet();
+  const id = make(ada, 'C', 'new');
+  make(ada, topicOf(ada, id), 'inside');
+  party.settle();
+  for (const guest of [ada, ben]) guest.breakLine();
+  select(ben.map, topicOf(ben, id));
+  act(topicOf(ben, id));
+  for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+  if (how === 'comes again') {
+    close(party, ben);
+    party.settle();
+    party.join().takeUp(ben.unsent);
+  }
+  expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
+  expect(ada.returned).toEqual([]);
+});
+
+test('a main topic that stays keeps the colour of its branch, and nobody reads that it was deleted', () => {
+  const { party, ada, ben } = meet({ ...mapOf('C\n  A\n  B'), hasRainbowStyle: true });
+  const id = make(ada, 'C', 'new');
+  party.settle();
+  const theirs = topicOf(ben, id);
+  const color = theirs.lineColor.getValue();
+  make(ben, theirs, 'by Ben');
+  party.settle();
+  take('undo', 2, party, ada);
+  for (const guest of [ada, ben]) {
+    const { lineColor, lastUserAction } = topicOf(guest, id);
+    expect([lineColor.getValue(), lastUserAction]).toEqual([color, 'text']);
+  }
+});
+
+test.each(Object.entries(WORK))(
+  'a deletion is redone unless somebody else has added a %s since',
+  (_, work) => {
+    const { party, ada, ben } = meet();
+    const [a, below] = [ben.opened.topic('A'), ben.opened.topic('A1')];
+    work(below);
+    party.settle();
+    select(ada.map, 'A');
+    deleteSelected(ada.map);
+    take('undo', 1, party, ada);
+    take('redo', 1, party, ada);
+    expect(seen(party)).toEqual(['B on C', 'C on the map']);
+    take('undo', 1, party, ada);
+    work(topicOf(ben, a.guID));
+    party.settle();
+    take('redo', 1, party, ada);
+    expect([a, below].map(({ guID }) => ada.map.getTopicByUID(guID) !== null)).toEqual([true, false]);
+  },
+);
+
+test.each([
+  ['deleted again', deleteSelected, 'redo'],
+  ['cut again', cutSelected, 'redo'],
+  [
+    'pasted, and that is taken back',
+    (map: PMapDocument) => {
+      cutSelected(map);
+      select(map, 'B');
+      pasteSelected(map);
+    },
+    'undo',
+  ],
+] as const)('what somebody else has taken out of a branch stays when that is %s', (_, act, way) => {
+  const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n      A2\n    A3\n  B\n  D'));
+  select(ada.map, 'A');
+  act(ada.map);
+  const back = way === 'undo' ? 'redo' : 'undo';
+  if (way === 'redo') take(back, 1, party, ada);
+  party.settle();
+  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('D'));
+  const before = seen(party);
+  take(way, 1, party, ada);
+  expect(seen(party)).toEqual(['A1 on D', 'A2 on A1', 'B on C', 'C on the map', 'D on C']);
+  expect(ada.kept).toContain('A1');
+  take(back, 1, party, ada);
+  expect(seen(party)).toEqual(before);
+});
+
+test('a deletion is redone where somebody else has only arranged the branch otherwise', () => {
+  const { party, ada, ben } = meet(mapOf('C\n  A\n    A1\n    A2\n  B'));
+  select(ada.map, 'A');
+  deleteSelected(ada.map);
+  take('undo', 1, party, ada);
+  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('A2'));
+  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+  party.settle();
+  take('redo', 1, party, ada);
+  expect(seen(party)).toEqual(['B on C', 'C on the map']);
+});
+
+test('a long note on a branch is not read again for each topic that is deleted with it once more', () => {
+  const timesRead = (...below: readonly string[]) => {
+    const { party, ada, ben } = meet(mapOf(`C\n  B\n  A\n    ${below.join('\n    ')}`));
+    full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+    writeNote(ben.map, '<p>long</p>', ben.opened.topic('A'));
+    party.settle();
+    select(ada.map, 'A');
+    deleteSelected(ada.map);
+    ada.opened.stack.undo();
+    const parse = vi.spyOn(JSON, 'parse');
+    ada.opened.stack.redo();
+    const texts = parse.mock.calls.map(([text]) => text);
+    parse.mockRestore();
+    return texts.filter((text) => text.includes('<p>long</p>')).length;
+  };
+  expect(timesRead('A1', 'A2', 'A3')).toBe(timesRead('A1'));
+});
+
+test('all that one has done oneself can be taken back, and made again', () => {
+  const { party, ada, ben } = meet();
+  const before = seen(party);
+  const { stack } = ada.opened;
+  const id = make(ada, 'A', 'new');
+  for (const work of Object.values(WORK)) work(topicOf(ada, id));
+  party.settle();
+  // The rainbow style colours every main branch, which is no work on any of them.
+  changeHasRainbowStyle(ben.map, true);
+  const after = seen(party);
+  for (let time = 0; time < 2; time++) {
+    let steps = 0;
+    for (; stack.undoState.canUndo; steps++) take('undo', 1, party, ada);
+    expect(seen(party)).toEqual(before);
+    take('redo', steps, party, ada);
+    expect(seen(party)).toEqual(after);
+  }
+  expect(ada.kept).toEqual([]);
+});
+
+/** Values of custom properties are stored like this. */
+const VALUE = btoa('by Ben');
+
+test.each(['has heard of it', 'has not heard of it', 'hears of it when the other one has left'])(
+  'a custom property stays when somebody else has given it its value, and whoever takes it back %s',
+  (how) => {
+    const { party, ada, ben } = meet();
+    const property = ada.opened.topic('A').customizeProperties.createNew('cost');
+    party.settle();
+    if (how !== 'has heard of it') ada.breakLine();
+    const theirs = ben.opened.topic('A').customizeProperties;
+    theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
+    if (how.includes('left')) {
+      ben.comeBack();
+      close(party, ben);
+    } else if (how === 'has heard of it') party.settle();
+    take('undo', 1, party, ada);
+    party.join();
+    for (const { opened } of party.guests)
+      expect(opened.topic('A').customProperties.map(({ data }) => data.getValue())).toEqual([VALUE]);
+    expect([...ada.kept, ...ada.returned]).toEqual(['A']);
+  },
+);
+
+test('a text stays that somebody else has written between two of one’s own, when both are taken back', () => {
+  const { party, ada, ben } = meet();
+  const write = (guest: Guest, text: string) => {
+    changeText(guest.opened.topic('A1'), text);
+    party.settle();
+  };
+  write(ada, 'first');
+  write(ben, 'by Ben');
+  write(ada, 'second');
+  take('undo', 2, party, ada);
+  expect(seen(party)).toContain('by Ben on A');
+  // The second undo has changed nothing on the map, so the user is told why.
+  expect(ada.kept).toEqual(['by Ben']);
+  take('redo', 2, party, ada);
+  expect(seen(party)).toContain('second on A');
+});
+
+test('only what was pasted is said to be pasted, not what stands beside it', () => {
+  const { party, ada, ben } = meet();
+  const beside = make(ada, 'B', 'new');
+  party.settle();
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  party.settle();
+  const words = [ben.opened.topic('A').guID, beside].map((id) => topicOf(ben, id).lastUserAction);
+  expect(words).toEqual(['pasted', 'text']);
+});
+
+test('a branch that was cut and pasted goes home with all that others have put there since', () => {
+  const { party, ada, ben } = meet();
+  select(ada.map, 'A');
+  cutSelected(ada.map);
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  party.settle();
+  for (const name of ['note', 'link', 'icon', 'image']) WORK[name]?.(ben.opened.topic('A'));
+  party.settle();
+  const branch = 'A on C: by Ben http://ben.example; icon image';
+  take('undo', 1, party, ada);
+  expect(seen(party)).toContain(branch.replace('C', 'B'));
+  take('undo', 1, party, ada);
+  expect(seen(party)).toEqual([branch, 'A1 on A', 'B on C', 'C on the map']);
+  take('redo', 2, party, ada);
+  expect(seen(party)).toEqual([branch.replace('C', 'B'), 'A1 on A', 'B on C', 'C on the map']);
+});
+
+/** A relationship with a label from A to B. */
+function relatedMap(): DMapDocument {
+  const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
+  const line = createRelation(map, topic('A'), topic('B'));
+  edit(map, TRMainNameEnum.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
+  return getDB(map);
+}
+
+const cut = (name: string) => (map: PMapDocument) => {
+  select(map, name);
+  cutSelected(map);
+};
+const pasteOn = (name: string) => (map: PMapDocument) => {
+  select(map, name);
+  pasteSelected(map);
+};
+
+test.each([
+  ['paste it', pasteOn('P')],
+  ['take that back', (_: PMapDocument, { opened }: Guest) => opened.stack.undo()],
+])('a relationship of which two people have cut an end each is back when both %s', (_, bringBack) => {
+  const { party, ada, ben } = meet(relatedMap());
+  // Each has a clipboard of their own.
+  const boards = new Map<Guest, typeof clipboard>();
+  const act = (guest: Guest, work: (map: PMapDocument, guest: Guest) => void) => {
+    Object.assign(clipboard, { cut: undefined, object: null }, boards.get(guest));
+    work(guest.map, guest);
+    boards.set(guest, { ...clipboard });
+    party.settle();
+  };
+  act(ada, cut('A'));
+  act(ben, cut('B'));
+  act(ada, bringBack);
+  act(ben, bringBack);
+  party.join();
+  const labels = party.guests.map(({ map }) =>
+    map.relationships.map(({ textNode }) => textNode.text.getValue()),
+  );
+  expect(labels).toEqual([['label'], ['label'], ['label']]);
+});

@@ -1,0 +1,82 @@
+/** Writes the values of this page: adds page and time, and sends those that belong together at once. */
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
+import { timesOfWork } from '../conflicts/work.ts';
+import { type Draft, isDeletion } from '../readStep.ts';
+import type { Writer } from '../thisPage.ts';
+import {
+  ASPECT,
+  type SharedValue,
+  type SharedValues,
+  textOfKey,
+  textOfValue,
+  type ValueKey,
+} from '../values.ts';
+
+export class Outgoing {
+  #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly writer: Writer,
+  ) {}
+
+  /** Sends all that `work` writes at once. If others got one half first, they would make room for that. */
+  asOne(work: () => void): void {
+    if (this.#piece) {
+      work();
+      return;
+    }
+    const piece = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
+    this.#piece = piece;
+    try {
+      work();
+    } finally {
+      this.#piece = undefined;
+      if (piece.values.size > 0) this.writer.send(piece.values, piece.replaced);
+    }
+  }
+
+  write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
+    this.asOne(() => this.#add(drafts, kind, changes));
+  }
+
+  #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
+    const things: ValueKey[] = [];
+    const now = this.writer.now();
+    for (const draft of drafts) {
+      const before = this.values.get(draft);
+      if (before && isSame(before, draft) && !COUNTS_BY_TIME.has(draft.aspect)) continue;
+      const value = this.#sign(draft, draft.kind ?? kind, now);
+      this.values.put(draft, value);
+      this.#piece?.values.set(textOfKey(draft), textOfValue(value));
+      things.push(draft);
+    }
+    for (const [key, text] of readReplaced(this.map, changes, things))
+      if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
+  }
+
+  #sign(draft: Draft, kind: number, now: number): SharedValue {
+    const time = this.values.nextTime(now);
+    const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
+    const known = isDeletion(draft)
+      ? { knownWords: timesOfWork(this.values, draft.id), isCareful: draft.content.isBack }
+      : {};
+    return { time, page: this.writer.page, kind, made, ...known, ...draft.content };
+  }
+}
+
+/** Written again even if unchanged: `stood` counts only when later than the topic's deletion, and of two orders the later one. */
+const COUNTS_BY_TIME: ReadonlySet<string> = new Set([ASPECT.stood, ASPECT.above, ASPECT.subtopics]);
+
+/** Items, pictures and recorded views stand in the order in which they were made. */
+const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
+
+export const isSame = (value: SharedValue, { content }: Draft): boolean =>
+  value.text === content.text &&
+  value.home === content.home &&
+  (value.isAuto ?? false) === (content.isAuto ?? false) &&
+  value.changed === (content.changed ?? value.changed) &&
+  value.knownWords === (content.knownWords ?? value.knownWords);

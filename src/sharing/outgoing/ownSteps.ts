@@ -1,0 +1,273 @@
+/**
+ * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
+ * An undo or redo leaves alone what others have changed since.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isMethod, isProperty, type TRAction, type TRMain } from '../../history/changeRecords.ts';
+import type { Deletions } from '../../history/channel.ts';
+import { type IMapItem, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { movesOrReparents } from '../../model/properties/edits.ts';
+import { applyStepToList, isList } from '../conflicts/lists.ts';
+import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
+import { TEXTS } from '../conflicts/words.ts';
+import { neededFor, needsItem } from '../deletions/needed.ts';
+import type { MapUpdater } from '../incoming/mapUpdater.ts';
+import { idsOf } from '../overlaps/placed.ts';
+import { restoredPlaces } from '../places/restoredPlaces.ts';
+import type { PlaceDraft } from '../places/shownPlaces.ts';
+import type { PlaceChange, PlaceToRestore, StepPlaces } from '../places/stepPlaces.ts';
+import {
+  type Draft,
+  hangsElsewhere,
+  isDeletion,
+  readItems,
+  readPictures,
+  readProperties,
+  readSteps,
+} from '../readStep.ts';
+import type { Session } from '../thisPage.ts';
+import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
+import { isOthersWork } from './othersWork.ts';
+
+export interface OwnStep {
+  readonly kind: number;
+  /** The step is an undo or redo. */
+  readonly isUndoOrRedo: boolean;
+  readonly changes: readonly NotedChanges[];
+  readonly records: readonly TRMain[];
+  /** What is sent to the others. */
+  readonly fresh: readonly Draft[];
+  /** What others have changed since: the step is not sent there, and the map has to show their values again. */
+  readonly stale: readonly Draft[];
+  /** Topics that may have moved, and those with another parent. */
+  readonly moved: ReadonlySet<PTopic>;
+  readonly hung: readonly PTopic[];
+  /** Items that come back although others have deleted them: somebody has worked on them here. */
+  readonly returning: readonly GuidD[];
+  /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
+  readonly kept: readonly MapItem[];
+}
+
+export class OwnSteps {
+  #changes: NotedChanges[] = [];
+  #records: TRMain[] = [];
+  #kept = new Set<MapItem>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly updater: MapUpdater,
+    private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
+    private readonly stepPlaces: StepPlaces,
+  ) {}
+
+  /** The journal and the history report each step one after the other. Returns false while the second report is missing. */
+  addChanges(changes: NotedChanges): boolean {
+    this.#changes.push(changes);
+    return this.#records.length > 0;
+  }
+
+  addRecords(records: readonly TRMain[]): boolean {
+    this.#records.push(...records);
+    return !this.map.journal.isInEdit;
+  }
+
+  /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
+  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+    const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
+    const kept = item instanceof PCustomProperty ? item.container.topic : item;
+    const isNews = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
+    if (isTheirs && isNews && isMapItem(kept)) this.#kept.add(kept);
+    return isTheirs;
+  }
+
+  /** Everything since the last call as one step. `back` are deleted items that it has to bring back as well. */
+  takeStep(back: readonly GuidD[]): OwnStep {
+    const [changes, records] = [this.#changes, this.#records];
+    this.#changes = [];
+    this.#records = [];
+    const kept = [...this.#kept];
+    this.#kept.clear();
+    // Of several edits in one step, the first gives the kind: later ones may only make room.
+    const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
+    const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
+
+    const made = changes.flatMap((each) => [...each.created]);
+    const created = made.filter(isTopic);
+    const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
+    const { drafts, moved, waiting } = readSteps(this.map, { changes, records });
+    const placed = idsOf([...created, ...hung, ...waiting]);
+    // A topic that floats only because its parent is deleted still belongs there, so no new parent is sent.
+    const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
+    const returning = this.#revivedBy(drafts.filter(isNews), back);
+    const all = [
+      ...drafts,
+      // A created topic may have had other values before, such as another colour in a paste that was undone: these are replaced.
+      ...readProperties(
+        this.map,
+        created
+          .flatMap(({ guID }) => this.values.aspectsOf(guID))
+          .filter((thing) => wayBack || this.values.get(thing)?.page === this.session.page),
+      ),
+      ...this.updater.views.read(records),
+      ...readPictures(this.map, (id) => this.updater.isKnown(id)),
+      ...readItems(this.map, returning),
+    ].filter(isNews);
+
+    const before = valuesBefore(wayBack ? records : []);
+    const isMade = new Set(made.map(({ guID }) => guID));
+    const isStaying = (draft: Draft) =>
+      this.#isThere(draft, isMade) || this.#goesAgain(draft, isMade) || this.#isKept(draft, before, isMade);
+    const staying = new Set(wayBack ? all.filter(isStaying) : []);
+    // The undo has made these from its own record, but the value that holds is another one.
+    for (const { id, aspect } of staying)
+      if (aspect === ASPECT.is && isMade.has(id)) this.values.itemsToRemake.add(id);
+    const isBack = wayBack ? true : undefined;
+    const changed = all
+      .filter((draft) => !staying.has(draft))
+      .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
+
+    const restored = wayBack && this.stepPlaces.placesToRestore(records, wayBack === 'undo');
+    const places = restored
+      ? this.#restorePlaces(restored, { records, changes, moved })
+      : { fresh: this.#readPlaces(moved, kind, wayBack ? undefined : records, isMade), stale: [] };
+    const fresh = this.#onLists([...changed, ...places.fresh], changes);
+    const stale = [...drafts.filter((draft) => !isNews(draft)), ...staying, ...places.stale];
+    return {
+      kind,
+      isUndoOrRedo: wayBack !== undefined,
+      changes,
+      records,
+      fresh,
+      stale,
+      moved,
+      hung,
+      returning,
+      kept,
+    };
+  }
+
+  /** The new places of a step's topics. Of `edits`, the places before and after are noted for undo. */
+  #readPlaces(
+    moved: ReadonlySet<PTopic>,
+    kind: number,
+    edits: readonly TRMain[] | undefined,
+    made: ReadonlySet<GuidD>,
+  ): Draft[] {
+    const told = this.updater.places.readUnsent(moved);
+    if (edits) this.stepPlaces.note(edits, this.#exchanges(told, made));
+    return told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: NOT_BY_USER }));
+  }
+
+  /** The places that an undo or redo restores. Those of topics that others have moved since are `stale`. */
+  #restorePlaces(
+    restored: readonly PlaceToRestore[],
+    step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
+  ): Pick<OwnStep, 'fresh' | 'stale'> {
+    const { map, values } = this;
+    const parts = { map, values, page: this.session.page, steps: this.stepPlaces };
+    const { fresh, stale } = restoredPlaces(restored, step, parts);
+    // A topic that floated only because its parent was deleted may come back floating, at a place that others don't know.
+    const unknown = [...step.moved].filter(
+      (topic) => isAlive(topic) && !this.updater.places.isKnownToOthers(topic),
+    );
+    return { fresh: [...fresh, ...this.updater.places.readShown(unknown)], stale };
+  }
+
+  /** Applies what a step has added to lists and removed from them to the shared lists, which the map may not show yet. */
+  #onLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
+    const lists = fresh.filter(isList);
+    if (lists.length === 0) return fresh;
+    const before = readReplaced(this.map, changes, lists);
+    const time = this.values.nextTime(this.session.now());
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(textOfKey(draft)));
+    return fresh.map((draft) =>
+      applyStepToList(draft, this.values.get(draft), stoodThere(draft), time, (versions) =>
+        this.session.news.onLineConflicts([{ topic: draft.id, versions }]),
+      ),
+    );
+  }
+
+  /** The deleted items that have to come back: those that were worked on here, those in `back`, and all that these need. */
+  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
+    const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
+    // Items that the step itself creates or deletes have been read already.
+    for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
+    const items = [...worked, ...back].map((id) => this.updater.find(id)).filter((item) => item !== null);
+    return Array.from(neededFor(items, this.values), ({ guID }) => guID).filter((id) =>
+      this.values.isDeleted(id),
+    );
+  }
+
+  /**
+   * Whether an undo or redo must not write this value, as somebody else has changed it since. It may if they have undone their
+   * change, so that the value is as it was `before`. Recorded views and lists are always written, as they keep what others have
+   * added; but a list that comes back with its item lacks that.
+   */
+  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<GuidD>): boolean {
+    const isBeside = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
+    // `leavesToOthers` has decided before whether an item may be deleted.
+    const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
+    if (!value) return false;
+    if (value.isBack && value.text !== undefined && value.text === before.get(textOfKey(draft))) return false;
+    return this.#isOthers(value);
+  }
+
+  #isOthers({ page, kind }: SharedValue): boolean {
+    return page !== this.session.page || kind === NOT_BY_USER;
+  }
+
+  /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
+  #goesAgain({ id }: Draft, made: ReadonlySet<GuidD>): boolean {
+    const told = this.values.get({ id, aspect: ASPECT.is });
+    return told !== undefined && told.text === undefined && made.has(id) && this.#isOthers(told);
+  }
+
+  /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
+  #isThere({ id, aspect, content }: Draft, made: ReadonlySet<GuidD>): boolean {
+    const isBack = aspect === ASPECT.is && content.text !== undefined;
+    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getMapItemByUID(id) !== null;
+  }
+
+  /** The places before and after a step, for its undo. */
+  #exchanges(told: readonly PlaceDraft[], made: ReadonlySet<GuidD>): PlaceChange[] {
+    return told.map(({ id, host, aspect, content }) => {
+      // A topic that was deleted may have been shown last in a place from a paste that was undone.
+      const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
+      const before = known ?? this.updater.places.textBeside(id, host);
+      return { place: { id, aspect }, before, after: content.text };
+    });
+  }
+
+  /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
+  #isChosen({ id }: Draft, kind: number): boolean {
+    const { draggedTopics } = this.map.overlays;
+    const topic = this.map.getTopicByUID(id);
+    if (!movesOrReparents(kind) || !topic) return true;
+    return (
+      (draggedTopics.size === 0 || draggedTopics.has(topic)) &&
+      !(topic.pTarent && draggedTopics.has(topic.pTarent))
+    );
+  }
+}
+
+/** The values that an undo or redo has replaced on this map, by the records of the step. */
+function valuesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
+  const before = new Map<string, string | undefined>();
+  const note = (id: GuidD, aspect: string, text: string | undefined) => {
+    const key = textOfKey({ id, aspect });
+    if (!before.has(key)) before.set(key, text);
+  };
+  for (const action of records.flatMap(({ actions }) => actions)) {
+    const { itemGuid: id = MAP_ID } = action;
+    if (isProperty(action)) note(id, String(action.value?.propertyName), action.value?.oldValue);
+    else if (isMethod(action) && hangsElsewhere(action))
+      note(id, ASPECT.parent, action.values.slice(0, 2).join(';'));
+  }
+  return before;
+}

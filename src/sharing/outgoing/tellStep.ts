@@ -1,0 +1,113 @@
+/** Sends a step of this page to the others, and brings the map here to what they will see. */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { isList } from '../conflicts/lists.ts';
+import { TEXTS, unreadWords, unseenText } from '../conflicts/words.ts';
+import type { DeletedHere } from '../deletions/deletedHere.ts';
+import type { MapUpdater } from '../incoming/mapUpdater.ts';
+import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
+import { idsOf, placedBy } from '../overlaps/placed.ts';
+import { type Draft, isDeletion } from '../readStep.ts';
+import type { Hand, Session } from '../thisPage.ts';
+import { ASPECT, isHandle, MAP_ID, NOT_BY_USER, type SharedValues, type ValueKey } from '../values.ts';
+import type { Outgoing } from './outgoing.ts';
+import type { OwnStep } from './ownSteps.ts';
+
+export interface TellingParts {
+  readonly session: Session;
+  readonly hand: Hand;
+  readonly values: SharedValues;
+  readonly updater: MapUpdater;
+  readonly outgoing: Outgoing;
+  readonly overlapResolver: OverlapResolver;
+  readonly deleted: DeletedHere;
+}
+
+export function tellStep(step: OwnStep, parts: TellingParts): void {
+  const { updater, deleted, outgoing, overlapResolver, session } = parts;
+  const { kind, changes, moved, returning } = step;
+  const own = step.fresh.map((draft) => withHost(overUnseen(draft, parts), updater));
+  const fresh = [...own, ...deleted.waitingLines(own)];
+  const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
+  // Includes dragged topics, which had moved before the step began. Where items return, others may have closed the gap.
+  overlapResolver.notePlaced(new Set([...idsOf(moved), ...returning]));
+  // Comes before `write`, as it needs the items' values from before the deletion.
+  deleted.note(fresh, step.records);
+
+  outgoing.write(fresh, kind, changes);
+  tellUnread(fresh, parts);
+  const kept = new Set(step.kept.map(({ guID }) => guID));
+  // Includes `stale` items, which others had brought back before.
+  const present = [...fresh, ...step.stale].filter(
+    ({ id, aspect, content }) => aspect === ASPECT.is && content.text && !kept.has(id),
+  );
+  if (step.isUndoOrRedo) session.news.onUndeleted(present.map(({ id }) => id));
+  // Comes after the items: new ones get their age when written, and an order is sent only where it differs from the one by age.
+  outgoing.write(updater.unsentOrders(lists), kind);
+  // These places count only if they are later than the deletion.
+  outgoing.write(whereDeletedStood(changes, updater), NOT_BY_USER);
+
+  const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
+  // Others see the map as the values say. Where the step has left it differently here, this map follows the values, too.
+  const otherwise = [...step.stale, ...otherwiseHere(fresh, made, parts.values)];
+  const shown = updater.update(kind, otherwise, { ...step, lists });
+  // `update` may have changed the order after an undo: subtopics are listed as they stand, and others may have moved some.
+  outgoing.write(updater.unsentOrders(lists), kind);
+  // `update` has decided what these hang on: of topics that would hang on each other in a circle, one floats.
+  const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
+  outgoing.write(updater.places.readWhereStood(rehung.map(({ id }) => id)), NOT_BY_USER);
+
+  // What comes back may lie on topics that others have put there meanwhile.
+  const placed = step.isUndoOrRedo ? [...changes.flatMap((each) => [...placedBy(each)]), ...shown] : [];
+  overlapResolver.afterUndoOrRedo(new Set([...placed, ...returning]));
+  if (step.kept.length > 0) session.news.onKept(step.kept);
+}
+
+/** A text that was typed here replaces one that arrived while the text box was open. Both writers are told. */
+function overUnseen(draft: Draft, { updater, hand, session, values }: TellingParts): Draft {
+  const item = TEXTS.has(draft.aspect) && updater.find(draft.id);
+  const unseen = item && unseenText(values, session.page, draft, hand.seenText?.(item));
+  if (!unseen) return draft;
+  session.news.onOthersTextReplaced(unseen);
+  return { ...draft, content: { ...draft.content, isBlind: true } };
+}
+
+/** Adds the deleted parent to a topic's deletion: somebody may be taking the topic out of that branch at the same time. */
+function withHost(draft: Draft, updater: MapUpdater): Draft {
+  const host = isDeletion(draft) ? updater.hostOf(draft.id) : MAP_ID;
+  return updater.find(host) ? draft : { ...draft, content: { ...draft.content, goneWith: host } };
+}
+
+/** Reports words that were deleted here just after they were written, if their writer has left and can't be told. */
+function tellUnread(fresh: readonly Draft[], { session, values }: TellingParts): void {
+  // An undo also names items that others had deleted before.
+  const isDeletedHere = (draft: Draft) => isDeletion(draft) && values.get(draft)?.page === session.page;
+  const deleted = fresh.filter(isDeletedHere).map(({ id }) => id);
+  const unread = unreadWords(values, session, deleted);
+  if (unread.size > 0) session.news.onDeletedUnread(unread, false);
+}
+
+/** Where deleted branches stood: topics that others hang on them at the same time will float there. */
+function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater): Draft[] {
+  const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
+  const topmost = [...deleted].filter((id) => !deleted.has(updater.hostOf(id)));
+  return updater.places.readWhereStood(topmost);
+}
+
+/** What may look different here after the step than on other pages. */
+const otherwiseHere = (
+  fresh: readonly Draft[],
+  made: ReadonlySet<GuidD>,
+  values: SharedValues,
+): ValueKey[] => [
+  ...fresh.filter((draft) => !isFinalOnce(draft)),
+  ...[...made].flatMap((id) => values.aspectsOf(id)),
+];
+
+/**
+ * Most properties are the same on every page once they are set. But places of handles are rounded when they are sent, and lists
+ * may hold what others have added.
+ */
+const isFinalOnce = (thing: ValueKey) =>
+  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);

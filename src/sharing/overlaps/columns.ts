@@ -1,0 +1,60 @@
+/**
+ * A column consists of the subtopics on one side of a topic. When two people write in the same column, each keeps it level and
+ * without gaps. These functions tell whether it still is when their work is put together.
+ */
+
+import { MARGIN } from '../../model/live/clearance/branches.ts';
+import { isSideLevel } from '../../model/live/clearance/column.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { sideOf } from '../../model/live/placement/siblingOrder.ts';
+
+/** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
+const MOST = MARGIN.branch + 8;
+
+/** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
+export function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
+  const columns: PTopic[][] = [];
+  const seen = new Set<PTopic>();
+  for (const topic of topics) {
+    if (seen.has(topic)) continue;
+    const column = sideOf(topic);
+    for (const each of column) seen.add(each);
+    columns.push(column);
+  }
+  return columns;
+}
+
+/** Whether the middle of a column is as high as that of its topic. */
+export function isLevel(column: readonly PTopic[]): boolean {
+  const host = column[0]?.pTarent;
+  return !host || isSideLevel(host, column, boxOf);
+}
+
+/** The subtopics of these that stand in a level column. */
+export const levelBeside = (hosts: Iterable<PTopic>): ReadonlySet<PTopic> =>
+  new Set(
+    columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
+      .filter(isLevel)
+      .flat(),
+  );
+
+/** The first two topics of a column with a gap between them, where something stood that is gone. */
+export function gapIn(column: readonly PTopic[]): [PTopic, PTopic][] {
+  const branches = column
+    .map((topic) => ({ topic, area: topic.box.branchArea(boxOf) }))
+    .sort((a, b) => a.area.top - b.area.top);
+  for (const [at, { topic, area }] of branches.entries()) {
+    const above = branches[at - 1];
+    if (above && area.top - above.area.bottom > MOST) return [[above.topic, topic]];
+  }
+  return [];
+}
+
+/** The topics in those columns that have no gap. */
+export const closedIn = (topics: Iterable<PTopic>): ReadonlySet<PTopic> =>
+  new Set(
+    columnsOf(topics)
+      .filter((column) => gapIn(column).length === 0)
+      .flat(),
+  );

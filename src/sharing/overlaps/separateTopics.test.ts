@@ -1,0 +1,1004 @@
+import { describe, expect, test } from 'vitest';
+import { Point } from '../../foundation/geometry/point.ts';
+import { SeededRandom } from '../../history/testing/draw.ts';
+import { differences, stateOf } from '../../history/testing/mapState.ts';
+import { styledMap } from '../../history/testing/maps.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { edit, group } from '../../model/live/edit.ts';
+import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { joinColumn } from '../../model/live/placement/joinColumn.ts';
+import { shift } from '../../model/live/placement/moveBranch.ts';
+import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
+import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
+import { itemOf, select } from '../../model/live/testing/commands.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { coveredTopics, enclosedTexts } from '../../model/live/testing/tidiness.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
+import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { type Guest, Party } from '../testing/party.ts';
+import { idsText } from '../values.ts';
+import { levelBeside } from './columns.ts';
+
+const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
+
+/** Adds a main topic, as the Tab key does. */
+function add({ opened }: Guest, text: string): PTopic {
+  select(opened.map, 'C');
+  const topic = createTopicByUser(opened.map, PUserWantedTopicType.child);
+  if (!topic) throw new Error('No topic');
+  changeText(topic, text);
+  return topic;
+}
+
+/** The same for a subtopic. The first one gets the distance that it would have with the wider texts of a real page. */
+function addBelow({ opened: { map } }: Guest, { guID }: PTopic, text: string): void {
+  const parent = itemOf(map, guID);
+  select(map, parent);
+  const topic = createTopicByUser(map, PUserWantedTopicType.child);
+  if (!topic || !isTopic(parent)) throw new Error('No topic');
+  const { right, top } = parent.box.rect;
+  if (parent.children.length === 1) topic.box.setPosition(new Point(right + 36, top));
+  changeText(topic, text);
+}
+
+/** Adds three main topics with four subtopics each. Returns the first two. */
+function addBranches(guest: Guest): readonly [PTopic, PTopic] {
+  const [route, packing, budget] = [add(guest, 'Route'), add(guest, 'Packing'), add(guest, 'Budget')];
+  for (const topic of [route, packing, budget]) for (let i = 0; i < 4; i++) createSubtopic(topic);
+  return [route, packing];
+}
+
+/** Drags a topic: it moves first, and the step begins when it is dropped. */
+function drag(topic: PTopic, place: Point): void {
+  const before = topic.box.center;
+  topic.box.setPosition(place);
+  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) =>
+    step.addMethod(topic, [before, String(PMoveTypeEnum.onlyMe), topic.box.center]),
+  );
+}
+
+/** Two people on one map, whose connections have just broken. */
+function partTwo() {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  return { party, ada, ben };
+}
+
+function expectTidy({ guests }: Party, count: number): void {
+  const [first, ...others] = guests.map(({ opened }) => opened);
+  for (const opened of guests.map((guest) => guest.opened)) {
+    expect(opened.map.topics).toHaveLength(count);
+    expect(coveredTopics(opened.map)).toEqual([]);
+  }
+  for (const { map } of others) if (first) expect(differences(stateOf(first.map), stateOf(map))).toEqual([]);
+}
+
+test('topics that two people have made while apart are both seen, also after undo and redo', () => {
+  const { party, ada, ben } = partTwo();
+  for (const text of ['Monday', 'Tuesday', 'Wednesday']) add(ada, text);
+  for (const text of ['Bread', 'a much longer text than that of Ada']) add(ben, text);
+  party.settle();
+  expectTidy(party, 6);
+  for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 4);
+  for (let i = 0; i < 4; i++) ada.opened.stack.redo();
+  party.settle();
+  expectTidy(party, 6);
+  // Making room has added no step to the history.
+  for (let i = 0; i < 4; i++) ben.opened.stack.undo();
+  expect(ben.opened.stack.undoState.canUndo).toBe(false);
+});
+
+test('when two close their pages before they hear of each other, whoever comes back first makes room', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    add(guest, 'Monday');
+    party.room.apply(guest.document.since());
+  }
+  party.guests.length = 0;
+  party.join().takeUp(ada.unsent);
+  expectTidy(party, 3);
+});
+
+test('what others add while somebody tries styles of the map is in line with its siblings when that is undone', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const topic = add(ada, 'Route');
+  addBelow(ada, topic, 'old');
+  party.settle();
+  for (const style of [9, 16]) {
+    changeMapStyle(ada.opened.map, style);
+    party.settle();
+    addBelow(ben, topic, 'new');
+    party.settle();
+  }
+  for (let i = 0; i < 2; i++) ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 5);
+  const edges = topic.children.map(({ box }) => box.rect.left);
+  expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
+});
+
+test('when a text has grown, its subtopics stand in one column beside it, also those that others were just making, and after undo', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const topic = add(ada, 'Route');
+  for (const text of ['one', 'two', 'three']) addBelow(ada, topic, text);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  changeText(
+    topic,
+    'The long way along the coast with all its bays and harbours, and back over the mountains',
+  );
+  // Its neighbour needs so much room that the whole branch goes up.
+  const next = add(ben, 'Packing');
+  for (let i = 0; i < 5; i++) changeText(createSubtopic(next), 'Boots');
+  addBelow(ben, topic, 'four');
+  party.settle();
+  expectTidy(party, 12);
+  const expectColumn = () => {
+    const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
+    expect(Math.min(...gaps)).toBeGreaterThan(0);
+    expect(Math.max(...gaps)).toBeLessThan(80);
+    expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  };
+  expectColumn();
+  ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 12);
+  expectColumn();
+});
+
+test.each([1, 2])(
+  'a text that grows while somebody writes below its subtopics has these beside it: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    const topic = createSubtopic(add(ada, 'Guests'));
+    const below = [createSubtopic(topic), createSubtopic(topic)];
+    for (const each of [topic, ...below]) changeText(each, 'Family');
+    party.settle();
+    for (const guest of party.guests) {
+      guest.breakLine();
+      // Measures all texts, as drawing the map does.
+      coveredTopics(guest.map);
+    }
+    changeText(ben.opened.topic(topic.guID), 'Family and friends of all');
+    for (const each of below) for (let i = 0; i < 3; i++) createSubtopic(each);
+    party.settle();
+    expectTidy(party, 11);
+    for (const { box } of below) expect(box.rect.left).toBeGreaterThan(topic.box.rect.right);
+  },
+);
+
+test('what has gone aside for a pasted branch comes back as far when that is undone, also after others have written there', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, stack } = ada.opened;
+  const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
+  for (let i = 0; i < 4; i++) changeText(createSubtopic(route), `Bus${LONG}`);
+  const below = ['Boots', 'Bags'].map((text) => {
+    const topic = createSubtopic(packing);
+    changeText(topic, text);
+    return topic.guID;
+  });
+  const gap = () => budget.box.center.y - route.box.center.y;
+  select(map, packing);
+  cutSelected(map);
+  const before = gap();
+  select(map, budget);
+  pasteSelected(map);
+  party.settle();
+  expectTidy(party, 10);
+  const pasted = gap();
+  for (const id of below) {
+    changeText(ben.opened.topic(id), `Boots${LONG}`);
+    party.settle();
+  }
+  const written = gap();
+  expect(written).toBeGreaterThan(pasted);
+  stack.undo();
+  party.settle();
+  expect(written - gap()).toBeCloseTo(pasted - before, 0);
+});
+
+test('a topic that comes back for its words finds room where others have closed the gap', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  // The deletion of the page with the higher number holds.
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
+  const below = main.map((host) =>
+    ['one', 'two', 'three', 'four'].map((text) => {
+      const topic = createSubtopic(host);
+      changeText(topic, text);
+      return topic.guID;
+    }),
+  );
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  const [packing, boots] = [main[1]?.guID ?? '', below[1]?.[1] ?? ''];
+  const remove = ({ opened: { map } }: Guest, id: string) => {
+    select(map, itemOf(map, id));
+    deleteSelected(map);
+  };
+  remove(ada, packing);
+  remove(cara, boots);
+  changeText(itemOf(ben.opened.map, boots) as PTopic, 'Boots by Ben');
+  for (const guest of [ben, ada]) guest.comeBack();
+  party.settle();
+  expectTidy(party, 12);
+});
+
+test.each([
+  { isTyping: false, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: true, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: true, more: LONG, heights: [-150, -89, -9, 70, 150] },
+])(
+  'subtopics that two people add at the same time stay in order, and level with their topic: %o',
+  ({ isTyping, more, heights }) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    // Ada has the higher number, so her places hold.
+    for (const [at, { document }] of [ben, ada].entries()) document.doc.clientID = at + 1;
+    const host = add(ada, 'Route');
+    party.settle();
+    const addBelow = ({ opened: { map } }: Guest) => {
+      select(map, itemOf(map, host.guID));
+      const topic = createTopicByUser(map, PUserWantedTopicType.child);
+      if (!topic) throw new Error('No topic');
+      return topic;
+    };
+    changeText(addBelow(ada), 'old');
+    party.settle();
+    for (const round of ['first', 'second']) {
+      for (const guest of party.guests) guest.breakLine();
+      const added = [ada, ben].map((guest) => ({ guest, topic: addBelow(guest) }));
+      for (const { guest, topic } of added) guest.inHand = isTyping ? topic : undefined;
+      if (isTyping) party.settle();
+      for (const { guest, topic } of added) {
+        changeText(topic, `${round} by ${guest.name}${more}`);
+        guest.inHand = undefined;
+      }
+      party.settle();
+    }
+    const heightOf = ({ box }: PTopic) => Math.round(box.center.y - host.box.center.y) || 0;
+    expect(host.children.map(heightOf)).toEqual(heights);
+  },
+);
+
+test.each([1, 2])(
+  'what somebody adds offline to a branch that others take to another depth stands in its column: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    // Main topics are much wider there than others.
+    changeMapStyle(ada.opened.map, 27);
+    const [route, packing, budget] = [add(ada, 'Route'), add(ada, 'Packing'), add(ada, 'Budget')];
+    const below = [route, route, packing].map((host) => createSubtopic(host));
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    full_Switch_Topic_Parent(itemOf(ben.opened.map, route.guID) as PTopic, ben.opened.topic(budget.guID));
+    changeText(createSubtopic(route), 'added');
+    if (below[2]) full_Switch_Topic_Parent(below[2], route);
+    party.settle();
+    expect(route.pTarent).toBe(budget);
+    const heights = route.children.map(({ box }) => box.center.y);
+    for (const [place, y] of heights.entries())
+      if (place > 0) expect(y - (heights[place - 1] ?? 0)).toBeLessThan(45);
+    const edges = route.children.map(({ box }) => box.rect.left);
+    expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(1);
+  },
+);
+
+test.each([1, 2])(
+  'where one deletes a topic and another one writes beside it, no gap stays: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C\n  A'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    const write = ({ opened: { map } }: Guest) => {
+      select(map, 'A');
+      return createTopicByUser(map, PUserWantedTopicType.child);
+    };
+    const below = Array.from({ length: 4 }, () => write(ada));
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    select(ada.opened.map, ...below.slice(1, 2).filter((topic) => topic !== null));
+    deleteSelected(ada.opened.map);
+    for (let i = 0; i < 3; i++) write(ben);
+    party.settle();
+    const heights = ben.opened.topic('A').children.map(({ box }) => Math.round(box.center.y));
+    expect(heights.map((height) => height - (heights[0] ?? 0))).toEqual([0, 40, 80, 120, 160, 200]);
+  },
+);
+
+test('where a text has more lines on one page than on another, nobody levels its column for ever', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const { measurer } = ben.opened.map.ports;
+  const measureTextWithFont = (text: string, font: string) => 1.25 * measurer.measureTextWithFont(text, font);
+  Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureTextWithFont } });
+  const host = add(ada, 'Route');
+  const [first] = [0, 1, 2].map(() => createSubtopic(host));
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  if (first) changeText(first, 'some words '.repeat(3));
+  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.guID) as PTopic);
+  select(cara.opened.map, itemOf(cara.opened.map, first?.guID ?? ''));
+  createTopicByUser(cara.opened.map, PUserWantedTopicType.sibling);
+  for (const guest of party.guests) guest.comeBack();
+  expect(() => party.settle()).not.toThrow();
+});
+
+test('lists that two people have pasted while apart are both seen', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    // Only the last edit of the group makes room, and moves some of them.
+    group(guest.opened.map, () => {
+      const [first] = ['one', 'two', 'three'].map((text) => add(guest, text));
+      if (first) changeText(first, 'a line\n'.repeat(8));
+    });
+  }
+  party.settle();
+  expectTidy(party, 7);
+});
+
+test('what a hand has put somewhere stays there, and what the others have made goes aside', () => {
+  const { party, ada, ben } = partTwo();
+  const place = add(ada, 'made').box.position;
+  const dragged = add(ben, 'dragged');
+  drag(dragged, place.plus(new Point(5, 5)));
+  const { position } = dragged.box;
+  party.settle();
+  expectTidy(party, 3);
+  expect(dragged.box.position.equals(position)).toBe(true);
+});
+
+describe.each([0, 1])(
+  'a boundary makes room with what somebody was just putting beside it: %i hears first',
+  (first) => {
+    test.each([
+      ['is new', ''],
+      ['grows', LONG],
+    ])('it %s', (_, more) => {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      const [, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as PTopic[];
+      const [, tent, , money] = [packing, packing, packing, budget].map((host) =>
+        createSubtopic(host as PTopic),
+      ) as [PTopic, PTopic, PTopic, PTopic];
+      if (more) createBoundary(ada.map, [tent]);
+      party.settle();
+      for (const guest of party.guests) guest.breakLine();
+      if (more) changeText(tent, `Tent${more}`);
+      else createBoundary(ada.map, [packing as PTopic]);
+      drag(ben.opened.topic(money.guID), tent.box.rect.RT.plus(new Point(3, 0)));
+      for (const guest of first ? [ben, ada] : [ada, ben]) guest.comeBack();
+      party.settle();
+      expectTidy(party, 8);
+      for (const { map } of party.guests) expect(enclosedTexts(map)).toEqual([]);
+    });
+  },
+);
+
+test('of two topics that hands have put on the same free place at once, both are seen', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  for (const [at, { opened }] of [party.join(), party.join()].entries())
+    drag(opened.topic(at ? 'B' : 'A'), new Point(400, 300));
+  party.settle();
+  expectTidy(party, 3);
+});
+
+/** Moves a topic with its branch, as a drag does. */
+function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
+  select(map, topic);
+  shiftSelected(map, way);
+}
+
+/** Drags a branch to another place in its column. */
+function drop(topic: PTopic, center: Point): void {
+  const oldPoint = topic.box.center;
+  const { overlays } = topic.map;
+  overlays.draggedTopics = new Set(branchWithCallouts(topic));
+  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
+    shift(step, topic, center.minus(oldPoint));
+    joinColumn(step, [topic], new Map([[topic, oldPoint]]));
+  });
+  overlays.draggedTopics = new Set();
+}
+
+const expectEven = (topics: readonly PTopic[]) => {
+  const heights = sortedByHeight(topics).map(({ box }) => box.center.y);
+  for (const [i, y] of heights.slice(1).entries()) expect(y - (heights[i] ?? 0)).toBeLessThan(100);
+};
+
+describe('whoever takes a branch elsewhere takes along what somebody is just hanging on it', () => {
+  const [RIGHT, LEFT] = [new Point(300, 400), new Point(-600, 0)];
+  test.each([
+    { name: 'during the drag', isApart: false, isLater: true, way: RIGHT },
+    { name: 'before, while apart', isApart: true, isLater: true, way: RIGHT },
+    { name: 'after, while apart', isApart: true, isLater: false, way: RIGHT },
+    { name: 'to the other side of the centre', isApart: true, isLater: true, way: LEFT },
+  ])('$name', ({ isApart, isLater, way }) => {
+    for (const first of [0, 1]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      // The places of the page with the higher number hold.
+      for (const [at, { document }] of party.guests.entries())
+        document.doc.clientID = 1 + Math.abs(at - first);
+      const packing = add(ada, 'Packing');
+      const below = ['Tent', 'Boots', 'Maps'].map((text) => {
+        const topic = createSubtopic(packing);
+        changeText(topic, text);
+        return topic;
+      });
+      party.settle();
+      if (isApart) for (const guest of party.guests) guest.breakLine();
+      ada.isDragging = !isApart;
+      if (!isLater) take(ada, packing, way);
+      const { map } = ben.opened;
+      select(map, itemOf(map, below[0]?.guID ?? ''));
+      const made = createTopicByUser(map, PUserWantedTopicType.sibling);
+      const child = made && createSubtopic(made);
+      if (!isApart) for (const guest of [ben, ada]) guest.comeBack();
+      if (isLater) take(ada, packing, way);
+      party.settle();
+      expectTidy(party, 7);
+      const middleOf = (topic?: PTopic | null) => (itemOf(map, topic?.guID ?? '') as PTopic).box.center;
+      const expectBeside = (side: Point) => {
+        for (const topic of [...below, made, child]) {
+          const { x, y } = middleOf(topic).minus(middleOf(packing));
+          expect(x * side.x).toBeGreaterThan(0);
+          expect(Math.abs(x)).toBeLessThan(400);
+          expect(Math.abs(y)).toBeLessThan(200);
+        }
+      };
+      expectBeside(way);
+      ada.opened.stack.undo();
+      party.settle();
+      expectTidy(party, 7);
+      expectBeside(RIGHT);
+    }
+  });
+});
+
+test.each([true, false])(
+  'whoever comes back with a moved branch takes along what somebody has hung on it, who has left: %s',
+  (hasLeft) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const main = ['Route', 'Packing'].map((text) => add(ada, text));
+    const [below] = main.map((topic) => createSubtopic(topic));
+    party.settle();
+    ada.breakLine();
+    const [route] = main as [PTopic];
+    drop(route, route.box.center.plus(new Point(150, 60)));
+    const made = createSubtopic(itemOf(ben.opened.map, route.guID) as PTopic);
+    ben.comeBack();
+    if (hasLeft) party.guests.pop();
+    party.settle();
+    const { box } = itemOf(ada.opened.map, made.guID) as PTopic;
+    expect(box.center.distanceTo(below?.box.center ?? Point.empty)).toBeLessThan(100);
+    expectTidy(party, 6);
+  },
+);
+
+test.each([false, true])(
+  'a branch that one takes elsewhere comes back whole when another adds to it and deletes its neighbour; goes on: %s',
+  (goesOn) => {
+    const torn: string[] = [];
+    for (const first of [0, 1]) {
+      for (let others = 0; others < 5; others++) {
+        const party = new Party(mapOf('C'));
+        const [ada, ben] = [party.join(), party.join()];
+        // The places of the page with the higher number hold.
+        for (const [at, { document }] of party.guests.entries())
+          document.doc.clientID = 1 + Math.abs(at - first);
+        const [music, hall] = [add(ada, 'Music'), add(ada, 'Hall')];
+        for (let i = 0; i < others; i++) add(ada, `Other ${i}`);
+        party.settle();
+        for (const guest of party.guests) guest.breakLine();
+
+        select(ada.opened.map, music);
+        deleteSelected(ada.opened.map);
+        const tables = createSubtopic(hall);
+        changeText(tables, 'Tables');
+        const theirs = ({ guID }: PTopic) => itemOf(ben.opened.map, guID) as PTopic;
+        changeText(createSubtopic(theirs(music)), 'Choir');
+        take(ben, theirs(hall), new Point(-2 * hall.box.center.x, 0));
+        if (goesOn) add(ben, 'New');
+        for (const guest of [ada, ben]) guest.comeBack();
+        party.settle();
+        const way = tables.box.center.minus(hall.box.center);
+        if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
+      }
+    }
+    expect(torn).toEqual([]);
+  },
+);
+
+test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic }>([
+  {
+    name: 'what hung on a subtopic that has made room elsewhere',
+    below: 2,
+    apart(hall, ben) {
+      const [stage, menu] = hall.children as [PTopic, PTopic];
+      select(hall.map, stage);
+      deleteSelected(hall.map);
+      const theirs = itemOf(ben.opened.map, hall.guID) as PTopic;
+      const made = createSubtopic(itemOf(ben.opened.map, menu.guID) as PTopic);
+      take(ben, theirs, new Point(-2 * hall.box.center.x, 0));
+      return made;
+    },
+  },
+  {
+    name: 'what was hung on it later, but without knowing of that',
+    below: 0,
+    apart(hall, ben) {
+      // Dropped onto a topic on the other side, so that the column here closes its gap.
+      const there = hall.pTarent?.children.find(({ box }) => box.center.x < 0) as PTopic;
+      drop(hall, there.box.center.minus(new Point(0, 10)));
+      const made = createSubtopic(itemOf(ben.opened.map, hall.guID) as PTopic);
+      changeText(made, 'Tables');
+      return made;
+    },
+  },
+])('a branch that was taken to the other side comes back with $name', ({ below, apart }) => {
+  const torn: string[] = [];
+  for (const first of [0, 1]) {
+    for (const others of [3, 4]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      // The places of the page with the higher number hold.
+      for (const [at, { document }] of party.guests.entries())
+        document.doc.clientID = 1 + Math.abs(at - first);
+      const hall = add(ada, 'Hall');
+      for (let i = 0; i < below; i++) createSubtopic(hall);
+      for (let i = 0; i < others; i++) {
+        const other = add(ada, `Other ${i}`);
+        if (i === 0) changeText(createSubtopic(other), 'Below');
+      }
+      party.settle();
+      for (const guest of party.guests) guest.breakLine();
+      const { guID } = apart(hall, ben);
+      for (const guest of [ben, ada]) guest.comeBack();
+      party.settle();
+      const made = itemOf(ada.opened.map, guID) as PTopic;
+      const way = made.box.center.minus(made.pTarent?.box.center ?? Point.empty);
+      if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
+    }
+  }
+  expect(torn).toEqual([]);
+});
+
+test('whoever has taken a branch elsewhere finds room there for what others have made on it meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n    B1'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  const made = createSubtopic(ben.opened.topic('A'));
+  for (let i = 0; i < 2; i++) ben.comeBack();
+  const place = made.box.position.plus(new Point(0, 8));
+  take(ada, ada.opened.topic('A'), ada.opened.topic('B1').box.position.minus(place));
+  expect(coveredTopics(ada.opened.map)).toEqual([]);
+  party.settle();
+  expectTidy(party, 7);
+});
+
+test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic } = ben.opened;
+  ben.isDragging = true;
+  take(ada, ada.opened.topic('A'), new Point(300, 300));
+  for (const guest of [ada, ben]) guest.comeBack();
+  take(ben, topic('A2'), new Point(20, 10));
+  const way = topic('A2').box.center.minus(topic('A1').box.center);
+  party.settle();
+  expectTidy(party, 4);
+  expect(topic('A2').box.center.minus(topic('A1').box.center).distanceTo(way)).toBeLessThan(2);
+});
+
+test('what comes along with a branch stands there in the same order', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const packing = add(ada, 'Packing');
+  for (const text of ['Clothes', 'Boots', 'Tent', 'Food']) changeText(createSubtopic(packing), text);
+  party.settle();
+  ada.isDragging = true;
+  const host = itemOf(ben.opened.map, packing.guID) as PTopic;
+  for (let i = 0; i < 3; i++) createSubtopic(createSubtopic(host));
+  const order = idsText(sortedByHeight(host.children));
+  for (const guest of [ben, ada]) guest.comeBack();
+  take(ada, packing, new Point(200, 50));
+  party.settle();
+  const expectOrder = () => {
+    expectTidy(party, 12);
+    expect(idsText(sortedByHeight(host.children))).toBe(order);
+  };
+  expectOrder();
+  ada.opened.stack.undo();
+  party.settle();
+  expectOrder();
+});
+
+test.each([0, 1])(
+  'a branch that is dropped between others finds room with all that was just hung on them, and on its way back: %i',
+  (first) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    // The places of the page with the higher number hold.
+    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+    const [route, packing] = addBranches(ada);
+    party.settle();
+    /** Delivers all messages, one by one. */
+    const talk = () => {
+      const draw = new SeededRandom(1);
+      for (let i = 0; i < 40; i++) for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
+    };
+    const expectTogether = () => {
+      expectTidy(party, 20);
+      for (const { children } of [route, packing]) expectEven(children);
+    };
+    ada.isDragging = true;
+    for (const host of [packing, packing, packing, route])
+      createSubtopic(itemOf(ben.opened.map, host.guID) as PTopic);
+    talk();
+    drop(packing, route.box.center.minus(new Point(0, 90)));
+    talk();
+    ada.letGo();
+    talk();
+    expectTogether();
+    expect(packing.box.center.y).toBeLessThan(route.box.center.y);
+    ada.opened.stack.undo();
+    talk();
+    expectTogether();
+    expect(packing.box.center.y).toBeGreaterThan(route.box.center.y);
+  },
+);
+
+test.each([0, 4])(
+  'a drag that is undone at once brings a branch back with what others are just hanging on it: seed %i',
+  (seed) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + at;
+    const [route, packing] = addBranches(ada);
+    party.settle();
+    const { center } = packing.box;
+    const draw = new SeededRandom(seed);
+    const talk = () => {
+      for (let i = draw.below(6); i > 0; i--)
+        for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
+    };
+    ada.isDragging = true;
+    createSubtopic(itemOf(ben.opened.map, packing.guID) as PTopic);
+    talk();
+    drop(packing, route.box.center.minus(new Point(0, 300)));
+    talk();
+    ada.letGo();
+    talk();
+    ada.opened.stack.undo();
+    talk();
+    party.settle();
+    expectTidy(party, 17);
+    expectEven(packing.children);
+    expect(packing.box.center.distanceTo(center)).toBeLessThan(30);
+  },
+);
+
+test('a callout that has come along with a branch, and made room there, goes back with it', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B\n    B1\n    B2\n    B3'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, stack } = ada.opened;
+  ada.isDragging = true;
+  select(ben.opened.map, 'A');
+  const made = createTopicByUser(ben.opened.map, PUserWantedTopicType.callout) as PTopic;
+  party.room.apply(ben.comeBack());
+  ada.document.apply(party.room.since());
+  drop(topic('A'), topic('B').box.center.plus(new Point(0, 60)));
+  party.settle();
+  const way = () => made.box.center.distanceTo(ben.opened.topic('A').box.center);
+  expect(way()).toBeLessThan(100);
+  stack.undo();
+  party.settle();
+  expect(way()).toBeLessThan(100);
+});
+
+test('a drag is undone although the branch has made room since for a callout of somebody else', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, stack } = ada.opened;
+  const { center } = topic('A').box;
+  drop(topic('A'), center.plus(new Point(20, 400)));
+  party.settle();
+  select(ben.opened.map, 'A');
+  createTopicByUser(ben.opened.map, PUserWantedTopicType.callout);
+  party.settle();
+  stack.undo();
+  party.settle();
+  expect(topic('A').box.center.distanceTo(center)).toBeLessThan(50);
+  expectTidy(party, 8);
+});
+
+test('who takes back where a branch hangs leaves the column inside it level that somebody else has added to', () => {
+  // With this style, texts have other sizes on other levels.
+  const party = new Party(styledMap(26));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const [kitchen, guests] = [add(ada, 'Kitchen'), add(ada, 'Guests')];
+  const menu = createSubtopic(kitchen);
+  changeText(menu, 'Menu\nfor\nall of them');
+  for (const text of ['Soup', 'Fish', 'Dessert']) changeText(createSubtopic(menu), text);
+  party.settle();
+  for (const guest of party.guests) {
+    guest.breakLine();
+    // Measures all texts, as drawing the map does.
+    coveredTopics(guest.map);
+  }
+  full_Switch_Topic_Parent(kitchen, guests);
+  changeText(createSubtopic(ben.opened.topic(menu.guID)), 'Bread');
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expect(levelBeside([menu]).size).toBe(4);
+});
+
+test('what has made room for a drag stays together when a deletion beside it is undone', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const [route, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as [
+    PTopic,
+    PTopic,
+    PTopic,
+  ];
+  for (const topic of [route, route, route, route, packing, budget]) createSubtopic(topic);
+  drop(budget, packing.box.center.minus(new Point(0, 50)));
+  party.settle();
+  select(ada.opened.map, route);
+  deleteSelected(ada.opened.map);
+  party.settle();
+  for (const { guID } of [packing, budget]) createSubtopic(itemOf(ben.opened.map, guID) as PTopic);
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 12);
+  for (const { children, box } of [packing, budget])
+    for (const child of children) expect(Math.abs(child.box.center.y - box.center.y)).toBeLessThan(100);
+});
+
+test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map } = ada.opened;
+  map.overlays.draggedTopics = new Set([topic('A'), topic('A1')]);
+  const { center } = topic('A').box;
+  topic('A').box.setCenter(topic('B').box.center);
+  createSubtopic(ben.opened.topic('B'));
+  party.settle();
+  const places = () => map.topics.map(({ box }) => String(box.center));
+  const before = places();
+  expect(before).toHaveLength(5);
+  select(ben.opened.map, 'B', 'A1');
+  shiftSelected(ben.opened.map, new Point(20, 0));
+  createSubtopic(createSubtopic(ben.opened.topic('A1')));
+  party.settle();
+  // No part of the step shows yet.
+  expect(places()).toEqual(before);
+  expect(ada.shared.hasBlockedChanges).toBe(true);
+  // Takes the drop back, as the Escape key does.
+  topic('A').box.setCenter(center);
+  map.overlays.draggedTopics = new Set();
+  party.settle();
+  expectTidy(party, 7);
+});
+
+test('a branch that the rings ask about stays in the hand while others move what it hangs on', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map } = ada.opened;
+  map.overlays.draggedTopics = new Set([topic('A1')]);
+  topic('A1').box.setCenter(topic('B').box.center);
+  select(ben.opened.map, 'A');
+  shiftSelected(ben.opened.map, new Point(0, -20));
+  party.settle();
+  expect(topic('A1').box.center).toEqual(topic('B').box.center);
+});
+
+test('a page that comes back with what it has left behind makes room for what was made meanwhile', () => {
+  const { party, ada, ben } = partTwo();
+  add(ada, 'left behind');
+  add(ben, 'made meanwhile');
+  ben.comeBack();
+  party.reload(ada);
+  party.settle();
+  expectTidy(party, 3);
+  const next = party.reopen(ben);
+  next.settle();
+  expectTidy(next, 3);
+});
+
+test('what arrives during a drag was done without knowing what is done until the hand lets go', () => {
+  const { party, ada, ben } = partTwo();
+  ada.isDragging = true;
+  add(ben, 'by Ben');
+  ben.comeBack();
+  ada.comeBack();
+  add(ada, 'by Ada');
+  ada.comeBack();
+  party.settle();
+  expectTidy(party, 3);
+});
+
+test.each([
+  ['during a drag', true],
+  ['in a panel that stays open for long', false],
+])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
+  party.settle();
+  const removed = topics[1] ?? '';
+  const { map } = ben.opened;
+  ben.isDragging = isDrag;
+  if (!isDrag) ben.inHand = itemOf(map, removed);
+  select(ada.opened.map, itemOf(ada.opened.map, removed));
+  deleteSelected(ada.opened.map);
+  for (const guest of [ada, ben]) guest.comeBack();
+  // In this case, all pages have seen before how the gap was closed.
+  if (!isDrag) party.settle();
+  const colour = (itemOf(map, removed) as PTopic).fillColor;
+  edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
+  party.settle();
+  expectTidy(party, 5);
+});
+
+test('what others have hidden makes room for each other when it shows', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
+  const collapse = ({ opened }: Guest) => changeCollapseTopic(opened.topic('A'));
+  for (const guest of party.guests) guest.breakLine();
+  below(ada, 'by Ada');
+  below(ben, 'by Ben');
+  collapse(cara);
+  for (const guest of [cara, ada, ben, ada]) guest.comeBack();
+  // Cara unfolds the branch again, and sees its new topics for the first time.
+  collapse(cara);
+  party.settle();
+  expectTidy(party, 4);
+});
+
+test('what others have written in a branch that they have folded makes room for who still works there', () => {
+  const party = new Party(mapOf('C\n  A\n    A1'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  select(cara.map, 'A1');
+  for (const guest of party.guests) guest.breakLine();
+  for (const { opened } of [ada, ben]) createSubtopic(opened.topic('A'));
+  changeCollapseTopic(ada.opened.topic('A'));
+  ada.comeBack();
+  party.settle();
+  expect(cara.map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(5);
+  expectTidy(party, 5);
+});
+
+test('an undone deletion makes room where others have unfolded the branch meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map, stack } = ada.opened;
+  changeCollapseTopic(topic('A'));
+  drag(topic('F'), topic('A1').box.position);
+  select(map, 'A1');
+  deleteSelected(map);
+  party.settle();
+  changeCollapseTopic(ben.opened.topic('A'));
+  party.settle();
+  stack.undo();
+  party.settle();
+  expectTidy(party, 4);
+});
+
+test('what others were just hanging on deleted topics finds room, since it is larger where it floats', () => {
+  const party = new Party(styledMap(1));
+  const [ada, ben] = [party.join(), party.join()];
+  const below = createSubtopic(ada.opened.topic('A1')).guID;
+  party.settle();
+  const selectBoth = ({ opened: { map } }: Guest) => select(map, 'A1', itemOf(map, below));
+  selectBoth(ada);
+  deleteSelected(ada.opened.map);
+  selectBoth(ben);
+  createTopicByUser(ben.opened.map, PUserWantedTopicType.callout);
+  ben.comeBack();
+  const { length } = ada.opened.map.topics;
+  party.settle();
+  expectTidy(party, length + 2);
+});
+
+test('pages that close before they know that their topics have arrived make room when they are back', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    add(guest, guest.name);
+    party.room.apply(guest.document.since());
+    party.reload(guest);
+  }
+  party.settle();
+  expectTidy(party, 3);
+});
+
+test('a topic that two bring back is the same for everybody, also in a room that has been opened anew', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  changeText(ada.opened.topic('A'), 'by Ada');
+  ada.comeBack();
+  for (const { opened } of [ada, ben]) {
+    select(opened.map, 'A');
+    deleteSelected(opened.map);
+  }
+  for (const guest of [ada, cara]) guest.comeBack();
+  for (const guest of [ada, ben]) {
+    guest.breakLine();
+    guest.opened.stack.undo();
+  }
+  const next = party.reopen(cara);
+  next.settle();
+  expectTidy(next, 2);
+});
+
+test('what others have hung on a deleted topic finds room also when the deletion comes late', () => {
+  const party = new Party(styledMap(1));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  select(ada.opened.map, 'A2');
+  deleteSelected(ada.opened.map);
+  createSubtopic(createSubtopic(ben.opened.topic('A2')));
+  const { length } = ben.opened.map.topics;
+  const next = party.reopen(ben);
+  next.settle();
+  expectTidy(next, length - 2);
+});
+
+test.each([0, 2])(
+  'what two people type at the same time in neighbouring branches stays in the order of typing: seed %i',
+  (seed) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const hosts = ['Guests', 'Food', 'Music', 'Clothes', 'Place', 'Invitations'].map((text) =>
+      add(ada, text),
+    );
+    for (const host of hosts) createSubtopic(host);
+    party.settle();
+    const draw = new SeededRandom(seed);
+    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.guID ?? '']));
+    for (let i = 0; i < 5; i++) {
+      for (const [guest, id] of next) {
+        const { map } = guest.opened;
+        select(map, itemOf(map, id));
+        const topic = createTopicByUser(map, PUserWantedTopicType[i === 0 ? 'child' : 'sibling']);
+        if (topic) next.set(guest, topic.guID);
+        for (let k = draw.below(3); k > 0; k--)
+          for (const each of party.guests) party.handOn(each.deliver(draw), each);
+      }
+    }
+    party.settle();
+    expectTidy(party, 23);
+    for (const { children } of hosts) expect(sortedByHeight(children)).toEqual(children);
+  },
+);

@@ -1,0 +1,225 @@
+/**
+ * Moves topics apart that lie on each other because people have placed them without knowing of each other. `overlapResolver` decides
+ * which page does it.
+ */
+import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
+import { Point } from '../../foundation/geometry/point.ts';
+import type { GuidD } from '../../foundation/guid.ts';
+import { MARGIN } from '../../model/live/clearance/branches.ts';
+import { type LevelTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
+import { Past } from '../../model/live/clearance/past.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { boundaryCorners } from '../../model/live/measures/boundaryBox.ts';
+import { boxOf } from '../../model/live/measures/boxOf.ts';
+import { moveBy } from '../../model/live/placement/placement.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import type { IsInHand } from '../thisPage.ts';
+import { columnsOf, gapIn, isLevel } from './columns.ts';
+import { idsOf } from './placed.ts';
+
+/** Two sides, of which neither knew what the other one did. */
+export interface Sides {
+  readonly mine: ReadonlySet<GuidD>;
+  readonly theirs: ReadonlySet<GuidD>;
+}
+
+export type Pair = readonly [PTopic, PTopic];
+
+/**
+ * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
+ * their column is not level any more.
+ */
+export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
+
+/** How subtopics stood before the map showed what others have changed there. */
+export interface ColumnsBefore {
+  /** Subtopics whose column was level with its topic. It becomes level again unless somebody has placed one of them by hand. */
+  readonly level?: LevelTopics;
+  /** Those of them in whose columns there was no gap. */
+  readonly closed?: ReadonlySet<PTopic>;
+}
+
+interface Rules extends ColumnsBefore {
+  /** Whether somebody has put the topic there by hand, so that it stays. */
+  isPlacedByHand(topic: PTopic): boolean;
+  /** A topic that the user holds stays, even when both topics were placed by hand. */
+  isInHand: IsInHand;
+  /** Sorts subtopics in the order that people have given them, as their present places may be wrong. */
+  inSharedOrder(column: readonly PTopic[]): readonly PTopic[];
+  isMine?: IsMine;
+}
+
+/** Moves topics apart that the two sides have put on each other. Returns all that have moved. */
+export function separateTopics(
+  map: PMapDocument,
+  sides: Sides,
+  {
+    isPlacedByHand,
+    isInHand,
+    inSharedOrder,
+    isMine = () => true,
+    level = new Set(),
+    closed = new Set(),
+  }: Rules,
+): Set<PTopic> {
+  const columns = columnsOf(level).filter((column) => !column.some(isPlacedByHand));
+  const uneven = columns.flatMap((column) => unevenPair(column, sides));
+  // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
+  const isTorn = (column: readonly PTopic[]) =>
+    column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
+  const gaps = columns.filter(isTorn).flatMap(gapIn);
+  const enclosed = enclosedPairs(map, sides, isMine);
+  const pairs = [
+    ...coveringPairs(map, sides).filter((pair) => isMine(pair, false)),
+    ...enclosed,
+    ...uneven.filter((pair) => isMine(pair, true)),
+    ...gaps,
+  ];
+
+  // The topics of a pair make room for each other, unless one was placed by hand: then the other one is moved aside at the end.
+  // Out of a boundary also go topics that were placed by hand, as they do when one person draws the boundary later.
+  const yielding = new Set(
+    pairs.filter((pair) => enclosed.includes(pair) || !pair.some(isPlacedByHand)).flat(),
+  );
+  const covering = new Set(pairs.filter((pair) => !uneven.includes(pair)).flat());
+  const ordered = columnsOf(yielding)
+    .filter((column) => column.some((topic) => covering.has(topic)))
+    .flatMap((column) => keepOrder(inSharedOrder(column.filter((each) => !isPlacedByHand(each)))));
+  const moved = new Set(ordered.flatMap(branchWithCallouts));
+
+  // Room is made for them as if they were new there, whatever their places were before.
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { level: new Set(columns.flat()) });
+  for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
+
+  // Pairs that lie on each other already, but are left to other pages, stay as they are.
+  const ids = idsOf(moved);
+  const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
+  const accepted = new Set(coveringPairs(map, reach).map(nameOf));
+  for (const pair of pairs) accepted.delete(nameOf(pair));
+  for (const [topic, way] of moves) moveBy(branchWithCallouts(topic), way);
+
+  // Some pairs remain: `makeRoom` moves nothing for topics placed by hand, or between branches on two sides of a topic.
+  for (const pair of coveringPairs(map, reach)) {
+    if (accepted.has(nameOf(pair)) || !isCovering(...pair)) continue;
+    const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
+    // If both were placed by hand, one has to move nevertheless, or it would be hidden.
+    const topic = leaving.find((each) => !isPlacedByHand(each)) ?? leaving[0];
+    if (topic) for (const each of goAside(topic)) moved.add(each);
+  }
+  return moved;
+}
+
+/**
+ * Brings a column back into its order: when two people type at the same time, both push the same topics, and some past others.
+ * Returns the topics that it has moved.
+ */
+function keepOrder(column: readonly PTopic[]): PTopic[] {
+  if (!isUpset(column)) return [];
+  const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
+  let last = Number.NEGATIVE_INFINITY;
+  return column.filter((topic, place) => {
+    const { y } = topic.box.center;
+    // Two topics must not have the same height, or their order would be undefined.
+    last = Math.max(heights[place] ?? y, last + 1);
+    // Smaller moves are invisible.
+    const mustMove = Math.abs(last - y) >= 0.5;
+    if (mustMove) moveBy(branchWithCallouts(topic), new Point(0, last - y));
+    else last = y;
+    return mustMove;
+  });
+}
+
+const isUpset = (column: readonly PTopic[]): boolean =>
+  column.some((topic, place) => {
+    const above = column[place - 1]?.box;
+    if (!above || above.center.y < topic.box.center.y) return false;
+    // Topics that stand side by side are in order.
+    return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
+  });
+
+/** A topic of each side, if their column is not level: each side has kept it level, but only with the topics that it knew. */
+function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
+  if (isLevel(column)) return [];
+  const one = column.find(({ guID }) => mine.has(guID));
+  const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
+  return one && other ? [[one, other]] : [];
+}
+
+const nameOf = (pair: readonly PTopic[]) =>
+  pair
+    .map(({ guID }) => guID)
+    .sort()
+    .join(' ');
+
+/** False if the other topic of the pair hangs on this one, and would move along. */
+const canLeave = (topic: PTopic, pair: Pair) => {
+  const branch = branchWithCallouts(topic);
+  return !pair.every((each) => branch.includes(each));
+};
+
+const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
+
+/** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
+function goAside(topic: PTopic): readonly PTopic[] {
+  const branch = branchWithCallouts(topic);
+  const way = offsetToFreePlace(branch, ['up', 'down']);
+  moveBy(branch, way);
+  return branch;
+}
+
+const isConcerned = ({ mine, theirs }: Sides, id: GuidD) => mine.has(id) || theirs.has(id);
+
+const areApart = ({ mine, theirs }: Sides, topics: readonly PTopic[]) =>
+  topics.some(({ guID }) => mine.has(guID)) && topics.some(({ guID }) => theirs.has(guID));
+
+/** Topics that lie on each other, one of each side. One that both sides have changed is compared with all topics of the map. */
+function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
+  const visible = topics.filter(({ isVisible }) => isVisible);
+  const concerned = visible.some((topic) => areApart(sides, [topic]))
+    ? visible
+    : visible.filter(({ guID }) => isConcerned(sides, guID));
+  const pairs: Pair[] = [];
+  const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
+  /** Topics from further up that reach down to the next one. */
+  let above: typeof boxed = [];
+  for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
+    above = above.filter(({ box }) => box.bottom >= next.box.top);
+    for (const { topic, box } of above)
+      if (box.isIntersecting(next.box) && areApart(sides, [topic, next.topic]))
+        pairs.push([topic, next.topic]);
+    above.push(next);
+  }
+  return pairs;
+}
+
+/**
+ * Topics with a boundary, each with another topic through which it runs, or around it: one side has changed the other topic, and
+ * the other side something in the branch with the boundary.
+ */
+function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMine: IsMine): Pair[] {
+  if (boundaries.length === 0) return [];
+  const concerned = topics
+    .filter(({ guID, isVisible }) => isConcerned(sides, guID) && isVisible)
+    .map((topic) => ({ topic, box: boxOf(topic) }));
+  const around = ({ parents, callouts, boundaryShape }: PBoundary, host: PTopic): Pair[] => {
+    const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
+    const near = concerned.filter(({ box }) => box.isIntersecting(area));
+    // Most topics are far away.
+    if (near.length === 0) return [];
+    const inside = new Set([...parents, ...callouts].flatMap(branchWithCallouts));
+    const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
+    const branch = branchWithCallouts(host);
+    const isPair = (other: PTopic) =>
+      branch.some((topic) => areApart(sides, [topic, other]) && isMine([topic, other], false));
+    return near
+      .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))
+      .map(({ topic }) => [host, topic]);
+  };
+  // Other topics may stand between siblings that share a boundary, so the boundary counts around each branch alone.
+  return boundaries
+    .filter(({ isVisible }) => isVisible)
+    .flatMap((boundary) => boundary.parents.flatMap((host) => around(boundary, host)));
+}

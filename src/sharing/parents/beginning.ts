@@ -1,0 +1,52 @@
+/**
+ * How a map was when it was opened. Everybody who shares it began with the same stored map, so this needs no values:
+ * it holds for every item that nobody has touched.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+
+/** Where a topic belongs, whether or not its parent is there at the moment. */
+export interface ParentLink {
+  /** The empty identifier for none. */
+  readonly host: GuidD;
+  /** The topic's type there. */
+  readonly type: number;
+  /** When it was hung there. */
+  readonly time: number;
+}
+
+export class Beginning {
+  readonly parentLinks = new Map<GuidD, ParentLink>();
+  /** The topics inside each boundary. */
+  readonly enclosed = new Map<GuidD, readonly GuidD[]>();
+  readonly #ranks = new Map<GuidD, number>();
+
+  constructor(map: PMapDocument) {
+    const { topics, relationships, boundaries, mapIcons, mapImages } = map;
+    for (const { guID, parent, topicType } of topics) {
+      this.parentLinks.set(guID, { host: parent?.guID ?? GuidD.empty, type: topicType.getValue(), time: 0 });
+    }
+    for (const { guID, parents } of boundaries) {
+      this.enclosed.set(
+        guID,
+        parents.map((topic) => topic.guID),
+      );
+    }
+    const properties = topics.flatMap(({ customProperties }) => customProperties);
+    const lists = [topics, relationships, boundaries, properties, mapIcons.icons, mapImages.images];
+    for (const { guID } of lists.flat()) {
+      if (!this.#ranks.has(guID)) this.#ranks.set(guID, this.#ranks.size);
+    }
+  }
+
+  /** Where an item comes in the order of the stored map. */
+  rankOf(id: GuidD): number | undefined {
+    return this.#ranks.get(id);
+  }
+
+  /** The map has just been stored, and whoever opens it now finds its items in this order. */
+  reorder(ids: Iterable<GuidD>): void {
+    let rank = 0;
+    for (const id of ids) this.#ranks.set(id, rank++);
+  }
+}

@@ -1,0 +1,48 @@
+import type { GuidD } from '../../foundation/guid.ts';
+
+/**
+ * Hangs topics one after the other, and returns those that would close a circle: these have to float. `above` tells what a
+ * topic or a line hangs on.
+ */
+export function closingCircles(topics: readonly GuidD[], above: (id: GuidD) => readonly GuidD[]): Set<GuidD> {
+  const refused = new Set<GuidD>();
+  /** Topics that are not hung yet, and the refused ones. */
+  const floating = new Set(topics);
+  /** By item, the top that was found for it, so that thousands of topics aren't passed again. */
+  const shortcuts = new Map<GuidD, GuidD>();
+
+  function next(id: GuidD): GuidD | undefined {
+    if (floating.has(id)) return undefined;
+    const [host, ...others] = shortcuts.has(id) ? [shortcuts.get(id)] : above(id);
+    return others.length > 0 ? undefined : host;
+  }
+
+  /** Goes up to an item that floats, hangs on nothing, or hangs on several others, as lines do. */
+  function topOf(id: GuidD): GuidD {
+    const passed = new Set<GuidD>();
+    let top = id;
+    for (let host: GuidD | undefined = id; host && !passed.has(host); host = next(host)) {
+      passed.add(host);
+      top = host;
+    }
+    passed.delete(top);
+    for (const below of passed) shortcuts.set(below, top);
+    return top;
+  }
+
+  function leadsBack(topic: GuidD): boolean {
+    const met = new Set(above(topic).map(topOf));
+    // The loop also visits what is added to the set meanwhile.
+    for (const top of met) {
+      if (top === topic) return true;
+      if (!floating.has(top)) for (const host of above(top)) met.add(topOf(host));
+    }
+    return false;
+  }
+
+  for (const topic of topics) {
+    if (leadsBack(topic)) refused.add(topic);
+    else floating.delete(topic);
+  }
+  return refused;
+}

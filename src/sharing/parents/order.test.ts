@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { addIcon } from '../../model/live/commands/icons.ts';
+import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { passSiblings } from '../../model/live/placement/passSiblings.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { fakePorts } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { type Guest, Party } from '../testing/party.ts';
+
+test('what several people write between the same siblings at once stands there for everybody', () => {
+  const party = new Party(mapOf('C\n  P\n    A\n    B\n    D'));
+  const [ada, ben] = [party.join(), party.join()];
+  const writeBelow = ({ opened: { map, topic } }: Guest, name: string, texts: string) => {
+    select(map, name);
+    for (const text of texts) {
+      const made = createTopicByUser(map, PUserWantedTopicType.sibling) ?? topic('C');
+      changeText(made, text);
+      select(map, made);
+    }
+  };
+  const expectOrder = (order: string) => {
+    party.settle();
+    // A page that opens the map now gets only the resulting values.
+    for (const { opened } of [...party.guests, party.join()]) {
+      expect(
+        opened
+          .topic('P')
+          .children.map(({ text }) => text.getValue())
+          .join(''),
+      ).toBe(order);
+    }
+    party.settle();
+  };
+  writeBelow(ada, 'A', 'xyz');
+  writeBelow(ben, 'B', 'uvw');
+  expectOrder('AxyzBuvwD');
+
+  // Ada adds a topic while Ben moves another one.
+  writeBelow(ada, 'B', 'k');
+  select(ben.opened.map, 'D');
+  passSiblings(ben.opened.map, 'up');
+  expectOrder('AxyzBkuDwv');
+
+  select(ada.opened.map, 'B');
+  deleteSelected(ada.opened.map);
+  expectOrder('AxyzkuDwv');
+  ada.opened.stack.undo();
+  expectOrder('AxyzBkuDwv');
+});
+
+const ICON = GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? '');
+
+const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
+  'an icon on one of them'({ map }) {
+    select(map, 'A');
+    addIcon(map, ICON);
+  },
+  'what their topic hangs on'({ map }) {
+    select(map, 'P');
+    detachSelectedTopics(map);
+  },
+  'a new one'({ map }) {
+    select(map, 'P');
+    createTopicByUser(map, PUserWantedTopicType.child);
+  },
+  'one that came from elsewhere'({ opened: { topic } }) {
+    full_Switch_Topic_Parent(topic('F'), topic('P'));
+  },
+};
+
+test.each(Object.entries(STEPS))(
+  'subtopics are read as they stand when somebody else has arranged them since, and one takes back %s',
+  (_, step) => {
+    const { ports } = fakePorts();
+    const party = new Party(
+      mapOf('C\n  P\n    A\n    B\n    D\nF', { mapStyles: ports.styles.startStyle() }),
+    );
+    const [ada, ben] = [party.join(), party.join()];
+    const expectAsTheyStand = () => {
+      party.settle();
+      for (const { opened } of [...party.guests, party.join()]) {
+        const { children } = opened.topic('P');
+        const byHeight = children.toSorted((a, b) => a.box.center.y - b.box.center.y);
+        expect(children.map(({ guID }) => guID)).toEqual(byHeight.map(({ guID }) => guID));
+      }
+      party.settle();
+    };
+    step(ada);
+    party.settle();
+    select(ben.map, 'A');
+    passSiblings(ben.map, 'down');
+    select(ben.map, 'A');
+    createTopicByUser(ben.map, PUserWantedTopicType.sibling);
+    expectAsTheyStand();
+    ada.opened.stack.undo();
+    expectAsTheyStand();
+    ada.opened.stack.redo();
+    expectAsTheyStand();
+  },
+);
+
+test('siblings that one has moved in turn keep their order through undo, redo and what others write there', () => {
+  const party = new Party(mapOf('C\n  P'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic, stack } = ada.opened;
+  const orderOn = ({ opened }: Guest) =>
+    opened
+      .topic('P')
+      .children.map(({ text }) => text.getValue())
+      .join('');
+  const write = (guest: Guest, beside: string, text: string) => {
+    const above = guest.opened.topic('P').children.find((each) => each.text.getValue() === beside);
+    select(guest.map, above ?? 'P');
+    const kind = above ? PUserWantedTopicType.sibling : PUserWantedTopicType.child;
+    changeText(createTopicByUser(guest.map, kind) ?? topic('P'), text);
+  };
+  for (const text of 'ABD') write(ada, '', text);
+  party.settle();
+  const seen: string[] = [];
+  const look = () => {
+    party.settle();
+    const orders = new Set([...party.guests, party.join()].map(orderOn));
+    seen.push([...orders].join(' or '));
+  };
+  for (const name of 'DBD') {
+    select(map, topic('P').children.find(({ text }) => text.getValue() === name) ?? 'P');
+    passSiblings(map, 'up');
+    look();
+  }
+  for (const step of ['undo', 'redo'] as const) {
+    stack[step]();
+    look();
+  }
+  for (const guest of party.guests) guest.breakLine();
+  write(ada, 'A', 'x');
+  write(ben, 'A', 'y');
+  look();
+  expect(seen.slice(0, 5)).toEqual(['ADB', 'ABD', 'ADB', 'ABD', 'ADB']);
+  expect(seen[5]).toMatch(/^A(xy|yx)DB$/);
+});

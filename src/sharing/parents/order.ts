@@ -1,0 +1,210 @@
+/**
+ * Keeps siblings in the same order on every page.
+ *
+ * Subtopics are listed as they stand on each side of their topic, from top to bottom, so their places are enough. All other
+ * siblings, and subtopics side by side, are sorted by age, those of the stored map first, unless somebody has given them another
+ * order. That order is a value: `subtopics` for a whole list, `above` for one topic that was made between others, since people
+ * who do so at the same time would replace each other's lists. These values also say which topic has to stand above which when
+ * room is made between the work of several people.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import type { Draft } from '../readStep.ts';
+import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts';
+import type { Beginning } from './beginning.ts';
+
+interface Listed {
+  readonly guID: GuidD;
+}
+
+type Order = (a: Listed, b: Listed) => number;
+
+/** How many siblings above a new topic are named: enough that one is still there if others delete some meanwhile. */
+const MOST_ABOVE = 10;
+
+interface MadeBetween {
+  readonly topic: MapItem;
+  readonly above: readonly string[];
+  readonly time: number;
+}
+
+export class SiblingSorter {
+  /** The lists of all topics and all lines, as they were when they were last in order. */
+  readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly beginning: Beginning,
+  ) {}
+
+  /**
+   * Sorts these lists, after items have come or topics have got another parent. `aged` are items whose age may have changed.
+   */
+  settle(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
+    const { topics, relationships, boundaries } = this.map;
+    const whole: readonly unknown[] = [topics, relationships, boundaries];
+    for (const list of lists) {
+      if (!isOfMapItems(list)) continue;
+      if (whole.includes(list)) this.#sortWhole(list, aged);
+      else if (parentOfAll(list)) this.#sortAsShown(list as PTopic[]);
+      else this.#sort(list);
+    }
+  }
+
+  settleAll(): void {
+    const { topics, floats, relationships, boundaries } = this.map;
+    this.#settled.clear();
+    this.settle([topics, floats, relationships, boundaries]);
+    for (const item of [...topics, ...relationships, ...boundaries]) {
+      this.settle([item.callouts, item.relationships]);
+    }
+    for (const topic of topics) this.settle([topic.children, topic.boundaries]);
+  }
+
+  /** Sorts the icons and images in the map's libraries. */
+  settlePictures(): void {
+    this.#sort(this.map.mapIcons.icons);
+    this.#sort(this.map.mapImages.images);
+  }
+
+  /** Custom properties keep the order that somebody has given them; later ones follow. */
+  settleProperties({ guID, customizeProperties }: PTopic): void {
+    const { customProperties } = customizeProperties;
+    this.#sort(customProperties, this.#orderOf({ id: guID, aspect: ASPECT.properties }));
+    if (customProperties.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
+      customizeProperties.reBuildIndex();
+    }
+  }
+
+  /** The orders of subtopics in these lists that other pages would not find by themselves. */
+  unsentOrders(changed: Iterable<unknown>): Draft[] {
+    const told: Draft[] = [];
+    for (const list of changed) {
+      const parent = isOfMapItems(list) && parentOfAll(list);
+      if (!parent) continue;
+      const order = this.#orderIn(list);
+      if (isSorted(list, order)) continue;
+      const last = list.toSorted(order).at(-1);
+      const others = list.filter((item) => item !== last);
+      const isNew = last && this.beginning.rankOf(last.guID) === undefined && isSorted(others, order);
+      if (isNew) {
+        const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
+        told.push({ id: last.guID, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
+      } else told.push({ id: parent.guID, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
+    }
+    return told;
+  }
+
+  inSharedOrder(column: readonly PTopic[]): PTopic[] {
+    const siblings = column[0]?.pTarent?.children ?? [];
+    return column.toSorted(this.#orderIn(siblings));
+  }
+
+  #orderIn(list: readonly MapItem[]): Order {
+    const parent = parentOfAll(list);
+    if (!parent) return this.#byAge;
+    const order = this.#orderOf({ id: parent.guID, aspect: ASPECT.subtopics });
+    const between = this.#madeBetween(list, parent);
+    if (between.length === 0) return order;
+    const topics = new Set(between.map(({ topic }) => topic));
+    const ordered = list.filter((item) => !topics.has(item)).sort(order);
+    for (const { topic, above } of between) {
+      const placeOf = (id: string) => ordered.findIndex(({ guID }) => guID === id);
+      const nearest = above.findLast((id) => placeOf(id) >= 0) ?? '';
+      ordered.splice(placeOf(nearest) + 1, 0, topic);
+    }
+    const places = new Map<Listed, number>(ordered.map((item, place) => [item, place]));
+    return (a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0);
+  }
+
+  /** The topics that were made between others, the oldest first, except those that a later order of the whole list names. */
+  #madeBetween(list: readonly MapItem[], parent: PTopic): MadeBetween[] {
+    const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
+    const between = list.flatMap((topic): MadeBetween[] => {
+      const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ASPECT.above }) ?? {};
+      const [host, ...above] = text.split(',');
+      const isReplaced = whole && whole.time > time && whole.text?.includes(topic.guID);
+      return host === parent.guID && !isReplaced ? [{ topic, above, time }] : [];
+    });
+    return between.sort((a, b) => a.time - b.time || (a.topic.guID < b.topic.guID ? -1 : 1));
+  }
+
+  /** The order that somebody has given to a list, with later items at the end; by age if there is none. */
+  #orderOf(thing: ValueKey): Order {
+    const text = this.values.get(thing)?.text;
+    if (text === undefined) return this.#byAge;
+    const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
+    const rankOf = ({ guID }: Listed) => ranks.get(guID) ?? ranks.size;
+    return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
+  }
+
+  /** Sorts subtopics as they stand. The shared order only counts for those side by side, and for the two sides of their topic. */
+  #sortAsShown(list: PTopic[]): void {
+    const order = this.#orderIn(list);
+    const shown = inVisualOrder(isSorted(list, order) ? list : list.toSorted(order));
+    if (shown.every((topic, place) => topic === list[place])) return;
+    this.map.changeNotes?.list(list);
+    for (const [place, topic] of shown.entries()) list[place] = topic;
+  }
+
+  /** Sorts a list of the whole map. Checks only what has changed since the last time, as there may be thousands of items. */
+  #sortWhole(list: MapItem[], aged: ReadonlySet<unknown>): void {
+    const before = this.#settled.get(list) ?? [];
+    if (!isSorted(changedPart(list, before, aged), this.#byAge)) this.#sort(list);
+    this.#settled.set(list, [...list]);
+  }
+
+  /** Most lists are in order already. */
+  #sort(list: Listed[], order = this.#byAge): void {
+    if (isSorted(list, order)) return;
+    this.map.changeNotes?.list(list);
+    list.sort(order);
+  }
+
+  readonly #byAge: Order = ({ guID: a }, { guID: b }) => {
+    const [first, second] = [this.beginning.rankOf(a), this.beginning.rankOf(b)];
+    if (first !== undefined && second !== undefined) return first - second;
+    if (first !== undefined || second !== undefined) return first === undefined ? 1 : -1;
+    return this.#made(a) - this.#made(b) || (a < b ? -1 : Number(a > b));
+  };
+
+  /** Pictures were made when somebody first used them. */
+  #made(id: GuidD): number {
+    const { values } = this;
+    const value =
+      values.get({ id, aspect: ASPECT.is }) ??
+      values.get({ id, aspect: ASPECT.icon }) ??
+      values.get({ id, aspect: ASPECT.image });
+    return value?.made ?? Number.MAX_SAFE_INTEGER;
+  }
+}
+
+const isSorted = (list: readonly Listed[], order: Order) =>
+  list.every((item, place) => place === 0 || order(list[place - 1] ?? item, item) <= 0);
+
+/** From the first to the last item that is new at its place or has aged, with the neighbours of these two. */
+function changedPart<T>(list: readonly T[], before: readonly T[], aged: ReadonlySet<unknown>): T[] {
+  const isAsBefore = (place: number, placeBefore: number) =>
+    list[place] === before[placeBefore] && !aged.has(list[place]);
+  let start = 0;
+  while (start < list.length && isAsBefore(start, start)) start++;
+  let end = list.length;
+  const gone = before.length - list.length;
+  while (end > start && isAsBefore(end - 1, end - 1 + gone)) end--;
+  return list.slice(Math.max(0, start - 1), end + 1);
+}
+
+/** False for an empty list, which needs no sorting. */
+const isOfMapItems = (list: unknown): list is MapItem[] => Array.isArray(list) && isMapItem(list[0]);
+
+/** The topic whose subtopics these are; undefined for other lists. */
+function parentOfAll(list: readonly MapItem[]): PTopic | undefined {
+  const [first] = list;
+  const parent = isTopic(first) ? first.parent : null;
+  return isTopic(parent) && parent.children === list && isAlive(parent) ? parent : undefined;
+}

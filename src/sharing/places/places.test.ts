@@ -1,0 +1,438 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../foundation/geometry/point.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { differences, stateOf } from '../../history/testing/mapState.ts';
+import { styledMap } from '../../history/testing/maps.ts';
+import type { MapWithHistory } from '../../history/testing/openWithHistory.ts';
+import { letTimePass } from '../../history/testing/randomGame.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import { edit } from '../../model/live/edit.ts';
+import { changeImagePosition, fontCommands } from '../../model/live/formats/formats.ts';
+import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
+import { shift } from '../../model/live/placement/moveBranch.ts';
+import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { lettersOf } from '../../model/live/testing/fakePorts.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EImagePosition } from '../../model/properties/enums.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { type Guest, Party } from '../testing/party.ts';
+import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
+import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
+
+const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false, reach: 60 };
+const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true, reach: 60 };
+const WIDE = 50;
+
+test.each([
+  { name: 'further out', text: '80,-30,60', right: [180, -10], left: [-230, -10] },
+  { name: 'above the parent', text: '20,-30', right: [120, -10], left: [-170, -10] },
+  { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
+  { name: 'by the edge that is further out', text: '80,5.5,far,60', right: [130, 25.5], left: [-180, 25.5] },
+])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
+  const way = readWay(text) ?? expect.fail('cannot be read');
+  for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
+    const spot = follow(parent, way);
+    const corner = cornerAt(spot, WIDE);
+    expect([corner.x, corner.y]).toEqual([x, y]);
+    expect(textOfWay(wayBetween(parent, spot))).toBe(text);
+    // The same way on a page where the parent is wider.
+    const further = follow({ ...parent, reach: 90 }, way).x - spot.x;
+    expect(Math.abs(further)).toBe(text.endsWith('60') ? 30 : 0);
+  }
+});
+
+test('what cannot be read is no place', () => {
+  for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readWay(text)).toBeUndefined();
+  expect([readCorner('4,5'), readCorner('-90,5,-40'), readCorner('x')]).toEqual([
+    { x: 4, y: 5, isLeft: false, isRightEdge: false },
+    { x: -40, y: 5, isLeft: true, isRightEdge: true },
+    undefined,
+  ]);
+  expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
+});
+
+const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
+const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
+
+/** A topic's distance from its parent, or its place on the map if it has none. */
+function wayOf({ topic }: MapWithHistory, name: string): Point {
+  const { box, pTarent } = topic(name);
+  return box.center.minus(pTarent?.box.center ?? Point.empty);
+}
+
+const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
+  select(map, name);
+  shiftSelected(map, way);
+};
+
+/** What Ada and Ben do while their connections are broken, and where topics have to stand afterwards. */
+test.each([
+  {
+    name: 'taken elsewhere',
+    ada: (ada: Guest) => move(ada, 'A', new Point(50, 300)),
+    ben: (ben: Guest) => move(ben, 'A1', new Point(0, 40)),
+    expected: (before: Point) => before.plus(new Point(0, 40)),
+  },
+  {
+    name: 'turned to the other side',
+    ada: (ada: Guest) => move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0)),
+    ben: (ben: Guest) => move(ben, 'A1', new Point(30, 40)),
+    expected: ({ x, y }: Point) => new Point(-x - 30, y + 40),
+  },
+  {
+    name: 'deleted',
+    ada({ opened: { map } }: Guest) {
+      select(map, 'A');
+      deleteSelected(map);
+    },
+    ben: (ben: Guest) => full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1')),
+    topic: 'B1',
+  },
+  {
+    name: 'hung on what hangs on it',
+    ada: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('A'), topic('B1')),
+    ben: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1')),
+  },
+])(
+  'everybody sees a topic at the same place when what it hangs on is $name',
+  ({ ada, ben, expected, topic }) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [one, other] = [party.join(), party.join()];
+    const before = wayOf(one.opened, 'A1');
+    for (const guest of party.guests) guest.breakLine();
+    ada(one);
+    ben(other);
+    party.settle();
+    const late = party.join();
+    for (const name of topic ? [topic] : ['A', 'A1', 'A11', 'B', 'B1']) {
+      const places = party.guests.map(({ opened }) => String(opened.topic(name).box.center));
+      expect(new Set(places).size, `${name}: ${places.join(' ')}`).toBe(1);
+    }
+    if (expected) expect(wayOf(late.opened, 'A1').distanceTo(expected(before))).toBeLessThan(1);
+  },
+);
+
+test('what others have hung on a deleted topic floats beside where that stood last, wherever its branch goes', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1'));
+  const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
+  move(ada, 'A1', new Point(50, 200));
+  const place = ada.opened.topic('A1').box.position.plus(way);
+  select(ada.opened.map, 'A1');
+  deleteSelected(ada.opened.map);
+  party.settle();
+  move(ada, 'A', new Point(50, -300));
+  party.settle();
+  for (const { opened } of [...party.guests, party.join()])
+    expect(opened.topic('B1').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
+test('of topics that hang on each other in a circle, the floating one stands where it was just hung', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B1'));
+  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A1'));
+  const place = ben.opened.topic('B').box.position;
+  party.settle();
+  expect(ben.opened.topic('B').parent).toBeNull();
+  for (const { opened } of [...party.guests, party.join()])
+    expect(opened.topic('B').box.position.distanceTo(place)).toBeLessThan(1);
+});
+
+test('each undo brings a topic back to where it hung or floated', () => {
+  const party = new Party(mapOf(`${OUTLINE}\nF`));
+  const [ada, ben] = [party.join(), party.join()];
+  const { stack, topic } = ada.opened;
+  const hang = (name: string) => full_Switch_Topic_Parent(topic('F'), topic(name));
+  const places = ['A', 'B', 'A'].map((name, step) => {
+    const before = topic('F').box.position;
+    hang(name);
+    move(ada, 'F', new Point(0, 100 * step));
+    return before;
+  });
+  for (const place of places.reverse()) {
+    stack.undo();
+    stack.undo();
+    party.settle();
+    for (const { opened } of [ada, ben])
+      expect(opened.topic('F').box.position.distanceTo(place)).toBeLessThan(1);
+  }
+});
+
+test('a redo leaves a topic where somebody else has hung it since', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const hang = ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1'));
+  hang(ada);
+  ada.opened.stack.undo();
+  party.settle();
+  hang(ben);
+  move(ben, 'B', new Point(50, 200));
+  party.settle();
+  const place = ben.opened.topic('B').box.position;
+  ada.opened.stack.redo();
+  party.settle();
+  expect([ada, ben].map(({ opened }) => opened.topic('B').box.position)).toEqual([place, place]);
+});
+
+test('a branch tells one place when it is taken elsewhere', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const ada = party.join();
+  move(ada, 'A', new Point(20, 200));
+  const { guID } = ada.opened.topic('A');
+  const host = ada.opened.topic('C').guID;
+  const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
+  expect(places).toEqual([textOfKey({ id: guID, aspect: placeBeside(host) })]);
+});
+
+test('ways of less than a unit add up, for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const people = [party.join(), party.join()];
+  const [ada] = people;
+  const heights = () => people.map(({ opened }) => wayOf(opened, 'A1').y);
+  const before = heights();
+  for (let step = 0; step < 4; step++) {
+    if (ada) move(ada, 'A1', new Point(0, 0.75));
+    party.settle();
+  }
+  expect(heights()).toEqual(before.map((height) => height + 3));
+});
+
+test('a branch that was cut and pasted elsewhere, where its topics are of other sizes, looks the same for everybody', () => {
+  const party = new Party(styledMap(0));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ben.opened;
+  const branch = createSubtopic(topic('C'));
+  createSubtopic(branch);
+  select(map, branch);
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(differences(stateOf(ada.opened.map), stateOf(map))).toEqual([]);
+});
+
+test('a topic on the left stands at the same place also where its picture has not come yet', async () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  select(ada.opened.map, 'A');
+  changeTopicImage(ada.opened.map, PICTURE);
+  await ada.opened.pictures.arrive();
+  party.settle();
+  const [mine, theirs] = [ada, ben].map(({ opened }) => opened.topic('A').box);
+  expect(theirs?.position).toEqual(mine?.position);
+  await ben.opened.pictures.arrive();
+  expect(theirs?.rect).toEqual(mine?.rect);
+});
+
+test('an undo puts a subtopic back right above its topic, also when others have changed the two meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, stack } = ben.opened;
+  const places = () => map.topics.map(({ box }) => String(box.position));
+  move(ben, 'A1', new Point(-200, -160));
+  party.settle();
+  select(ada.map, 'A', 'A1');
+  fontCommands.changeFontItalic(ada.map, true);
+  party.settle();
+  const before = places();
+  move(ben, 'A1', new Point(0, -100));
+  stack.undo();
+  party.settle();
+  expect(places()).toEqual(before);
+});
+
+test('an undo leaves topics on each other as a hand had put them, also when others have written there before', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const ada = party.join();
+  select(ada.map, 'A', 'B');
+  fontCommands.changeFontItalic(ada.map, true);
+  party.settle();
+  const ben = party.join();
+  move(ben, 'A', new Point(0, 50));
+  const before = wayOf(ben.opened, 'A');
+  move(ben, 'A', new Point(0, 200));
+  ben.opened.stack.undo();
+  expect(wayOf(ben.opened, 'A')).toEqual(before);
+});
+
+test('where letters are wider, subtopics stand as far from a long text as they were typed, whoever adds to them', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
+  const add = ({ opened: { map } }: Guest, host: GuidD, text: string) => {
+    select(map, host);
+    const topic = createTopicByUser(map, PUserWantedTopicType.child) ?? expect.fail('no topic');
+    changeText(topic, text);
+    party.settle();
+    return topic.guID;
+  };
+  // The fourth topic is placed on the left.
+  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').guID, `A long text in row ${row}`));
+  const gaps = () =>
+    party.guests.map(({ opened: { map } }) =>
+      map.getTopicsByUID(hosts).map(({ box: { rect }, children }) =>
+        children.map(
+          ({
+            box: {
+              rect: { left, right },
+            },
+          }) => Math.round(right < rect.left ? rect.left - right : left - rect.right),
+        ),
+      ),
+    );
+  for (const host of hosts) for (const text of ['a', 'longer']) add(ada, host, text);
+  const [typed = []] = gaps();
+  for (const host of hosts) add(ben, host, 'by Ben');
+  const expected = typed.map(([gap]) => [gap, gap, gap]);
+  expect(gaps()).toEqual([expected, expected]);
+});
+
+test('with a picture, a topic is as far from its parent as its siblings, also where letters are wider', async () => {
+  const party = new Party(mapOf('C\n  A\n    Beside it\n    A2'));
+  const [ada, ben] = [party.join(), party.join()];
+  Object.assign(ben.opened.map.ports, { measurer: lettersOf(12) });
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  select(ada.opened.map, 'Beside it');
+  changeImagePosition(ada.opened.map, EImagePosition.imageLeft);
+  changeTopicImage(ada.opened.map, PICTURE);
+  party.settle();
+  for (const { opened } of [ada, ben]) {
+    await opened.pictures.arrive();
+    const [withPicture, without] = ['Beside it', 'A2'].map((name) => opened.topic(name).box.rect);
+    expect(withPicture?.width).toBeGreaterThan(without?.width ?? 0);
+    expect(withPicture?.right).toBe(without?.right);
+  }
+});
+
+test('a topic with a picture stands where others have turned it, also where the picture comes later', async () => {
+  const party = new Party(mapOf(OUTLINE));
+  const ada = party.join();
+  select(ada.opened.map, 'A1');
+  changeTopicImage(ada.opened.map, PICTURE);
+  await ada.opened.pictures.arrive();
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  party.settle();
+  const late = party.join();
+  await late.opened.pictures.arrive();
+  const [here, there] = [ada, late].map(({ opened }) => opened.topic('A1').box.position);
+  expect(there?.distanceTo(here ?? Point.empty)).toBeLessThan(1);
+});
+
+test('subtopics on both sides of a topic are listed alike while its picture is still on its way', async () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
+  const ada = party.join();
+  const { map, topic, pictures } = ada.opened;
+  const without = topic('A').box.center.x;
+  select(map, 'A');
+  changeTopicImage(map, PICTURE);
+  await pictures.arrive();
+  const between = (without + topic('A').box.center.x) / 2;
+  move(ada, 'A2', new Point(between - topic('A2').box.center.x, 0));
+  move(ada, 'A1', new Point(0, 300));
+  party.settle();
+  const lists = [ada, party.join()].map(({ opened }) =>
+    opened.topic('A').children.map(({ text }) => text.getValue()),
+  );
+  expect(lists).toEqual([
+    ['A1', 'A2'],
+    ['A1', 'A2'],
+  ]);
+});
+
+test('a room that an earlier version has written opens with the same places', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const { topic } = openTestMap(mapOf(OUTLINE));
+  const corners = { A: '200,300', A1: '320,310', B: '-400,50,-330' };
+  party.room.write(
+    new Map(
+      Object.entries(corners).map(([name, text]) => [
+        textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
+        textOfValue({ time: 5, page: 'earlier', kind: 195, text }),
+      ]),
+    ),
+  );
+  const ada = party.join();
+  const boxOf = (name: string) => ada.opened.topic(name).box;
+  expect([boxOf('A'), boxOf('A1')].map(({ position }) => String(position))).toEqual([corners.A, corners.A1]);
+  expect(boxOf('B').rect.right).toBeCloseTo(-330, 1);
+  // From now on the topic moves along with its parent.
+  move(ada, 'A', new Point(0, 100));
+  party.settle();
+  expect(party.join().opened.topic('A1').box.position).toEqual(new Point(320, 410));
+});
+
+test('where a page of an earlier version has left a topic, its branch goes along for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const { topic } = openTestMap(mapOf(OUTLINE));
+  const placeOf = (name: string, text: string, time: number) =>
+    [
+      textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
+      textOfValue({ time, page: 'earlier', kind: 195, text }),
+    ] as const;
+  party.room.write(new Map([placeOf('A1', '420,110', 5)]));
+  const [ada, ben] = [party.join(), party.join()];
+  const way = wayOf(ada.opened, 'A1');
+  const [key, text] = placeOf('A', '200,300', 6);
+  ben.takeUp(new Map([[key, { text }]]));
+  party.settle();
+  for (const { opened } of [...party.guests, party.join()]) {
+    expect(String(opened.topic('A').box.position)).toBe('200,300');
+    expect(wayOf(opened, 'A1').distanceTo(way)).toBeLessThan(1);
+  }
+});
+
+test('a new style and its undo bring topics at once to where others will see them', () => {
+  const party = new Party(mapOf(`${OUTLINE}\n    B2\n  D\n    D1\n      D2`));
+  const { map, stack } = party.join().opened;
+  const corrected: unknown[] = [];
+  map.journal.onChange(({ cause, boxes }) => cause === 'others' && corrected.push(...boxes.values()));
+  for (let style = 1; style < 28; style++) {
+    changeMapStyle(map, style);
+    stack.undo();
+  }
+  expect(corrected.map(String)).toEqual([]);
+});
+
+test('a topic that is taken elsewhere alone leaves its subtopics where they stand, for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ada.opened;
+  const places = () => party.guests.map(({ opened }) => String(opened.topic('A1').box.position));
+  const before = places();
+  edit(map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
+    shift(step, topic('A'), new Point(0, 90), PMoveTypeEnum.onlyMe),
+  );
+  party.settle();
+  expect(places()).toEqual(before);
+  expect(ben.opened.topic('A').box.position).toEqual(topic('A').box.position);
+});
+
+test('topics with the same picture on one branch stand at the same places for who opens the map later', async () => {
+  const party = new Party(mapOf('C\n  A\n    B\n      D\n        E'));
+  const ada = party.join();
+  for (const name of ['D', 'A']) {
+    select(ada.map, name);
+    changeTopicImage(ada.map, PICTURE);
+    await letTimePass(ada.opened, 1000);
+    party.settle();
+  }
+  const late = party.join();
+  await letTimePass(late.opened, 1000);
+  const [there, here] = [late, ada].map(({ map }) => map.topics.map(({ box }) => String(box.position)));
+  expect(there).toEqual(here);
+});

@@ -1,0 +1,110 @@
+/**
+ * How pages tell each other where a topic stands: by its way from its parent. So moving a branch changes only one value, and
+ * all that hangs on it moves along on every page, also what somebody else is just hanging there.
+ */
+import { toGrid } from '../../foundation/geometry/coordinates.ts';
+import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
+
+/** The point of a topic that stays when the topic grows, in map units. A `Way` leads from the parent's spot to the topic's. */
+export interface Spot {
+  readonly x: number;
+  /** Of the upper edge. */
+  readonly y: number;
+  /** The topic's branch leads to the left: its parent is on its right, and its subtopics on its left. */
+  readonly isLeft: boolean;
+  /** `x` is the right edge of the topic, and otherwise the left one. */
+  readonly isRightEdge: boolean;
+  /** Distance to the topic's outer edge, with the fonts of this page. Undefined while a picture may still change it. */
+  readonly reach?: number | undefined;
+}
+
+/** From a parent's spot to a topic's. When the parent changes to the other side, the way is mirrored. */
+export interface Way {
+  /** Horizontal distance, positive in the direction of the parent's branch. */
+  readonly out: number;
+  readonly down: number;
+  /** The topic's branch leads in the opposite direction to that of the parent. */
+  readonly isReversed: boolean;
+  /** The way ends at the topic's outer edge, which stays when the topic grows. */
+  readonly isFar: boolean;
+  /** The parent's reach, if the topic stands beyond the parent's outer edge: it moves along when that edge moves. */
+  readonly reach?: number | undefined;
+}
+
+/** Where the ways of topics without a parent begin. */
+export const ORIGIN: Spot = { x: 0, y: 0, isLeft: false, isRightEdge: false };
+
+const directionOf = ({ isLeft }: Spot) => (isLeft ? -1 : 1);
+
+export function wayBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot): Way {
+  const out = (x - parent.x) * directionOf(parent);
+  const isReversed = isLeft !== parent.isLeft;
+  const isBeyond = !isReversed && parent.reach !== undefined && out >= parent.reach;
+  return {
+    out,
+    down: y - parent.y,
+    isReversed,
+    isFar: isLeft !== isRightEdge,
+    reach: isBeyond ? parent.reach : undefined,
+  };
+}
+
+/** The spot at the end of a way. `width` is that of the topic there, if known. */
+export function follow(parent: Spot, way: Way, width?: number): Spot {
+  const isLeft = parent.isLeft !== way.isReversed;
+  return {
+    x: parent.x + outFrom(parent.reach, way) * directionOf(parent),
+    y: parent.y + way.down,
+    isLeft,
+    isRightEdge: isLeft !== way.isFar,
+    reach: way.isFar ? 0 : width,
+  };
+}
+
+/** How far out a way leads, adapted to the present reach of the parent. */
+const outFrom = (present: number | undefined, { out, reach }: Way) =>
+  present === undefined || reach === undefined ? out : out + present - reach;
+
+/** The top left corner of a topic with this spot and width. */
+export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
+  new Point(toGrid(isRightEdge ? x - width : x), toGrid(y));
+
+export function textOfWay({ out, down, isReversed, isFar, reach }: Way): string {
+  const besides = [isReversed && 'back', isFar && 'far', reach !== undefined && toGrid(reach)];
+  return [toGrid(out), toGrid(down), ...besides.filter((part) => part !== false)].join(',');
+}
+
+/** Matches the text of `textOfWay`; earlier versions wrote no reach. Faster than splitting, as thousands come at once. */
+const WAY = /^([^,]+),([^,]+)(,back)?(,far)?(?:,(\d+\.?\d*))?/;
+
+/** Returns undefined for a text that cannot be read. */
+export function readWay(text = ''): Way | undefined {
+  const [, out = '', down = '', back, far, reach] = WAY.exec(text) ?? [];
+  const way = {
+    out: Number.parseFloat(out),
+    down: Number.parseFloat(down),
+    isReversed: back !== undefined,
+    isFar: far !== undefined,
+    reach: reach === undefined ? undefined : Number(reach),
+  };
+  return Number.isFinite(way.out + way.down) ? way : undefined;
+}
+
+/** Shifts a place by the difference between `from` and `to`, all as texts. Returns undefined when one of them cannot be read. */
+export function shiftedPlace(place = '', from = '', to = ''): string | undefined {
+  const [way, before, after] = [place, from, to].map(readWay);
+  if (!way || !before || !after) return undefined;
+  return textOfWay({
+    ...way,
+    out: way.out + after.out - outFrom(after.reach, before),
+    down: way.down + after.down - before.down,
+  });
+}
+
+/** Reads a place as earlier versions wrote it: the top left corner, and the right edge if the topic is on the parent's left. */
+export function readCorner(text: string | undefined): Spot | undefined {
+  const [left = Number.NaN, y = Number.NaN, right] = text?.split(',').map(Number) ?? [];
+  const isLeft = right !== undefined;
+  const x = right ?? left;
+  return Number.isFinite(x + y) ? { x, y, isLeft, isRightEdge: isLeft } : undefined;
+}

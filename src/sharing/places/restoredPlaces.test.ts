@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../foundation/geometry/point.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { type Guest, Party } from '../testing/party.ts';
+
+const named = ({ map }: Guest, name: string) =>
+  map.topics.find(({ text }) => text.getValue() === name) as PTopic;
+
+function typeTopics(guest: Guest): void {
+  for (const name of ['A', 'B', 'D', 'E']) {
+    const main = createSubtopic(guest.opened.topic('C'));
+    changeText(main, name);
+    for (const number of [1, 2]) changeText(createSubtopic(main), `${name}${number}`);
+  }
+}
+
+/** Hangs a branch on another topic, as a drag does. */
+function hang(guest: Guest, name: string, onto: string): void {
+  const [topic, { overlays }] = [named(guest, name), guest.map];
+  overlays.draggedTopics = new Set(branchWithCallouts(topic));
+  full_Switch_Topic_Parent(topic, named(guest, onto));
+  overlays.draggedTopics = new Set();
+}
+
+const placesOn = ({ map }: Guest) =>
+  map.topics.map(
+    ({ text, box }) => `${text.getValue()} ${Math.round(box.position.x)},${Math.round(box.position.y)}`,
+  );
+
+type Hanging = readonly [name: string, onto: string];
+
+test.each<{ how: string; first: Hanging; second: Hanging }>([
+  { how: 'apart', first: ['A', 'D'], second: ['A1', 'D'] },
+  { how: 'apart', first: ['B2', 'A'], second: ['A1', 'D'] },
+  { how: 'apart', first: ['D', 'B'], second: ['B', 'D'] },
+  { how: 'one after the other', first: ['A', 'B'], second: ['B', 'D'] },
+  { how: 'one after the other', first: ['D', 'A'], second: ['B', 'A'] },
+])(
+  'two have hung branches elsewhere, $how, and both undo: all topics stand as before: $first, $second',
+  ({ how, first, second }) => {
+    for (const order of [0, 1]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      typeTopics(ada);
+      party.settle();
+      const before = placesOn(ada);
+      if (how === 'apart') for (const guest of party.guests) guest.breakLine();
+      hang(ada, ...first);
+      if (how !== 'apart') party.settle();
+      hang(ben, ...second);
+      party.settle();
+      for (const { opened } of order ? [ben, ada] : [ada, ben]) {
+        opened.stack.undo();
+        party.settle();
+      }
+      expect(placesOn(ben)).toEqual(before);
+    }
+  },
+);
+
+test('undoing what came later moves nothing where two have made room for each other', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  typeTopics(ada);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  hang(ada, 'A', 'B');
+  hang(ben, 'D', 'B');
+  party.settle();
+  const before = placesOn(ada);
+  for (const guest of [ada, ben]) {
+    changeText(named(guest, 'E1'), 'E1 and more');
+    party.settle();
+    guest.opened.stack.undo();
+    party.settle();
+  }
+  expect(placesOn(ada)).toEqual(before);
+});
+
+test.each([1, 2])(
+  'two have hung main branches on each other, and both undo while apart again: none passes another: whose places hold is chance %i',
+  (client) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    ada.document.doc.clientID = client;
+    ben.document.doc.clientID = 3 - client;
+    const type = (host: PTopic, text: string) => {
+      selectOnly(host.map, host);
+      const topic = createTopicByUser(host.map, PUserWantedTopicType.child) ?? host;
+      changeText(topic, text);
+      return topic;
+    };
+    for (const name of ['A', 'B', 'D']) {
+      const main = type(ada.opened.topic('C'), name);
+      for (const number of [1, 2, 3]) type(main, `${name}${number}`);
+    }
+    party.settle();
+    const heights = () => ['A', 'B', 'D'].map((name) => named(ben, name).box.center.y);
+    const before = heights();
+    for (const guest of party.guests) guest.breakLine();
+    hang(ada, 'A', 'B');
+    hang(ben, 'B', 'A');
+    party.settle();
+    for (const guest of party.guests) guest.breakLine();
+    for (const { opened } of [ada, ben]) opened.stack.undo();
+    party.settle();
+    for (const [at, height] of heights().entries())
+      expect(Math.abs(height - (before[at] ?? 0))).toBeLessThan(3);
+  },
+);
+
+test('what has gone aside for a long text on a shared map comes back when that is short again', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
+  const ada = party.join();
+  const { map } = ada;
+  selectOnly(map, createRelation(map, named(ada, 'A'), named(ada, 'D')));
+  const remark = createTopicByUser(map, PUserWantedTopicType.callout);
+  const { right, top } = named(ada, 'B').box.rect;
+  for (const [i, loose] of [remark, named(ada, 'F')].entries()) {
+    selectOnly(map, loose);
+    shiftSelected(map, new Point(right + 30.3, top + i * 60.3).minus(loose?.box.position ?? Point.empty));
+  }
+  const before = placesOn(ada);
+  const between = named(ada, 'B');
+  changeText(between, 'a text that needs\nfar more room\nthan there is beside it and below it');
+  expect(placesOn(ada)).not.toEqual(before);
+  changeText(between, 'B');
+  expect(placesOn(ada)).toEqual(before);
+});

@@ -1,0 +1,81 @@
+/**
+ * Where an undo or redo puts topics when others have changed places, too: where they would be without the step. Topics that
+ * others have placed by hand stay there.
+ */
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { movesOrReparents } from '../../model/properties/edits.ts';
+import type { OwnStep } from '../outgoing/ownSteps.ts';
+import type { Draft } from '../readStep.ts';
+import {
+  NOT_BY_USER,
+  placeBeside,
+  placeKeyOf,
+  type SharedValues,
+  textOfKey,
+  type ValueKey,
+} from '../values.ts';
+import { shiftedPlace } from './places.ts';
+import type { PlaceToRestore, StepPlaces } from './stepPlaces.ts';
+
+interface Parts {
+  readonly map: PMapDocument;
+  readonly values: SharedValues;
+  readonly page: string;
+  readonly steps: StepPlaces;
+}
+
+/** Returns the places to send as `fresh`, and those that others have chosen since as `stale`. */
+export function restoredPlaces(
+  ways: readonly PlaceToRestore[],
+  step: Pick<OwnStep, 'records' | 'changes' | 'moved'>,
+  parts: Parts,
+): Pick<OwnStep, 'fresh' | 'stale'> {
+  const { map, values, page } = parts;
+  const [fresh, stale]: [Draft[], Draft[]] = [[], []];
+  const restored = new Set(ways.map(({ to }) => textOfKey(to)));
+  // Inside a branch with a new parent, places change only because texts have other sizes there. Where others have added topics to
+  // a column, its places are shifted instead of restored, so that it stays level.
+  const hung = step.changes.flatMap(({ parents }) => [...parents.keys()]);
+  const addedTo = new Set(
+    hung
+      .flatMap(branchWithCallouts)
+      .filter(({ children }) => children.some((child) => !restored.has(textOfKey(placeKeyOf(child))))),
+  );
+  const staysLevel = ({ id }: ValueKey) => {
+    const host = map.getTopicByUID(id)?.pTarent;
+    return host ? addedTo.has(host) : false;
+  };
+  for (const { to, from } of ways) {
+    const value = values.get(to);
+    const isUnchanged = !value || (value.page === page && (from === undefined || value.text === from));
+    if (isUnchanged) fresh.push(to);
+    else if (movesOrReparents(value.kind)) stale.push(to);
+    else if (staysLevel(to))
+      fresh.push({ ...to, content: { text: shiftedPlace(value.text, from, to.content.text) ?? value.text } });
+    else fresh.push(to);
+  }
+  const homes = homesAround(step, parts).filter(
+    (home) => !restored.has(textOfKey(home)) && !staysLevel(home),
+  );
+  return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
+}
+
+/** Takes back room that was made after the step in the columns around it. Where it is still needed, it is made again. */
+function homesAround(
+  { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
+  { values, steps }: Parts,
+): Draft[] {
+  const around = new Set<PTopic>();
+  for (const topic of moved)
+    for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
+  const columns = [...around].filter(({ guID }) => steps.wasRoomMadeSince(placeBeside(guID), records));
+  return columns.flatMap(({ children }) =>
+    children.flatMap((child) => {
+      const place = placeKeyOf(child);
+      const home = values.get(place)?.home;
+      return home === undefined ? [] : [{ ...place, content: { text: home } }];
+    }),
+  );
+}

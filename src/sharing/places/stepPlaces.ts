@@ -1,0 +1,106 @@
+/**
+ * Remembers the places that each step has changed, for its undo. The history alone moves topics back by the same distance, which
+ * is wrong once others have moved their branch or turned it round.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import type { TRMain } from '../../history/changeRecords.ts';
+import type { Draft } from '../readStep.ts';
+import { type Arrived, type SharedValue, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
+import { shiftedPlace } from './places.ts';
+
+/** A place that a step of this page has changed. */
+export interface PlaceChange {
+  readonly place: ValueKey;
+  /** As texts; undefined where there was no place yet, or where it follows from other places. */
+  before: string | undefined;
+  after: string | undefined;
+  /** Somebody else has changed it at the same time, and only one of the two changes holds. */
+  isMet?: boolean;
+}
+
+/** Where the undo or redo of such a step brings a topic. */
+export interface PlaceToRestore {
+  readonly to: Draft;
+  /** Where the step had left it, as a text, if that is known. */
+  readonly from: string | undefined;
+}
+
+interface Step {
+  readonly exchanges: readonly PlaceChange[];
+  readonly number: number;
+}
+
+/** Where a topic would stand without the room that was made there. */
+const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
+
+export class StepPlaces {
+  readonly #steps = new Map<GuidD | undefined, Step>();
+  readonly #byTopic = new Map<GuidD, PlaceChange[]>();
+  /** By column, how many steps there were when room was last made in it. */
+  readonly #lastMadeRoom = new Map<string, number>();
+  /** Changed places of a step that the history has not closed yet. */
+  #open: PlaceChange[] = [];
+
+  constructor(private readonly values: SharedValues) {}
+
+  /** Called when a step of this page has changed these places. */
+  note(records: readonly TRMain[], exchanges: readonly PlaceChange[]): void {
+    this.#open.push(...exchanges);
+    for (const exchange of exchanges) {
+      const { id } = exchange.place;
+      const earlier = this.#byTopic.get(id);
+      if (earlier) earlier.push(exchange);
+      else this.#byTopic.set(id, [exchange]);
+    }
+    // Several records are undone together, so the first one can take all places.
+    for (const { guid } of records) {
+      this.#steps.set(guid, { exchanges: this.#open, number: this.#steps.size });
+      this.#open = [];
+    }
+  }
+
+  /**
+   * Called when others have moved a topic: the places that undo and redo restore are shifted by the same distance. But if they
+   * moved it at the same time as the step, undo restores the place from before both.
+   */
+  noteMovedByOthers(place: Arrived, isMet: () => boolean): void {
+    const now = this.values.get(place);
+    if (now?.home !== undefined) this.noteMadeRoom(place);
+    const exchanges = this.#byTopic.get(place.id)?.filter((each) => each.place.aspect === place.aspect);
+    if (!exchanges?.length) return;
+    const areMet = isMet();
+    const shift = (text: string | undefined) => shiftedPlace(text, homeIn(place.before), homeIn(now)) ?? text;
+    for (const exchange of exchanges) {
+      exchange.isMet ||= areMet;
+      if (!exchange.isMet)
+        Object.assign(exchange, { before: shift(exchange.before), after: shift(exchange.after) });
+    }
+  }
+
+  /** Called when a page has made room in a column, between the work of several people. */
+  noteMadeRoom({ aspect }: ValueKey): void {
+    this.#lastMadeRoom.set(aspect, this.#steps.size);
+  }
+
+  /** Whether room was made in that column after one of these steps. */
+  wasRoomMadeSince(column: string, records: readonly TRMain[]): boolean {
+    const rooms = this.#lastMadeRoom.get(column) ?? 0;
+    return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
+  }
+
+  /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
+  placesToRestore(records: readonly TRMain[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
+    const back = new Map<string, PlaceToRestore>();
+    for (const { guid } of records) {
+      const step = this.#steps.get(guid);
+      if (!step) return undefined;
+      for (const { place, before, after } of step.exchanges) {
+        const [text, from] = isUndo ? [before, after] : [after, before];
+        const key = textOfKey(place);
+        if (text !== undefined)
+          back.set(key, { to: { ...place, content: { text } }, from: back.get(key)?.from ?? from });
+      }
+    }
+    return [...back.values()];
+  }
+}

@@ -1,0 +1,125 @@
+/**
+ * Sends work again that the others may not have, since it was done while the connection was broken, on a page that has closed
+ * since, or in a room that has ended.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import type { Written } from '../conflicts/replaced.ts';
+import type { DeletedHere } from '../deletions/deletedHere.ts';
+import { bringWords, takeLostWords } from '../deletions/lostWords.ts';
+import { needsItem } from '../deletions/needed.ts';
+import type { Outgoing } from '../outgoing/outgoing.ts';
+import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
+import { idsOf } from '../overlaps/placed.ts';
+import { readItems } from '../readStep.ts';
+import type { Session } from '../thisPage.ts';
+import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
+import { type Copy, workFrom } from './earlierCopy.ts';
+import { withWays } from './formerPlaces.ts';
+import { isWrittenDeletion, sortLeftWork } from './leftWork.ts';
+
+interface Parts extends Copy {
+  readonly session: Session;
+  readonly outgoing: Outgoing;
+  readonly deleted: DeletedHere;
+  readonly overlapResolver: OverlapResolver;
+}
+
+/** Whether others had received a value before they changed anything there: then they have replaced or deleted it knowingly. */
+type WasHeard = (key: string, written: Written) => boolean;
+
+export class EarlierWork {
+  constructor(private readonly parts: Parts) {}
+
+  /**
+   * Sends values that may not have reached the others, as if they were written now. That may be days later: whatever has been
+   * changed since stays.
+   */
+  resend(written: ReadonlyMap<string, Written>): void {
+    const missed = new Map([...written].filter(([key]) => !this.#isGivenUp(key, written)));
+    const entries = [...withWays(missed, this.parts.values, this.parts.updater)];
+    // Deletions follow, since they name the page's own words on the item by their new times. `stood` has to be later than those.
+    const turnOf = ([key, { text }]: readonly [string, Written]) =>
+      readKey(key)?.aspect === ASPECT.stood ? 2 : Number(isWrittenDeletion(key, text));
+    for (const turn of [0, 1, 2]) {
+      const part = entries.filter((entry) => turnOf(entry) === turn);
+      if (part.length > 0) this.#resend(new Map(part));
+    }
+  }
+
+  /** Whether a value is work on an item that both this page and somebody else have deleted: it is not sent again. */
+  #isGivenUp(key: string, written: ReadonlyMap<string, Written>): boolean {
+    const thing = readKey(key);
+    const value = readValue(written.get(key)?.text);
+    if (!thing || !value || !(needsItem(thing) || value.owner)) return false;
+    return this.parts.values.concernedBy(thing, value).some((id) => {
+      const item = textOfKey({ id, aspect: ASPECT.is });
+      const mine = written.get(item);
+      return mine !== undefined && isWrittenDeletion(item, mine.text) && this.parts.values.isDeleted(id);
+    });
+  }
+
+  #resend(written: ReadonlyMap<string, Written>): void {
+    const { deleted, map, session, values, updater, overlapResolver, outgoing } = this.parts;
+    const work = sortLeftWork(written, values, updater, session);
+    if (work.again.size > 0) session.send(work.again, work.replaced);
+    const items = work.things.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
+    const going = items.filter((id) => values.isDeleted(id));
+    deleted.keep(readItems(map, going));
+    // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
+    const placed = updater.update(0, work.things);
+    // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.
+    const again = map.getTopicsByUID([...new Set(work.things.map(({ id }) => id))]);
+    const unknown = again.filter((topic) => !updater.places.isKnownToOthers(topic));
+    outgoing.write(updater.places.readShown(unknown), NOT_BY_USER);
+    const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
+    const mine = new Set([...brought, ...work.arrived.keys()]);
+    overlapResolver.notePlaced(mine);
+    // The pages that wrote the values in `arrived` did not know what others have changed since.
+    const pages = new Set([...work.arrived.values()].map(({ page }) => page));
+    const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
+    overlapResolver.separate({ mine, theirs: new Set([...brought, ...theirs]) });
+    if (work.joined.length > 0 && !session.readOnly) {
+      outgoing.write(work.joined, NOT_BY_USER);
+      updater.update(NOT_BY_USER, work.joined);
+    }
+    if (work.givenWay.length > 0) session.news.onOwnTextsReplaced(work.givenWay);
+    if (work.lineConflicts.length > 0) session.news.onLineConflicts(work.lineConflicts);
+  }
+
+  /** Topics that others than these pages have changed. */
+  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
+    const isTheirs = (thing: ValueKey) => !pages.has(this.parts.values.get(thing)?.page ?? '');
+    return idsOf(
+      this.parts.map.topics.filter(({ guID }) => this.parts.values.aspectsOf(guID).some(isTheirs)),
+    );
+  }
+
+  /**
+   * Sends again what a closed page has left behind. Returns the values that had arrived. All others were sent anew, were saved on
+   * new topics, or have given way, and must not be sent again.
+   */
+  resendFromClosedPage(
+    left: ReadonlyMap<string, Written>,
+    wasHeard: WasHeard = () => false,
+  ): ReadonlyMap<string, Written> {
+    const { session, map, values, updater, former } = this.parts;
+    const holds = ([key, { text }]: readonly [string, Written]) => values.isCurrent(key, text);
+    const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
+    const isThere = (id: GuidD) => updater.find(id) !== null;
+    const lost = takeLostWords(written, values, isThere, (thing) => former.lastOf(thing));
+    this.resend(written);
+    if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));
+    return new Map([...left].filter(holds));
+  }
+
+  /** Sends what was written in an earlier copy of the map; everything in that copy when the stored map is older. */
+  resendFromCopy(
+    { parts: earlier }: EarlierWork,
+    written: ReadonlyMap<string, Written>,
+    isOlder = false,
+    wasHeard: WasHeard = () => false,
+  ): void {
+    const unheard = new Map([...written].filter((entry) => !wasHeard(...entry)));
+    this.resend(workFrom(earlier, this.parts, unheard, isOlder, this.parts.session));
+  }
+}

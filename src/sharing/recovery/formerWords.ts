@@ -1,0 +1,56 @@
+/**
+ * Remembers the words that have stood on a map while it was open, and were replaced or deleted since. If another copy of the map
+ * still has them, nobody has changed them there.
+ */
+import { IMapItem } from '../../model/live/item.ts';
+import type { Changes } from '../../model/live/journal.ts';
+import { readPresent } from '../conflicts/replaced.ts';
+import { isWords, WORDS } from '../conflicts/words.ts';
+import type { Draft } from '../readStep.ts';
+import { textOfKey, type ValueKey } from '../values.ts';
+
+/** Longer notes are not remembered: there would be thousands of versions while somebody writes one. */
+const LONG = 2000;
+
+/** All that people have written on an item. */
+export function presentWordsOn(item: IMapItem): Draft[] {
+  const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
+  return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
+}
+
+export class FormerWords {
+  readonly #words = new Set<string>();
+
+  note({ chosen, deleted }: Changes): void {
+    for (const [{ field, owner }, { value }] of chosen) {
+      const item = owner.ancestor ?? owner;
+      const words = String(value);
+      if (item instanceof IMapItem && words.length < LONG)
+        this.#add({ id: item.guID, aspect: String(field.id) }, words);
+    }
+    for (const item of deleted)
+      for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);
+  }
+
+  #add(thing: ValueKey, words = ''): void {
+    if (!isWords(thing)) return;
+    const entry = `${textOfKey(thing)} ${words}`;
+    // Deleted first, so that the latest words come last in the set.
+    this.#words.delete(entry);
+    this.#words.add(entry);
+  }
+
+  has(thing: ValueKey, words: string): boolean {
+    return this.#words.has(`${textOfKey(thing)} ${words}`);
+  }
+
+  /** What stood there last on an item that is gone. */
+  lastOf(thing: ValueKey): string | undefined {
+    const start = `${textOfKey(thing)} `;
+    return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
+  }
+
+  hasAllOn(item: IMapItem): boolean {
+    return presentWordsOn(item).every((draft) => this.has(draft, draft.content.text ?? ''));
+  }
+}

@@ -1,0 +1,204 @@
+import { afterEach, expect, test } from 'vitest';
+import { Point } from '../foundation/geometry/point.ts';
+import { SeededRandom } from '../history/testing/draw.ts';
+import { storedFullMap, styledMap } from '../history/testing/maps.ts';
+import { clipboard } from '../model/live/clipboard/clipboard.ts';
+import { cutSelected } from '../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { changeText } from '../model/live/commands/changeText.ts';
+import { createSubtopic } from '../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
+import { itemOf, select } from '../model/live/testing/commands.ts';
+import { mapOf } from '../model/live/testing/outline.ts';
+import { idOf } from '../model/records/testing/fullMap.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+afterEach(() => {
+  clipboard.object = null;
+});
+
+function cutAndPaste({ opened: { map } }: Guest, name: string, onto: string): void {
+  select(map, name);
+  cutSelected(map);
+  select(map, onto);
+  pasteSelected(map);
+}
+
+/** Compares all pages with one that opens the map only now, and knows nothing but the values. */
+function expectSameMap(party: Party): void {
+  party.settle();
+  const late = party.join().record();
+  for (const guest of party.guests) expect(guest.record()).toEqual(late);
+}
+
+/** Lets two people join. Of two values that they write at the same time, that of the second one holds. */
+function joinTwo(party: Party): readonly [Guest, Guest] {
+  const two = [party.join(), party.join()] as const;
+  for (const [at, { document }] of two.entries()) document.doc.clientID = at + 1;
+  return two;
+}
+
+/** The map style in which each main topic has its own colour. */
+const RAINBOW = 27;
+
+test('a branch that was cut and pasted looks as before when both are undone, for everybody and each time', () => {
+  const party = new Party(styledMap(RAINBOW));
+  const ada = party.join();
+  party.join();
+  const before = ada.record();
+  for (let time = 0; time < 2; time++) {
+    cutAndPaste(ada, 'A2', 'C');
+    ada.opened.stack.undo();
+    ada.opened.stack.undo();
+    party.settle();
+  }
+  expect(ada.record()).toEqual(before);
+  expectSameMap(party);
+});
+
+test('what was cut and pasted without a connection is there when the page has been reloaded', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada] = [party.join(), party.join()];
+  ada.breakLine();
+  cutAndPaste(ada, 'A1', 'B');
+  const { topic } = party.reload(ada).opened;
+  expect(topic('A1').parent).toBe(topic('B'));
+  expectSameMap(party);
+});
+
+test('a line that was cut and pasted ends at the same topics for somebody who was away', () => {
+  const party = new Party(storedFullMap());
+  const [ada, ben] = [party.join(), party.join()];
+  ben.breakLine();
+  cutAndPaste(ada, 'relationship', 'F');
+  expect(ada.map.getMapItemByUID(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
+  expectSameMap(party);
+});
+
+test('of two branches that hang on each other, one can be taken elsewhere while somebody drags', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben, cem] = [party.join(), party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B'));
+  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A'));
+  party.settle();
+  cem.isDragging = true;
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('D'));
+  for (const guest of [ada, cem]) guest.comeBack();
+  select(cem.opened.map, 'D');
+  shiftSelected(cem.opened.map, new Point(10, 10));
+  expectSameMap(party);
+});
+
+test('a step that is too small to be told stores no other whole number', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada] = [party.join(), party.join()];
+  select(ada.map, 'A');
+  shiftSelected(ada.map, new Point(0, -0.0005));
+  expectSameMap(party);
+});
+
+test('a central topic that others have made a floating one stays so when its hanging is undone', () => {
+  const party = new Party(mapOf('C\n  A\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('C'), ada.opened.topic('F'));
+  party.settle();
+  select(ben.map, 'C');
+  detachSelectedTopics(ben.map);
+  party.settle();
+  ada.opened.stack.undo();
+  expectSameMap(party);
+});
+
+test('a line that others have taken elsewhere ends there when its deletion is undone', () => {
+  const party = new Party(storedFullMap());
+  const [ada, ben] = joinTwo(party);
+  ben.breakLine();
+  select(ada.map, 'F');
+  deleteSelected(ada.map);
+  expect(ada.map.getMapItemByUID(idOf('relationship'))).toBeNull();
+  cutAndPaste(ben, 'relationship', 'F');
+  party.settle();
+  ada.opened.stack.undo();
+  expectSameMap(party);
+});
+
+test('a callout of a boundary that has come to enclose it floats for everybody', () => {
+  const party = new Party(storedFullMap());
+  const [ada, ben] = [party.join(), party.join()];
+  cutAndPaste(ben, 'A', 'F');
+  party.settle();
+  cutAndPaste(ada, 'A', 'boundary');
+  party.settle();
+  ben.opened.stack.undo();
+  ben.opened.stack.undo();
+  expectSameMap(party);
+  expect(ada.opened.topic('A').parent).toBeNull();
+});
+
+test('what somebody wrote and deleted is gone, also when another one has deleted it without having heard of the words', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const [ben, ada] = joinTwo(party);
+  party.join();
+  for (const guest of party.guests) guest.breakLine();
+  select(ada.map, 'A');
+  deleteSelected(ada.map);
+  changeText(ben.opened.topic('A'), 'words');
+  select(ben.map, 'A');
+  deleteSelected(ben.map);
+  ben.comeBack();
+  party.reload(ben);
+  expectSameMap(party);
+  expect(ada.map.topics).toHaveLength(2);
+});
+
+test('a new topic that was cut and pasted without a connection stands there when the page has been reloaded', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  const ada = party.join();
+  const { guID } = createSubtopic(ada.opened.topic('A'));
+  // The room has the topic, but this was not confirmed to the page.
+  ada.deliver(new SeededRandom(2));
+  expect([...party.room.values]).not.toEqual([]);
+  ada.breakLine();
+  const placeOn = ({ map }: Guest) => map.getTopicByUID(guID)?.box.position;
+  select(ada.map, itemOf(ada.map, guID));
+  cutSelected(ada.map);
+  select(ada.map, 'B');
+  pasteSelected(ada.map);
+  expect(placeOn(party.reload(ada))).toEqual(placeOn(ada));
+  expectSameMap(party);
+});
+
+test('a branch goes home although somebody else has taken it further and back again', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const [ada, ben] = [party.join(), party.join()];
+  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('D'));
+  for (const { opened } of [ben, ada]) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(ben.opened.topic('A').parent).toBe(ben.opened.topic('C'));
+  expectSameMap(party);
+});
+
+test('a branch that comes back into a stored map without it stands at the same place for everybody', () => {
+  const party = new Party(mapOf('C\nF\n  F1\nG'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  select(ada.map, 'F');
+  deleteSelected(ada.map);
+  ada.opened.stack.undo();
+  const { map, topic } = ben.opened;
+  const way = topic('F').box.center.minus(topic('G').box.center);
+  full_Switch_Topic_Parent(topic('F1'), topic('C'));
+  select(map, 'F');
+  deleteSelected(map);
+  // Moves it onto another topic, so that it has to go aside.
+  select(map, 'G');
+  shiftSelected(map, way);
+  expectSameMap(party.reopen(ben));
+});

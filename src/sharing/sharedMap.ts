@@ -1,0 +1,313 @@
+/**
+ * An open map that several people edit together: sends each own step as shared values, and applies the values of others.
+ * The connection that carries them is in `shell/maps/sharing`.
+ */
+
+import type { GuidD } from '../foundation/guid.ts';
+import { TimeStuff } from '../foundation/timers.ts';
+import type { TRAction, TRMain } from '../history/changeRecords.ts';
+import type { Deletions, SharingChannel } from '../history/channel.ts';
+import { type IMapItem, isTopic } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { NotedChanges } from '../model/live/mapJournal.ts';
+import { ancestorsOf, branchWithCallouts, isMapItem } from '../model/live/walks.ts';
+import type { DMapDocument } from '../model/records/mapDocument.ts';
+import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
+import { readPresent, type Written } from './conflicts/replaced.ts';
+import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
+import { DeletedHere } from './deletions/deletedHere.ts';
+import { itemsToBringBack, recordsForLostTopics } from './deletions/itemsToBringBack.ts';
+import { MapUpdater } from './incoming/mapUpdater.ts';
+import { noteLastUsers } from './incoming/noteLastUsers.ts';
+import { Outgoing } from './outgoing/outgoing.ts';
+import { OwnSteps } from './outgoing/ownSteps.ts';
+import { type TellingParts, tellStep } from './outgoing/tellStep.ts';
+import { OverlapResolver } from './overlaps/overlapResolver.ts';
+import { idsOf, placedBy } from './overlaps/placed.ts';
+import { StepPlaces } from './places/stepPlaces.ts';
+import type { Draft } from './readStep.ts';
+import { EarlierWork } from './recovery/earlierWork.ts';
+import { FormerWords } from './recovery/formerWords.ts';
+import { type Hand, NO_HAND, type Session } from './thisPage.ts';
+import type { Outdone } from './transport/sharedDocument.ts';
+import {
+  ASPECT,
+  isPlace,
+  NOT_BY_USER,
+  readValue,
+  SharedValues,
+  textOfKey,
+  textOfValue,
+  type ValueKey,
+} from './values.ts';
+
+/** In milliseconds. When others are there, the rings that ask where a dropped topic belongs close after this time. */
+const TIME_TO_ANSWER = 30_000;
+
+export class SharedMap implements SharingChannel {
+  readonly #values = new SharedValues();
+  readonly #stepPlaces = new StepPlaces(this.#values);
+  readonly #updater: MapUpdater;
+  readonly #outgoing: Outgoing;
+  readonly #steps: OwnSteps;
+  readonly #overlapResolver: OverlapResolver;
+  readonly #deleted: DeletedHere;
+  readonly #former = new FormerWords();
+  readonly #telling: TellingParts;
+  readonly earlierWork: EarlierWork;
+  /** Values of others that the map does not show yet. */
+  #arrived: ValueKey[] = [];
+  readonly #ignore: () => void;
+  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly session: Session,
+    private readonly hand: Hand = NO_HAND,
+  ) {
+    const [values, steps] = [this.#values, this.#stepPlaces];
+    const isInHand = (item: IMapItem) => this.hand.holds(item);
+    this.#updater = new MapUpdater(map, values, isInHand);
+    this.#outgoing = new Outgoing(map, values, session);
+    this.#steps = new OwnSteps(map, values, this.#updater, session, steps);
+    this.#overlapResolver = new OverlapResolver(
+      map,
+      values,
+      this.#updater,
+      this.#outgoing,
+      session,
+      isInHand,
+      steps,
+    );
+    this.#deleted = new DeletedHere(values, session);
+    const shared = {
+      session,
+      values,
+      updater: this.#updater,
+      outgoing: this.#outgoing,
+      overlapResolver: this.#overlapResolver,
+      deleted: this.#deleted,
+    };
+    this.#telling = { ...shared, hand };
+    this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
+    this.#ignore = map.journal.onChangeLast((changes) => this.#follow(changes));
+    map.eventTopicGrew.add(this.#onGrown);
+  }
+
+  #follow(changes: NotedChanges): void {
+    this.#former.note(changes);
+    if (changes.cause === 'others') return;
+    this.#overlapResolver.notePlaced(placedBy(changes));
+    if (this.#steps.addChanges(changes)) this.sendStep();
+  }
+
+  get isOngoing(): boolean {
+    return this.session.isOngoing;
+  }
+
+  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+    return this.#steps.leavesToOthers(item, action, deletions);
+  }
+
+  /** The history has closed a step, or a group of steps. */
+  send(edits: TRMain | readonly TRMain[]): void {
+    if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
+  }
+
+  clearAfterSave(onCleared?: () => void): void {
+    onCleared?.();
+  }
+
+  /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
+  sendStep(back: readonly GuidD[] = []): void {
+    this.#outgoing.asOne(() => tellStep(this.#steps.takeStep(back), this.#telling));
+    // Items that others deleted while the user worked on them are removed at the end of the step.
+    this.#tellTakenAway();
+  }
+
+  /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
+  readTyped(item: IMapItem, text: string): ReadonlyMap<string, Written> {
+    const thing = { id: item.guID, aspect: isTopic(item) ? TEXT : LABEL };
+    const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
+    if (seen === undefined || text === present) return new Map();
+    const { page } = this.session;
+    const value = { time: this.#values.nextTime(this.session.now()), page, kind: Number(thing.aspect), text };
+    // Names the text that the user saw as the replaced one, so that a newer text of somebody else isn't overwritten unread.
+    const unseen = unseenText(this.#values, page, { ...thing, content: { text } }, seen);
+    const replaced = unseen === undefined ? present : seen;
+    return new Map([[textOfKey(thing), { text: textOfValue(value), replaced }]]);
+  }
+
+  /** Applies values of others, as texts by key. Unreadable ones are skipped. */
+  receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+    const conflicts: ConflictOutcome[] = [];
+    for (const [key, text] of values) {
+      const thing = this.#values.receive(key, text);
+      if (!thing) continue;
+      this.#arrived.push(thing);
+      this.#overlapResolver.noteTouched(thing.id);
+      this.#deleted.noteOthersValue(thing);
+      if (isPlace(thing)) this.#stepPlaces.noteMovedByOthers(thing, () => outdone(key).length > 0);
+      conflicts.push(resolveConflict(this.#values, this.session, thing, () => outdone(key).map(readValue)));
+    }
+    if (!this.session.readOnly) {
+      this.#tellChosen(conflicts.flatMap(({ chosen = [] }) => chosen));
+      // This page signs the joined words, so it also brings their topic back if others have deleted it without knowing them.
+      const joined = conflicts.flatMap((conflict) => conflict.joined ?? []);
+      this.#outgoing.write(joined, NOT_BY_USER);
+    }
+    this.showArrived();
+    const givenWay = conflicts.flatMap((conflict) => conflict.givenWay ?? []);
+    if (givenWay.length > 0) this.session.news.onOwnTextsReplaced(givenWay);
+    for (const { replaced = [] } of conflicts)
+      for (const text of replaced) this.session.news.onOthersTextReplaced(text);
+    const lineConflicts = conflicts.flatMap((conflict) => conflict.lineConflicts ?? []);
+    if (lineConflicts.length > 0) this.session.news.onLineConflicts(lineConflicts);
+  }
+
+  /** Called when the map is open: an undo has to make room only for topics that others change from now on. */
+  markOpened(): void {
+    this.#overlapResolver.forgetTouched();
+  }
+
+  #tellChosen(all: readonly Draft[]): void {
+    // A new value on an item that was deleted here meanwhile would bring the item back.
+    const isGone = (draft: Draft) =>
+      this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
+    const chosen = all.filter((draft) => !isGone(draft));
+    this.#outgoing.write(chosen, NOT_BY_USER);
+    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
+    this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
+  }
+
+  /** Whether changes of others are still to be shown, as somebody here works on the same items. */
+  get hasUnshownChanges(): boolean {
+    return (
+      this.#arrived.length > 0 ||
+      this.#updater.pendingDeletions.length > 0 ||
+      this.#deleted.itemsToBringBack().length > 0
+    );
+  }
+
+  /** Whether changes of others have arrived that cannot be shown yet. */
+  get hasBlockedChanges(): boolean {
+    return this.#arrived.length > 0 && this.#hasToWait;
+  }
+
+  /**
+   * Whether changes of others have to wait: something is being dragged, or the rings ask where a dropped branch belongs, and
+   * others have changed this branch or a topic above it.
+   */
+  get #hasToWait(): boolean {
+    if (this.hand.isBusy()) return true;
+    const topics = this.map.overlays.draggedTopics;
+    const roots = [...topics].filter(({ pTarent }) => !pTarent || !topics.has(pTarent));
+    const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
+    const isConcerned = ({ id }: ValueKey) =>
+      inHand.has(id) || above.has(id) || inHand.has(this.#updater.hostOf(id));
+    return inHand.size > 0 && this.#arrived.some(isConcerned);
+  }
+
+  /** Shows what others have changed. Has to be called again later while `hasUnshownChanges` is true. */
+  showArrived(): void {
+    if (this.session.isOngoing) this.#limitQuestion();
+    if (!this.#hasToWait && this.hasUnshownChanges) this.#outgoing.asOne(() => this.#showArrived());
+  }
+
+  /** Closes the rings after a while: until then the drop is not sent, and changes of others may have to wait. */
+  #limitQuestion(): void {
+    const { recordDrag } = this.map;
+    // A drag needs no limit: it ends when the pointer is released.
+    if (!recordDrag || this.hand.isBusy()) return;
+    TimeStuff.later(TIME_TO_ANSWER, () => {
+      if (this.map.recordDrag === recordDrag) recordDrag();
+    });
+  }
+
+  #showArrived(isUrgent = false): void {
+    // Deleted items that have to come back go first: otherwise the map would remove them, and what hangs on them, for a moment.
+    const back = [...this.#deleted.itemsToBringBack(isUrgent), ...this.#recordsForLostTopics(isUrgent)];
+    this.#outgoing.write(back, NOT_BY_USER);
+    const arrived = [...this.#arrived, ...back];
+    this.#arrived = [];
+    // Another page was to bring these items back, but it may have left since.
+    const late = this.#updater.pendingDeletions.map((id) => ({ id, aspect: ASPECT.is }));
+    const missed = itemsToBringBack(this.map, this.#values, this.session, [...arrived, ...late]);
+    if (missed.length > 0) this.sendStep(missed);
+    const shown = back.map(({ id, content }) => content.owner ?? id);
+    const returned = new Set([...shown, ...this.#deleted.takeReturned()]);
+
+    const present = arrived.filter(({ id }) => this.#updater.find(id)).map(({ id }) => id);
+    const [first] = arrived;
+    const before = this.#overlapResolver.before(arrived);
+    const placed = this.#updater.update((first && this.#values.get(first)?.kind) ?? 0, arrived);
+    const seen = arrived.filter((thing) => !isPlace(thing) || this.#overlapResolver.isPlacedByHand(thing.id));
+    noteLastUsers(seen, this.#values, (id) => this.#updater.find(id), this.session);
+    // Making room comes last, when all topics stand where the other pages show them.
+    this.#overlapResolver.afterArrival(placed, before);
+    const items = [...returned].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    if (items.length > 0) this.session.news.onReturned(items);
+    this.#tellGone(present.filter((id) => !this.#updater.find(id)));
+  }
+
+  #tellGone(gone: readonly GuidD[]): void {
+    const unread = unreadWords(this.#values, this.session, gone);
+    if (unread.size > 0) this.session.news.onDeletedUnread(unread, true);
+    this.#tellTakenAway(unread);
+  }
+
+  /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
+  #tellTakenAway(told: ReadonlyMap<GuidD, unknown> = new Map()): void {
+    const selected = this.#updater.selection.takeDeleted().filter(({ guID }) => !told.has(guID));
+    if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
+  }
+
+  /** Values that bring back deleted topics which no page has any more. If urgent, doesn't wait for other pages to do it. */
+  #recordsForLostTopics(isUrgent: boolean): Draft[] {
+    const { page } = this.session;
+    const participants = isUrgent ? { page, whoIs: () => undefined } : this.session;
+    const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
+    return recordsForLostTopics(this.#values, participants, isUrgent ? all() : this.#arrived, {
+      isKnown: (id) => this.#updater.find(id) !== null || this.#deleted.has(id),
+      hostOf: (id) => this.#updater.hostOf(id),
+      lastOf: (thing) => this.#former.lastOf(thing),
+    });
+  }
+
+  /** Called when everything is about to be exchanged with the others. Returns a function to call when that is done. */
+  beginExchange(): () => void {
+    const forget = this.#overlapResolver.beginExchange();
+    // Changes that still wait here were made without knowing what was placed on this page, so that is not forgotten yet.
+    return () => {
+      if (this.#arrived.length === 0) forget();
+    };
+  }
+
+  /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
+  #placeGrown(topic: PTopic): void {
+    const { places } = this.#updater;
+    // When several pictures load at once, topics further down may have been placed before this one had its size.
+    const branch = branchWithCallouts(topic);
+    if (!this.#hasToWait) this.map.journal.record(0, 'others', () => places.place([], branch));
+  }
+
+  /** Called before the map is stored, so that every page would store the same map. */
+  prepareToStore(): void {
+    if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
+    // Items that others have deleted while somebody works on them here are kept, for everybody.
+    this.sendStep(this.#updater.pendingDeletions);
+    this.map.journal.record(0, 'others', () => this.#updater.placeTopics());
+  }
+
+  /** The map is not shared any more. */
+  close(): void {
+    this.#ignore();
+    this.map.eventTopicGrew.delete(this.#onGrown);
+  }
+
+  /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
+  adoptStored(stored: DMapDocument): void {
+    this.map.journal.record(0, 'others', () => this.#updater.adoptStored(stored));
+  }
+}

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest';
+import { styledMap } from '../history/testing/maps.ts';
+import { clipboard } from '../model/live/clipboard/clipboard.ts';
+import { cutSelected } from '../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { changeText } from '../model/live/commands/changeText.ts';
+import { createRelation } from '../model/live/commands/createLines.ts';
+import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { selectOnly } from '../model/live/selection.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { mapOf } from '../model/live/testing/outline.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+const placesOn = ({ map }: Guest) =>
+  map.topics.map(
+    ({ guID, box: { position } }) => `${guID} ${Math.round(position.x)},${Math.round(position.y)}`,
+  );
+
+test.each([
+  {
+    name: 'the callout of a line',
+    begin({ map, opened: { topic } }: Guest) {
+      const line = createRelation(map, topic('A'), topic('B'));
+      selectOnly(map, line);
+      createTopicByUser(map, PUserWantedTopicType.callout);
+      selectOnly(map, line);
+    },
+    onto: 'F',
+  },
+  {
+    name: 'a topic that has floated when the map was opened',
+    begin({ map, opened: { topic } }: Guest) {
+      full_Switch_Topic_Parent(topic('F'), topic('A'));
+      select(map, 'F');
+    },
+    onto: undefined,
+  },
+])('$name stands where it was when a cut and paste is undone', ({ begin, onto }) => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D\nF'));
+  const ada = party.join();
+  const { map, opened } = ada;
+  const opening = placesOn(ada);
+  begin(ada);
+  party.settle();
+  const before = placesOn(ada);
+  cutSelected(map);
+  party.settle();
+  if (onto) select(map, onto);
+  else selectOnly(map, null);
+  pasteSelected(map);
+  clipboard.object = null;
+  party.settle();
+  for (let i = 0; i < 2; i++) {
+    opened.stack.undo();
+    party.settle();
+  }
+  expect(placesOn(ada).sort()).toEqual(before.sort());
+  expect(placesOn(party.join()).sort()).toEqual(before.sort());
+  while (!opened.stack.isOnZero) opened.stack.undo();
+  party.settle();
+  expect(placesOn(ada).sort()).toEqual(opening.sort());
+});
+
+test('what was pasted at one place, taken back, and pasted at another one, stands where it was when all is undone', () => {
+  const party = new Party(styledMap(8));
+  const ada = party.join();
+  const { map, opened } = ada;
+  const before = placesOn(ada).sort();
+  select(map, 'A2');
+  cutSelected(map);
+  const pasteOn = (name: string) => {
+    select(map, name);
+    pasteSelected(map);
+    party.settle();
+  };
+  const undo = () => {
+    opened.stack.undo();
+    party.settle();
+  };
+  // Main topics have larger text, so their subtopics stand at other places.
+  pasteOn('C');
+  undo();
+  pasteOn('B1');
+  undo();
+  undo();
+  clipboard.object = null;
+  expect(placesOn(ada).sort()).toEqual(before);
+});
+
+test('a paste is undone where it has given the topic the colour of a new branch', () => {
+  const party = new Party(mapOf('C\n  A\n    A1', { hasRainbowStyle: true }));
+  const { map, opened } = party.join();
+  select(map, 'A1');
+  cutSelected(map);
+  party.settle();
+  select(map, 'C');
+  pasteSelected(map);
+  clipboard.object = null;
+  party.settle();
+  opened.stack.undo();
+  party.settle();
+  expect(map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'A']);
+});
+
+test('what was cut, pasted, changed and deleted comes as it was cut when it is pasted again, also by redo', () => {
+  const party = new Party(mapOf('C\n  A\n  B\n  D'));
+  const { map, opened } = party.join();
+  const pasteOn = (name: string) => {
+    select(map, name);
+    pasteSelected(map);
+    party.settle();
+  };
+  select(map, 'A');
+  cutSelected(map);
+  pasteOn('B');
+  changeText(opened.topic('A'), 'changed');
+  select(map, 'A');
+  deleteSelected(map);
+  party.settle();
+  pasteOn('D');
+  clipboard.object = null;
+  const texts = [opened.topic('A').text.getValue()];
+  opened.stack.undo();
+  party.settle();
+  opened.stack.redo();
+  party.settle();
+  texts.push(opened.topic('A').text.getValue(), party.join().opened.topic('A').text.getValue());
+  expect(texts).toEqual(['A', 'A', 'A']);
+});

@@ -1,0 +1,277 @@
+/**
+ * The shared values of a map: one flat table with a value for each thing that can change. People who edit a map
+ * together exchange nothing else, and whoever has the same values has the same map.
+ */
+import { GuidD } from '../foundation/guid.ts';
+import { readStored } from '../history/readStored.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
+import { TRPropertyNameEnum as Properties } from '../model/properties/edits.ts';
+import { relationshipSchema } from '../model/records/lineRecords.ts';
+import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
+import { schemaOf } from '../model/records/schema.ts';
+
+export interface SharedValue {
+  /** Milliseconds since 1970 by the service's clock, but always later than all values that the writer had seen. */
+  time: number;
+  /** Who wrote it: one page that has the map open. */
+  page: string;
+  /** The kind of edit. */
+  kind: number;
+  /** The value, written as in change records. Of an item: its record, or undefined once it is deleted. */
+  text?: string | undefined;
+  isAuto?: boolean | undefined;
+  /** Of an item: when it was first made, which gives its place among its siblings. */
+  made?: number | undefined;
+  /** Of an item that is gone: the times of the words and all other work on it that the writer knew, joined by commas. */
+  knownWords?: string | undefined;
+  /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't set this. */
+  isCareful?: boolean | undefined;
+  /** Of a deleted topic: what it hung on, if that was deleted with it. */
+  goneWith?: GuidD | undefined;
+  /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
+  isBlind?: boolean | undefined;
+  /** Written by an undo or redo: it gives way to what somebody else has chosen without knowing of that. */
+  isBack?: boolean | undefined;
+  /** Of a list: when its entries were added or removed. Of a note: the identifiers of its lines, also of removed ones. */
+  changed?: string | undefined;
+  /** Of a topic that was moved aside to make room between the work of several people: its place without that. */
+  home?: string | undefined;
+  itemType?: number | undefined;
+  /** The topic that a custom property belongs to: of the property itself, and of what is written there. */
+  owner?: GuidD | undefined;
+}
+
+/** The longest value that is accepted: enough for a note as long as a book, or for one with a dozen pictures. */
+const MOST_CHARACTERS = 8 * 1024 * 1024;
+
+/** The kind of a value that nobody has chosen: a topic was moved aside, two notes were joined, or an item was brought back. */
+export const NOT_BY_USER = 0;
+
+/** Values with a later time are refused: each new value needs a time after all earlier ones. */
+const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
+
+const valueSchema = schemaOf<SharedValue>('', {
+  time: withDefault(wholeNumber, 0),
+  page: withDefault(text, ''),
+  kind: withDefault(wholeNumber, 0),
+  text,
+  isAuto: flag,
+  made: wholeNumber,
+  knownWords: text,
+  isCareful: flag,
+  goneWith: guid,
+  isBlind: flag,
+  isBack: flag,
+  changed: text,
+  home: text,
+  itemType: wholeNumber,
+  owner: guid,
+});
+
+/** All members, in the order in which they are written. */
+const ORDER = Object.fromEntries(valueSchema.members.map(([name]) => [name, undefined]));
+
+export const textOfValue = (value: SharedValue): string => JSON.stringify({ ...ORDER, ...value });
+
+export function readValue(written: unknown): SharedValue | undefined {
+  if (typeof written !== 'string' || written.length > MOST_CHARACTERS) return undefined;
+  const value = readStored(valueSchema, written);
+  return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
+}
+
+/** Whether the writer of a deletion knew the work on the item that has this time. */
+export const deletionKnew = ({ knownWords = '' }: Partial<SharedValue>, time: number): boolean =>
+  knownWords.split(',').includes(String(time));
+
+/** When it was written. What cannot be read is older than everything. */
+export const timeOf = (written: unknown): number => readValue(written)?.time ?? 0;
+
+/** Which part of an item a value is about. Values of properties have the property's number instead. */
+export const ASPECT = {
+  /** The item's record when it came, or nothing once it is gone. */
+  is: 'is',
+  /** A topic's parent, and the topic's type there. */
+  parent: 'parent',
+  /** A topic's place on the map: only pages of an earlier version write this. */
+  at: 'at',
+  /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
+  stood: 'stood',
+  /** These four are whole lists, as identifiers joined by commas. */
+  icons: 'icons',
+  enclosed: 'parents',
+  properties: 'properties',
+  /** Only where they don't stand in the order in which they were made. */
+  subtopics: 'subtopics',
+  /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
+  above: 'above',
+  /** Entries of the map's libraries. */
+  icon: 'icon',
+  image: 'image',
+  /** A recorded slide or camera view, or nothing once it is removed. */
+  view: 'view',
+  /** All of them at once: only pages of an earlier version write this. */
+  views: 'views',
+} as const;
+
+const BESIDE = 'beside ';
+
+/**
+ * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each host: parent and place may
+ * be changed by different people, and a topic that is hung back on its old parent finds its old place there.
+ */
+export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
+
+/** The value that tells where a topic stands now. */
+export const placeKeyOf = ({ guID: id, pTarent }: PTopic): ValueKey => ({
+  id,
+  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
+});
+
+export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
+  aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
+
+/** The properties that are control points of a relationship: the first or the second one. */
+export const CONTROL_POINTS: Readonly<Record<number, 1 | 2>> = {
+  [Properties.property_Change_Relation_ControlPoint1]: 1,
+  [Properties.property_Change_Relation_ControlPoint2]: 2,
+};
+
+export const isHandle = (property: number): boolean => property in CONTROL_POINTS;
+
+/** A whole list of items as the text of a value. */
+export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
+  items.map(({ guID }) => guID).join(',');
+
+/** The map itself goes by the empty identifier. */
+export const MAP_ID = GuidD.empty;
+
+/** Names one value: the item, and what about it can change. */
+export interface ValueKey {
+  readonly id: GuidD;
+  readonly aspect: string;
+}
+
+export interface Arrived extends ValueKey {
+  /** The value that it has replaced. */
+  readonly before: SharedValue | undefined;
+}
+
+export const textOfKey = ({ id, aspect }: ValueKey): string => `${id} ${aspect}`;
+
+const LENGTH_OF_ID = MAP_ID.length;
+
+export function readKey(key: string): ValueKey | undefined {
+  const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+  return textOfKey(thing) === key ? thing : undefined;
+}
+
+/** The items at the two ends of a relationship, by its record; empty for other items. */
+export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
+  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
+  return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
+}
+
+/** What an item hangs on, ends at or encloses, as far as this value of it tells that. */
+export function hostsIn(
+  { aspect }: ValueKey,
+  value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>,
+): GuidD[] {
+  if (value.owner) return [value.owner];
+  if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
+  return aspect === ASPECT.enclosed ? GuidD.parseNGuids(value.text) : endsOf(value);
+}
+
+export class SharedValues {
+  readonly #items = new Map<GuidD, Map<string, SharedValue>>();
+  readonly #properties = new Map<GuidD, Set<GuidD>>();
+  /** By item, the values that tell what hangs on it, or once did. */
+  readonly #hanging = new Map<GuidD, Map<string, ValueKey>>();
+  /** Items that were made here from another record than their value has now: the map has to make them again. */
+  readonly itemsToRemake = new Set<GuidD>();
+  #latest = 0;
+
+  /** The time for a new value: `now`, or later if that is needed to come after all values seen so far. */
+  nextTime(now: number): number {
+    this.#latest = Math.max(now, this.#latest + 1);
+    return this.#latest;
+  }
+
+  get({ id, aspect }: ValueKey): SharedValue | undefined {
+    return this.#items.get(id)?.get(aspect);
+  }
+
+  /** Whether exactly this value is the current one. */
+  isCurrent(key: string, written: string): boolean {
+    const thing = readKey(key);
+    const value = thing && this.get(thing);
+    return value !== undefined && textOfValue(value) === written;
+  }
+
+  isDeleted(id: GuidD): boolean {
+    const value = this.get({ id, aspect: ASPECT.is });
+    return value !== undefined && value.text === undefined;
+  }
+
+  /** Everything that is known of an item. */
+  aspectsOf(id: GuidD): ValueKey[] {
+    return Array.from(this.#items.get(id)?.keys() ?? [], (aspect) => ({ id, aspect }));
+  }
+
+  /** The custom properties that a topic has, or once had. */
+  propertiesOf(topic: GuidD): Iterable<GuidD> {
+    return this.#properties.get(topic) ?? [];
+  }
+
+  /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
+  concernedBy(thing: ValueKey, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
+    const { id, aspect } = thing;
+    // An item that is brought back hangs on its parent again.
+    const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
+    const hosts = hanging ? hostsIn({ id, aspect: ASPECT.parent }, hanging) : [];
+    return [id, ...(value ? hostsIn(thing, value) : []), ...hosts];
+  }
+
+  /** The values that hang other items on this one. Deleted items are left out. */
+  hangingOn(host: GuidD): ValueKey[] {
+    const isThere = (thing: ValueKey) => {
+      const value = this.get(thing);
+      return value !== undefined && !this.isDeleted(thing.id) && hostsIn(thing, value).includes(host);
+    };
+    return [...(this.#hanging.get(host)?.values() ?? [])].filter(isThere);
+  }
+
+  /** All values of one kind, by item. */
+  *all(aspect: string): Iterable<[GuidD, SharedValue]> {
+    for (const [id, values] of this.#items) {
+      const value = values.get(aspect);
+      if (value) yield [id, value];
+    }
+  }
+
+  put({ id, aspect }: ValueKey, value: SharedValue): void {
+    const values = this.#items.get(id) ?? new Map<string, SharedValue>();
+    this.#items.set(id, values.set(aspect, value));
+    if (aspect === ASPECT.is) this.itemsToRemake.delete(id);
+    this.#latest = Math.max(this.#latest, value.time);
+    for (const host of hostsIn({ id, aspect }, value)) {
+      const hanging = this.#hanging.get(host) ?? new Map<string, ValueKey>();
+      this.#hanging.set(host, hanging.set(textOfKey({ id, aspect }), { id, aspect }));
+    }
+    if (!value.owner) return;
+    const siblings = this.#properties.get(value.owner) ?? new Set();
+    this.#properties.set(value.owner, siblings.add(id));
+  }
+
+  /** Takes over a value that somebody else has written. Returns undefined when it cannot be read. */
+  receive(key: string, written: unknown): Arrived | undefined {
+    const thing = readKey(key);
+    const value = readValue(written);
+    if (!value || !thing) return undefined;
+    const before = this.get(thing);
+    this.put(thing, value);
+    const isOther = value.text !== undefined && before?.text !== value.text;
+    if (isOther && thing.aspect === ASPECT.is) this.itemsToRemake.add(thing.id);
+    return { id: thing.id, aspect: thing.aspect, before };
+  }
+}
