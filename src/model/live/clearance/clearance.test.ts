@@ -149,23 +149,25 @@ test('what somebody has put among the lines of a tree stays there until a text g
   expect(coveredTopics(map)).toEqual([]);
 });
 
-test('a boundary that grows sends away a floating topic beside it, but none that somebody has put into it', () => {
-  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\nbeside');
+test('a boundary that grows sends away floating topics beside it, but none that somebody has put into it', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\ninside\nbeside\nenclosed');
   for (const [name, x, y] of [
     ['A', 200, 0],
     ['A1', 400, -80],
     ['A2', 400, 80],
     ['inside', 320, 0],
     ['beside', 520, 0],
+    ['enclosed', 630, 0],
   ] as const)
     topic(name).box.setCenter(new Point(x, y));
-  createBoundary(map, [topic('A')]);
+  for (const name of ['A', 'enclosed']) createBoundary(map, [topic(name)]);
   calcBoundaries(map);
-  const [inside, beside] = placesOf([topic('inside'), topic('beside')]);
+  const floats = ['inside', 'beside', 'enclosed'];
+  const before = placesOf(floats.map(topic));
   changeText(topic('inside'), 'its own text');
   changeText(topic('A1'), LONG);
-  expect(placesOf([topic('inside')])).toEqual([inside]);
-  expect(placesOf([topic('beside')])).not.toEqual([beside]);
+  const after = placesOf(floats.map(topic));
+  expect(floats.filter((_, i) => after[i] === before[i])).toEqual(['inside']);
 });
 
 test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {

@@ -12,7 +12,15 @@ import type { PMapDocument } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
-import { ancestorsOf, branchesWithCallouts, directlyBelow, joined, rootsOf, walkDown } from '../walks.ts';
+import {
+  ancestorsOf,
+  branchesWithCallouts,
+  directlyBelow,
+  joined,
+  rootsOf,
+  walkDown,
+  withDependencies,
+} from '../walks.ts';
 import { Branches, MARGIN, NOW, type TreeState } from './branches.ts';
 import { isRoot, isSideLevel, STEP, sideOffset } from './column.ts';
 import {
@@ -285,12 +293,13 @@ class Arrangement {
     return { spots: [LT], isPlacedByUser: !this.past.isPlaced(root) };
   }
 
-  /** Whether the root was in a boundary before anything has grown. */
+  /** Whether the root was in a visible boundary of another tree before anything has grown. */
   private isInBoundary(root: PTopic): boolean {
     const box = this.past.boxOf(root);
-    return root.map.boundaries.some(({ outline: { outer } }) => {
-      const [first, ...others] = outer;
-      return first !== undefined && RectF.around(first, ...others).isIntersecting(box);
+    return root.map.boundaries.some((boundary) => {
+      const { isVisible, outline } = boundary;
+      if (!isVisible || outline.outer.length === 0) return false;
+      return RectF.around(...outline.outer).isIntersecting(box) && !withDependencies([boundary]).has(root);
     });
   }
 
