@@ -1,9 +1,20 @@
+/** Most bytes of a file's name. File systems take 255, and browsers may add a number. */
+const MOST_BYTES = 200;
+
+/** Shortens the name of a file, but not its ending: browsers save nothing under a name that is too long. */
+export function shortName(name: string): string {
+  const ending = /\.\w+$/.exec(name)?.[0] ?? '';
+  const letters = [...name.slice(0, name.length - ending.length)].slice(0, MOST_BYTES);
+  while (new TextEncoder().encode(letters.join('')).length > MOST_BYTES) letters.pop();
+  return letters.join('') + ending;
+}
+
 /** Lets the browser save a text or bytes as a file. */
 export function saveAs(name: string, mediaType: string, content: BlobPart): void {
   const address = URL.createObjectURL(new Blob([content], { type: mediaType }));
   const link = document.createElement('a');
   link.href = address;
-  link.download = name;
+  link.download = shortName(name);
   link.click();
   // The browser has taken the address over once this turn is done.
   setTimeout(() => URL.revokeObjectURL(address));
