@@ -362,7 +362,9 @@ test('without a service, a picture from the web becomes a link, and nobody is se
 test('without a service, a map keeps the pictures that are dropped on it, also when the host has saved it', async () => {
   const { page, context } = product;
   await openInHost(page, {}, ['Android onProgramReady']);
-  await page.route('**/Editor/**', (route) => route.abort());
+  await page.waitForLoadState('networkidle');
+  // The editor's own files can't be reached any more, either.
+  await page.route('**', (route) => route.abort());
   await call(page, 'coreNewMap', '{}', idOf('map'), 'Trip');
   await dropPicture(await context.newCDPSession(page), { x: 200, y: 500 });
   const saved = () => call<string>(page, 'coreSaveMap', 'false');

@@ -75,7 +75,10 @@ export function lateParts(
   return { photos, viewerPages, imageEditor };
 }
 
-/** The code that stores pictures in the map itself loads only on pages without a service, and in native apps. */
+/**
+ * The code that stores pictures in the map itself loads only on pages without a service, and in native apps. It loads there at the
+ * start: whoever drops a picture later may be offline.
+ */
 export function lazyUploads(
   { isInWebView, standsAlone }: Settings,
   stored: PictureUploads,
@@ -87,6 +90,7 @@ export function lazyUploads(
     const intoMap = uploadsIntoMap(activeMap);
     return standsAlone ? intoMap : uploadsWithFallback(stored, intoMap);
   };
+  load().catch(console.error);
   return {
     postUrl: async (...picture) => (await load()).postUrl(...picture),
     postBlob: async (...picture) => (await load()).postBlob(...picture),
