@@ -1,8 +1,8 @@
 /** The page object that the core calls: implements the hooks with the page's parts. */
 
-import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/browser/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import type { LaunchEditor } from '../importExport/photoEditing.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { byId, find } from './dom.ts';

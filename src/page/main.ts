@@ -1,8 +1,8 @@
 /** Offers the page to the core, which builds and starts it through the hooks. */
 
-import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import { legacyVersion, readDevice } from '../foundation/browser/device.ts';
 import { createSettings } from '../foundation/settings.ts';
+import type { LaunchEditor } from '../importExport/photoEditing.ts';
 import { parseRoute } from '../shell/maps/route.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { setStyleVariables } from './appearance.ts';

@@ -16,8 +16,6 @@ import type { DMapDocument } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
 import { readPresent, type Written } from './conflicts/replaced.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
-import { DeletedHere } from './deletions/deletedHere.ts';
-import { itemsToBringBack, recordsForLostTopics } from './deletions/itemsToBringBack.ts';
 import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
@@ -31,6 +29,8 @@ import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
 import type { Outdone } from './transport/sharedDocument.ts';
+import { DeletedHere } from './undelete/deletedHere.ts';
+import { itemsToBringBack, recordsForLostTopics } from './undelete/itemsToBringBack.ts';
 import {
   ASPECT,
   isPlace,

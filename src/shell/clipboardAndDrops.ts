@@ -1,8 +1,8 @@
-import { systemClipboard } from '../exchange/clipboard/systemClipboard.ts';
-import { dropHandlers } from '../exchange/drops.ts';
-import type { PictureUploads } from '../exchange/pictureUploads.ts';
 import { Point, type SurfacePoint } from '../foundation/geometry/point.ts';
 import { isForReading } from '../foundation/settings.ts';
+import { systemClipboard } from '../importExport/clipboard/systemClipboard.ts';
+import { dropHandlers } from '../importExport/drops.ts';
+import type { PictureUploads } from '../importExport/pictureUploads.ts';
 import type { Editor } from './editor.ts';
 import type { ClipboardEvents } from './pageServices/clipboard.ts';
 import type { PageServices } from './pageServices/pageServices.ts';

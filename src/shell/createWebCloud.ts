@@ -1,7 +1,7 @@
-import type { CloudSurroundings, WebCloud } from '../exchange/web/webCloud.ts';
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
+import type { CloudSurroundings, WebCloud } from '../importExport/web/webCloud.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
@@ -75,7 +75,7 @@ export function createWebCloud({
   let cloud: Promise<WebCloud> | undefined;
   const load = async () => {
     const [{ WebCloud }, { graphService }] = await Promise.all([
-      import('../exchange/web/webCloud.ts'),
+      import('../importExport/web/webCloud.ts'),
       import('./maps/service/graphs.ts'),
     ]);
     return new WebCloud({ ...surroundings, service: graphService(service, settings) });

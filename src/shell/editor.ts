@@ -1,5 +1,5 @@
-import type { ImageEditor } from '../exchange/photoEditing.ts';
 import type { Settings } from '../foundation/settings.ts';
+import type { ImageEditor } from '../importExport/photoEditing.ts';
 import type { MapPorts } from '../model/live/ports.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import type { Space } from '../presentation/space/space.ts';

@@ -1,11 +1,11 @@
 /** Finds the importer or exporter of a file type. All but plain text load when the page is idle, or earlier when needed. */
-import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
-import { textFiles } from '../exchange/outlines/textFiles.ts';
+import type { Importer, TextExporter } from '../importExport/foreignFormats.ts';
+import { textFiles } from '../importExport/outlines/textFiles.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { PageHooks } from '../page/hooks.ts';
 
-type Foreign = typeof import('../exchange/foreignFormats.ts');
+type Foreign = typeof import('../importExport/foreignFormats.ts');
 
 /** Tells the user that a part of the editor, such as a file format, cannot be loaded. */
 export const NOT_LOADED =
@@ -17,7 +17,7 @@ export async function tellLeftOut(
   map: PMapDocument,
   type: string,
 ): Promise<void> {
-  const { leftOut } = await import('../exchange/leftOut.ts');
+  const { leftOut } = await import('../importExport/leftOut.ts');
   const words = leftOut(map, type);
   if (words) frontEnd.onBackendEvent('onStepNews', words);
 }
@@ -34,7 +34,10 @@ export class FileFormats {
   async load(): Promise<void> {
     if (this.#foreign) return;
     // The formats look icons up by name, in the complete library.
-    const [foreign] = await Promise.all([import('../exchange/foreignFormats.ts'), this.library.complete()]);
+    const [foreign] = await Promise.all([
+      import('../importExport/foreignFormats.ts'),
+      this.library.complete(),
+    ]);
     this.#foreign = foreign;
   }
 

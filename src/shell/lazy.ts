@@ -1,5 +1,5 @@
-import type { PictureUploads } from '../exchange/pictureUploads.ts';
 import type { Settings } from '../foundation/settings.ts';
+import type { PictureUploads } from '../importExport/pictureUploads.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
@@ -62,7 +62,7 @@ export function lateParts(
     });
   }, tell);
   const imageEditor = lazy(async () => {
-    const { ImageEditor } = await import('../exchange/photoEditing.ts');
+    const { ImageEditor } = await import('../importExport/photoEditing.ts');
     return new ImageEditor({
       activeMap: () => controller.activeMap,
       uploads,

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { LaunchEditor } from '../exchange/photoEditing.ts';
+import type { LaunchEditor } from '../importExport/photoEditing.ts';
 import { PhotoEditor } from './photoEditor.ts';
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';

@@ -1,5 +1,5 @@
-import type { EditedPicture, SaveAnswer, SavePicture } from '../exchange/photoEditing.ts';
 import { TimeStuff, Uid } from '../foundation/timers.ts';
+import type { EditedPicture, SaveAnswer, SavePicture } from '../importExport/photoEditing.ts';
 import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 

@@ -1,11 +1,11 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
-import type { DrawThumbnail } from '../exchange/viewerPages/embeddedMap.ts';
-import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
-import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
 import { TimeStuff } from '../foundation/timers.ts';
+import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
+import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
+import { HTMLExporterModeEnum } from '../importExport/viewerPages/modes.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { PageHooks } from '../page/hooks.ts';
@@ -49,7 +49,7 @@ async function createPage(
   mode: HTMLExporterModeEnum,
   ...filling: [template?: string, addresses?: ShareAddresses]
 ) {
-  const { HTMLExporter } = await import('../exchange/viewerPages/htmlExporter.ts').catch((error) => {
+  const { HTMLExporter } = await import('../importExport/viewerPages/htmlExporter.ts').catch((error) => {
     console.error(error);
     throw new Error(NOT_LOADED);
   });
@@ -90,7 +90,7 @@ export class ViewerPages {
 
   /** Saves a copy of the running page. Does nothing unless that is an exported page that can be edited. */
   async saveClone(map: PMapDocument): Promise<void> {
-    const { clonePage } = await import('../exchange/viewerPages/htmlCloneExporter.ts');
+    const { clonePage } = await import('../importExport/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
     const noteStored = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
@@ -151,7 +151,7 @@ export class ViewerPages {
   /** Shares the changed map of a page that was itself shared. The page gets an empty link when the service cannot be reached. */
   async shareChanged(map: PMapDocument): Promise<void> {
     const link = await this.#run(NOT_SHARED, async () => {
-      const { shareChanged } = await import('../exchange/viewerPages/shareChanged.ts');
+      const { shareChanged } = await import('../importExport/viewerPages/shareChanged.ts');
       return shareChanged(map, this.parts.draw, this.#secret, UPLOAD_PATIENCE).catch((error) => {
         console.warn(error);
         return '';

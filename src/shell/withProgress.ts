@@ -1,5 +1,5 @@
-import { TooMuch } from '../exchange/amounts.ts';
 import { TimeStuff } from '../foundation/timers.ts';
+import { TooMuch } from '../importExport/amounts.ts';
 import type { PageHooks, ProgressKind } from '../page/hooks.ts';
 
 /** Time for the browser to draw the message before the work blocks the page, in milliseconds. */

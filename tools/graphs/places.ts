@@ -4,7 +4,7 @@ import type {
   SpiderPoint,
   SpiderRequest,
   SpiderSize,
-} from '../../src/exchange/web/records.ts';
+} from '../../src/importExport/web/records.ts';
 
 interface Edge {
   readonly source: string;

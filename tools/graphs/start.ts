@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createService } from '../../server/service.ts';
 import { readSettings } from '../../server/settings.ts';
-import type { SpiderGraph, SpiderRequest } from '../../src/exchange/web/records.ts';
+import type { SpiderGraph, SpiderRequest } from '../../src/importExport/web/records.ts';
 import { buildAll } from '../build.ts';
 import { SamplePlaces } from './places.ts';
 import { findThings } from './things.ts';

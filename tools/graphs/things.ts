@@ -1,4 +1,4 @@
-import type { SpiderGraph, SpiderNode, SpiderRequest } from '../../src/exchange/web/records.ts';
+import type { SpiderGraph, SpiderNode, SpiderRequest } from '../../src/importExport/web/records.ts';
 import data from './things.data.json';
 
 interface Thing {

@@ -11,7 +11,7 @@ export const FOLDERS = [
   'view2d',
   'interaction',
   'presentation',
-  'exchange',
+  'importExport',
   'shell',
   'page',
 ] as const;

@@ -1,12 +1,12 @@
 /**
  * Makes the templates of exported pages: the editor's own page in one file each, with places for a map. An export fills
- * those (`src/exchange/viewerPages`).
+ * those (`src/importExport/viewerPages`).
  */
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { build, type InlineConfig, type Plugin } from 'vite';
-import { fillTemplate } from '../../src/exchange/viewerPages/placeholders.ts';
+import { fillTemplate } from '../../src/importExport/viewerPages/placeholders.ts';
 
 interface Template {
   readonly file: string;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { SaveAnswer } from '../../exchange/photoEditing.ts';
 import { readPicture } from '../../foundation/browser/smallerPicture.ts';
+import type { SaveAnswer } from '../../importExport/photoEditing.ts';
 import { openPage } from '../testing/openPage.ts';
 import { launchPhotoEditor } from './photoEditor.ts';
 

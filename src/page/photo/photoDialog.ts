@@ -1,6 +1,6 @@
-import type { SaveEdited } from '../../exchange/photoEditing.ts';
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { encodePicture, MOST_STORED_BYTES, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
+import type { SaveEdited } from '../../importExport/photoEditing.ts';
 import { STEPS } from '../keys/arrows.ts';
 import { closeLayer, copyDialog, openLayer } from '../overlays/layer.ts';
 import { drawIcons } from '../pictures/icons.ts';

@@ -1,4 +1,4 @@
-import type { LaunchEditor, SaveEdited } from '../../exchange/photoEditing.ts';
+import type { LaunchEditor, SaveEdited } from '../../importExport/photoEditing.ts';
 
 const NOT_LOADED =
   'Sorry, but this picture cannot be loaded for editing. Please try again, or reload the page.';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exporters, importers } from '../../exchange/foreignFormats.ts';
+import { exporters, importers } from '../../importExport/foreignFormats.ts';
 import { CONTROLS, type Control } from './controls.ts';
 
 test('each format that the editor reads or writes has its row in the menu', () => {

@@ -3,7 +3,7 @@
  * element with its id where it stands in `editor.html`. Which pages go without it stands in `absent.ts`.
  */
 
-import type { exporters, importers } from '../../exchange/foreignFormats.ts';
+import type { exporters, importers } from '../../importExport/foreignFormats.ts';
 import type { KeyCommand, PageCommand } from '../../interaction/keyTable.ts';
 import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';

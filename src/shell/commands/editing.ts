@@ -1,7 +1,7 @@
 /** New items, the clipboard, the history, and the texts of items. */
-import { copyAndKeep, cutAndKeep, pasteKept } from '../../exchange/clipboard/lastCopied.ts';
-import { modification } from '../../exchange/hostFormats.ts';
-import { konstruktion } from '../../exchange/hostTopics.ts';
+import { copyAndKeep, cutAndKeep, pasteKept } from '../../importExport/clipboard/lastCopied.ts';
+import { modification } from '../../importExport/hostFormats.ts';
+import { konstruktion } from '../../importExport/hostTopics.ts';
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';

@@ -1,9 +1,9 @@
-import type { SavePicture } from '../../exchange/photoEditing.ts';
-import { speechOfMap, speechOfSelected } from '../../exchange/speechText.ts';
-import { HTMLExporterModeEnum } from '../../exchange/viewerPages/modes.ts';
 import { canReadCanvas, UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { fileName, saveAs } from '../../foundation/browser/saveAs.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
+import type { SavePicture } from '../../importExport/photoEditing.ts';
+import { speechOfMap, speechOfSelected } from '../../importExport/speechText.ts';
+import { HTMLExporterModeEnum } from '../../importExport/viewerPages/modes.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/canvas/surface.ts';
 import type { Editor } from '../editor.ts';

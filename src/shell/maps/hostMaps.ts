@@ -1,8 +1,8 @@
 /** Maps that a native host hands to the editor. */
-import { readEmbeddedMap } from '../../exchange/viewerPages/mapInPage.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { base64urlsafe } from '../../foundation/texts/codecs.ts';
+import { readEmbeddedMap } from '../../importExport/viewerPages/mapInPage.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';

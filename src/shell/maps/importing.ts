@@ -1,8 +1,8 @@
 /** Opens files as maps. If a file cannot be read, the open map stays and the user is told. */
 
-import { TooMuch } from '../../exchange/amounts.ts';
-import type { FillMap } from '../../exchange/foreignFormats.ts';
-import { mapInPage } from '../../exchange/viewerPages/mapInPage.ts';
+import { TooMuch } from '../../importExport/amounts.ts';
+import type { FillMap } from '../../importExport/foreignFormats.ts';
+import { mapInPage } from '../../importExport/viewerPages/mapInPage.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';

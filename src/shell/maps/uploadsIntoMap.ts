@@ -1,7 +1,7 @@
-import type { PictureUploads, Refusal, StoredPicture } from '../../exchange/pictureUploads.ts';
 import { readPicture, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { base64, encodeBlob } from '../../foundation/texts/codecs.ts';
+import type { PictureUploads, Refusal, StoredPicture } from '../../importExport/pictureUploads.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord } from '../../model/records/schema.ts';

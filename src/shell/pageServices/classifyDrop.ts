@@ -1,5 +1,5 @@
 /** Finds out what was dropped on the map: a picture, a link or text. */
-import type { Dropped } from '../../exchange/drops.ts';
+import type { Dropped } from '../../importExport/drops.ts';
 import { EImageType } from '../../model/properties/enums.ts';
 
 const { pngImage, jpegImage } = EImageType;

@@ -1,7 +1,7 @@
 /** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
-import type { LaunchEditor } from '../../exchange/photoEditing.ts';
 import { type MobileTests, mobileTests } from '../../foundation/browser/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import type { LaunchEditor } from '../../importExport/photoEditing.ts';
 import { ClipboardEvents } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
 import { imageSearch } from './imageSearch.ts';

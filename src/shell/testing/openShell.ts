@@ -1,9 +1,9 @@
 /** Opens, saves and imports maps in tests, with a fake service that gives the test's answers, and a fake window. */
 
-import type { Importer } from '../../exchange/foreignFormats.ts';
 import { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
+import type { Importer } from '../../importExport/foreignFormats.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { ConstraintWarning } from '../../page/hooks.ts';
 import type { Hand } from '../../sharing/thisPage.ts';

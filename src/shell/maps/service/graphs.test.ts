@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createLookupRequest, createRequest } from '../../../exchange/web/records.ts';
+import { createLookupRequest, createRequest } from '../../../importExport/web/records.ts';
 import { ServiceClient } from './client.ts';
 import { graphService, speech } from './graphs.ts';
 

@@ -1,6 +1,6 @@
-import { createSpeechRequest, type TessalyMetaData } from '../../../exchange/web/records.ts';
-import type { GraphReply, GraphService } from '../../../exchange/web/webCloud.ts';
 import type { Settings } from '../../../foundation/settings.ts';
+import { createSpeechRequest, type TessalyMetaData } from '../../../importExport/web/records.ts';
+import type { GraphReply, GraphService } from '../../../importExport/web/webCloud.ts';
 import { NO_ANSWER } from './answers.ts';
 import { addressOf, type Reply, type ServiceClient } from './client.ts';
 

@@ -1,7 +1,7 @@
-import type { PictureUploads, Refusal, StoredPicture } from '../../../exchange/pictureUploads.ts';
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
+import type { PictureUploads, Refusal, StoredPicture } from '../../../importExport/pictureUploads.ts';
 import type { ServiceIds } from '../identity.ts';
 import { NO_ANSWER } from './answers.ts';
 import type { Reply, ServiceClient } from './client.ts';

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { UpdateChecker } from '../../../../server/sharing/updateChecker.ts';
 import { type RunningService, runService } from '../../../../server/testing/service.ts';
-import { pasteText } from '../../../exchange/outlines/pasteText.ts';
+import { pasteText } from '../../../importExport/outlines/pasteText.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../../model/live/commands/deleteSelected.ts';
