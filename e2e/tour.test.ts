@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Point } from '../src/foundation/geometry/point.ts';
 import { isTextStep, isTimer, type QTOneStateModel } from '../src/interaction/tour/step.ts';
 import { TRItemTypeEnum } from '../src/model/properties/editEnums.ts';
-import { TOUR_STEPS } from '../src/page/tour/steps.ts';
+import { TOUR_STEPS } from '../src/ui/tour/steps.ts';
 import { Finger } from './hands/finger.ts';
 import { call, openNewMap, waitUntilReady } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';

@@ -36,7 +36,13 @@ interface Step {
   run(output: string): Promise<unknown>;
 }
 
-const DRAWN_FROM = ['tools/pictures', 'src/foundation', 'src/model/properties', 'src/page/pictures'];
+const DRAWN_FROM = [
+  'tools/pictures',
+  'src/foundation',
+  'src/shapes',
+  'src/model/properties',
+  'src/ui/pictures',
+];
 
 /** In this order: templates contain pictures, and pages name scripts by their content. */
 const STEPS: readonly Step[] = [
@@ -68,7 +74,7 @@ async function buildPages(output: string): Promise<void> {
   for (const page of [PAGE, NOTES_PAGE]) {
     await build({
       ...quiet,
-      root: 'src/page',
+      root: 'src/ui',
       resolve: { alias: PLAIN_LOGGING },
       // Without Vite's own step for TypeScript, the bundler reads it, and replaces members of enums by their numbers.
       oxc: false,
@@ -77,7 +83,7 @@ async function buildPages(output: string): Promise<void> {
         emptyOutDir: page === PAGE,
         // Firefox and Safari never request a module again if it could not be loaded in advance.
         modulePreload: false,
-        rollupOptions: { input: `src/page/${page}` },
+        rollupOptions: { input: `src/ui/${page}` },
       },
     });
   }

@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { FIGURES } from '../src/page/pictures/figures.ts';
-import { PANEL_OUTLINES } from '../src/page/pictures/panelOutlines.ts';
-import { TOOL_OUTLINES } from '../src/page/pictures/toolOutlines.ts';
-import { CONTROLS, type Control } from '../src/page/toolbar/controls.ts';
+import { FIGURES } from '../src/ui/pictures/figures.ts';
+import { PANEL_OUTLINES } from '../src/ui/pictures/panelOutlines.ts';
+import { TOOL_OUTLINES } from '../src/ui/pictures/toolOutlines.ts';
+import { CONTROLS, type Control } from '../src/ui/toolbar/controls.ts';
 
 const ICONS = { ...FIGURES, ...PANEL_OUTLINES, ...TOOL_OUTLINES };
 
@@ -43,7 +43,7 @@ function* checkOtherButtons(markup: string, code: string): Iterable<string> {
 
 /** Finds elements that the code names but the page lacks. The code ignores them, as hosts may leave some elements out. */
 function* checkLookUps(elements: Elements, code: string): Iterable<string> {
-  const absent = readFileSync('src/page/toolbar/absent.ts', 'utf8').matchAll(/'([\w-]+)'/g);
+  const absent = readFileSync('src/ui/toolbar/absent.ts', 'utf8').matchAll(/'([\w-]+)'/g);
   for (const [, id = ''] of [...absent, ...code.matchAll(/\b(?:find|show|onClick)\('([\w-]+)'/g)]) {
     if (!(elements.has(id) || id in CONTROLS || OF_HOSTS.test(id)))
       yield `The page's code asks for "${id}", which editor.html lacks`;
@@ -52,13 +52,13 @@ function* checkLookUps(elements: Elements, code: string): Iterable<string> {
 
 /** Compares the table of the page's controls with its markup, its icons and its code. */
 export function checkControls(): string[] {
-  const markup = readFileSync('src/page/editor.html', 'utf8');
+  const markup = readFileSync('src/ui/editor.html', 'utf8');
   const elements = new Map(
     [...markup.matchAll(/<[^>]*\bid="([^"]+)"[^>]*>/g)].map(([tag, id = '']) => [id, tag]),
   );
-  const files = readdirSync('src/page', { recursive: true, encoding: 'utf8' })
+  const files = readdirSync('src/ui', { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.ts$/.test(file))
-    .map((file) => join('src/page', file));
+    .map((file) => join('src/ui', file));
   // This table names controls that the font panel handles.
   const code = [...files, 'src/model/properties/fontFormats.ts']
     .map((file) => readFileSync(file, 'utf8'))

@@ -21,7 +21,7 @@ function importsOf(code: string): string[] {
 
 /** All that the page may import: it is a program of its own, and reaches the core by entry points and hooks. */
 const FOR_PAGE =
-  /^(page|foundation|model\/records)\/|^(shell\/maps\/route|model\/properties\/fontFormats)\.ts$|^interaction\/(keyTable|input\/keyNames)\.ts$/;
+  /^(ui|foundation|model\/records)\/|^(shell\/maps\/route|model\/properties\/fontFormats)\.ts$|^interaction\/(keyTable|input\/keyNames)\.ts$/;
 
 const isTest = (path: string) => /\.test\.ts$|\/testing\//.test(path);
 
@@ -66,7 +66,7 @@ export function checkImports(): string[] {
       if (!other) faults.push(`${file} imports ${path}, which stands in no folder`);
       else if (FOLDERS.indexOf(other) > FOLDERS.indexOf(folder)) {
         faults.push(`${file} (${folder}) must not import ${path} (${other})`);
-      } else if (folder === 'page' && !FOR_PAGE.test(normalize(target))) {
+      } else if (folder === 'ui' && !FOR_PAGE.test(normalize(target))) {
         faults.push(`${file} must reach ${path} by an entry point or a hook`);
       } else if (isTest(target)) faults.push(`${file} imports ${path}, which is for tests`);
       targets.push(target);

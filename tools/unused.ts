@@ -3,7 +3,7 @@ import { dirname, join, normalize } from 'node:path';
 
 /** Entry points of pages and scripts, which nothing imports. */
 const NEEDS_NO_IMPORT = [
-  /^src\/page\/(main|notes\/notesPage)\.ts$/,
+  /^src\/ui\/(main|notes\/notesPage)\.ts$/,
   /^src\/shell\/(main|exportedPage|scripts\/\w+)\.ts$/,
   /\.d\.ts$/,
 ];

@@ -1,6 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { createService } from '../service.ts';
 import { readSettings } from '../settings.ts';
 
@@ -20,8 +20,10 @@ export async function runService(
   settings: Partial<ReturnType<typeof readSettings>> = {},
 ): Promise<RunningService> {
   const dataFolder = folder ?? (await mkdtemp(join(tmpdir(), 'tessaly-')));
-  // `src` has the page at the same path as the built folder, so these tests need no build.
-  const app = await createService({ ...readSettings({}), builtFolder: 'src', dataFolder, ...settings });
+  // These tests need no build: the service finds the pages as they are in the code.
+  const builtFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  await symlink(resolve('src/ui'), join(builtFolder, 'page'), 'dir');
+  const app = await createService({ ...readSettings({}), builtFolder, dataFolder, ...settings });
   const address = await app.listen({ host: '127.0.0.1', port: 0 });
   const post: RunningService['post'] = (path, body = '', headers = {}) =>
     fetch(address + path, {
@@ -42,6 +44,7 @@ export async function runService(
     call: async (path, body, headers) => (await post(path, body, headers)).json(),
     stop: async () => {
       await app.close();
+      await rm(builtFolder, { recursive: true });
       if (!folder) await rm(dataFolder, { recursive: true, force: true });
     },
   };

@@ -3,7 +3,7 @@ import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { CloudSurroundings, WebCloud } from '../importExport/web/webCloud.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
-import type { PageHooks } from '../page/hooks.ts';
+import type { PageHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Hands } from './hands.ts';
 import type { MapIdentity } from './maps/identity.ts';

@@ -1,8 +1,8 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { ImageEditor } from '../importExport/photoEditing.ts';
 import type { MapPorts } from '../model/live/ports.ts';
-import type { PageHooks } from '../page/hooks.ts';
 import type { Space } from '../presentation/space/space.ts';
+import type { PageHooks } from '../ui/hooks.ts';
 import type { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { FileFormats } from './fileFormats.ts';

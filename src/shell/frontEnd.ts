@@ -1,5 +1,5 @@
 /** The page's hooks as the core calls them: each is looked up at every call, since the page may replace it at any time. */
-import type { PageHooks } from '../page/hooks.ts';
+import type { PageHooks } from '../ui/hooks.ts';
 import { orvella } from './hostPage.ts';
 
 /** Defaults for hooks that a host's page may leave out. */

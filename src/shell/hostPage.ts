@@ -1,8 +1,8 @@
 /** The page's configuration object: the host's settings, and what page and core offer each other while they run. */
 import type { HoverHooks } from '../interaction/input/mapInput.ts';
 import type { PictureLibraries } from '../model/properties/library/libraries.ts';
-import type { FrontEnd } from '../page/hooks.ts';
 import type { Backdrop } from '../presentation/space/backdrop.ts';
+import type { FrontEnd } from '../ui/hooks.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
 export interface Orvella extends HoverHooks, Partial<PictureLibraries> {

@@ -1,7 +1,7 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { PageNotices } from '../model/live/ports.ts';
-import type { PageEvents, PageHooks } from '../page/hooks.ts';
+import type { PageEvents, PageHooks } from '../ui/hooks.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { colorOf } from './records/selected.ts';
 import { selectionStates } from './records/selectionState.ts';

@@ -3,7 +3,7 @@ import { endTourWish, isTourWanted } from '../foundation/browser/tourWish.ts';
 import { RectF } from '../foundation/geometry/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/tourParts.ts';
-import type { PageHooks } from '../page/hooks.ts';
+import type { PageHooks } from '../ui/hooks.ts';
 import { orvella } from './hostPage.ts';
 
 /** A z-index above the veil that the tour lays over the page. */

@@ -8,7 +8,7 @@ import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts
 import { HTMLExporterModeEnum } from '../importExport/viewerPages/modes.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { PageHooks } from '../page/hooks.ts';
+import type { PageHooks } from '../ui/hooks.ts';
 import { NOT_LOADED, tellLeftOut } from './fileFormats.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';

@@ -1,6 +1,6 @@
 import { TimeStuff } from '../foundation/timers.ts';
 import { TooMuch } from '../importExport/amounts.ts';
-import type { PageHooks, ProgressKind } from '../page/hooks.ts';
+import type { PageHooks, ProgressKind } from '../ui/hooks.ts';
 
 /** Time for the browser to draw the message before the work blocks the page, in milliseconds. */
 const PAUSE = 50;

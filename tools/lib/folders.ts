@@ -13,7 +13,7 @@ export const FOLDERS = [
   'presentation',
   'importExport',
   'shell',
-  'page',
+  'ui',
 ] as const;
 
 export type Folder = (typeof FOLDERS)[number];

@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { styleLibrary } from '../../src/model/properties/styles/library.ts';
-import { CANVAS_SPRITES } from '../../src/page/pictures/canvasSprites.ts';
+import { CANVAS_SPRITES } from '../../src/ui/pictures/canvasSprites.ts';
 import { background } from './backgrounds.ts';
 import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
 import { skies } from './panoramas/skies.ts';

@@ -20,7 +20,7 @@ const TEMPLATES: readonly Template[] = [
   { file: 'TessalySocialBig.html', mode: 5 },
 ];
 
-const PAGE = 'src/page/editor.html';
+const PAGE = 'src/ui/editor.html';
 /** The date in each zip file, always the same, so that the same sources give the same file. */
 const SOME_DAY = new Date(2000, 0);
 
@@ -41,10 +41,10 @@ function programOf(page: string): string {
     name === 'profileBrowser' ? 'profileExported' : name,
   );
   const modules = [
-    resolve('src/page/styles/page.css'),
+    resolve('src/ui/styles/page.css'),
     ...scripts.map((name) => resolve(`src/shell/scripts/${name}.ts`)),
     THEMES,
-    resolve('src/page/main.ts'),
+    resolve('src/ui/main.ts'),
     resolve('src/shell/exportedPage.ts'),
   ];
   return modules.map((path) => `import ${JSON.stringify(path)};`).join('\n');
@@ -113,7 +113,7 @@ export async function buildTemplates(output: string, pictures: string): Promise<
   const layout = readFileSync('tools/templates/page.template', 'utf8');
   const themes = themePictures(join(pictures, 'global/ui/themes'));
   const beginning = /<style>(.*?)<\/style>/s.exec(page)?.[1] ?? '';
-  const icon = encodeURIComponent(readFileSync('src/page/icon.svg', 'utf8'));
+  const icon = encodeURIComponent(readFileSync('src/ui/icon.svg', 'utf8'));
   const zipBe = await bundle(resolve('src/shell/scripts/zipbe.ts'));
 
   for (const { file, mode } of TEMPLATES) {

@@ -4,8 +4,8 @@ import type { MapPoint, PagePoint, Point, Size } from '../../foundation/geometry
 import type { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
-import type { PageEvents } from '../../page/hooks.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
+import type { PageEvents } from '../../ui/hooks.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { IMapItem } from './item.ts';

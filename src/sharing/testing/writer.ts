@@ -26,7 +26,7 @@ import {
   readRows,
   withAddress,
   writeRows,
-} from '../../page/links/linkRows.ts';
+} from '../../ui/links/linkRows.ts';
 
 export const wordsIn = (html: string): string[] =>
   html

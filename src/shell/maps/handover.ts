@@ -6,8 +6,8 @@ import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../mode
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { unfoldAroundSelection } from '../../model/live/visibility.ts';
-import type { PageHooks } from '../../page/hooks.ts';
-import type { CursorPlace } from '../../page/notes/writing/rangeAt.ts';
+import type { PageHooks } from '../../ui/hooks.ts';
+import type { CursorPlace } from '../../ui/notes/writing/rangeAt.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 
 /** What the user was doing. It is plain data, since another page may restore it. */

@@ -2,7 +2,7 @@
 import { personColor } from '../../foundation/colours/personColor.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import type { MapUser } from '../../model/live/ports.ts';
-import type { PageHooks } from '../../page/hooks.ts';
+import type { PageHooks } from '../../ui/hooks.ts';
 import { CREATION_ID } from './route.ts';
 
 /**

@@ -8,7 +8,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
-import type { PageHooks } from '../../page/hooks.ts';
+import type { PageHooks } from '../../ui/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { MainController } from './mainController.ts';
 import type { PageWindow } from './navigator.ts';

@@ -2,7 +2,7 @@ import { UnreadableCanvas } from '../../foundation/browser/canvasReading.ts';
 import { MOST_STORED_BYTES, smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { encodeBlob } from '../../foundation/texts/codecs.ts';
 import type { DropEvent, Dropped } from '../../importExport/drops.ts';
-import type { PageHooks } from '../../page/hooks.ts';
+import type { PageHooks } from '../../ui/hooks.ts';
 import { classifyText, typeOfFile } from './classifyDrop.ts';
 
 const SURFACE = 'myCanvas';

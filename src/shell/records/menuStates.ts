@@ -4,7 +4,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { byFontFormat, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
-import type { FontState, LineState, ShapeState } from '../../page/selectionRecords.ts';
+import type { FontState, LineState, ShapeState } from '../../ui/selectionRecords.ts';
 import { colorOf, kindsOf, selectedIn, textOf } from './selected.ts';
 
 export function menuShapes_States(map: PMapDocument): ShapeState {

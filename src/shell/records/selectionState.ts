@@ -1,7 +1,7 @@
 import { canCreateBoundary } from '../../model/live/items/boundary.ts';
 import { canEditText } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { SelectionState } from '../../page/selectionRecords.ts';
+import type { SelectionState } from '../../ui/selectionRecords.ts';
 import { colorOf, kindsOf, selectedIn } from './selected.ts';
 
 /** What the toolbars of the page and of native hosts show for the selection; hosts get the members in this order. */

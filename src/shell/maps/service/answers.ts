@@ -1,7 +1,7 @@
 /** Handles failed calls to the service: leaves the page, or tells the user. */
 import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson } from '../../../model/records/schema.ts';
-import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../page/hooks.ts';
+import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../ui/hooks.ts';
 import type { AppNavigator, Place } from '../navigator.ts';
 import type { CallName, Done, Reply, ReplyRecord } from './client.ts';
 

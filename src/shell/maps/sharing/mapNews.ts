@@ -5,9 +5,9 @@ import { linesOf } from '../../../foundation/texts/noteLines.ts';
 import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
-import type { PageHooks } from '../../../page/hooks.ts';
 import type { TwoVersions } from '../../../sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../sharing/thisPage.ts';
+import type { PageHooks } from '../../../ui/hooks.ts';
 import { nameOf } from '../../spoken/itemWords.ts';
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';

@@ -1,8 +1,8 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import type { ChangeSignal } from '../../../foundation/changeSignal.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
-import type { PageHooks } from '../../../page/hooks.ts';
 import type { Hand } from '../../../sharing/thisPage.ts';
+import type { PageHooks } from '../../../ui/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { Reopener } from '../reopener.ts';
 import type { ServiceClient } from '../service/client.ts';
