@@ -44,7 +44,7 @@ export async function runService(
     call: async (path, body, headers) => (await post(path, body, headers)).json(),
     stop: async () => {
       await app.close();
-      await rm(builtFolder, { recursive: true });
+      await rm(builtFolder, { recursive: true, force: true });
       if (!folder) await rm(dataFolder, { recursive: true, force: true });
     },
   };
