@@ -111,7 +111,7 @@ class Person extends Writer {
       },
       inHand: undefined,
       seenText: undefined,
-      letGo: () => shell.activitySignal.notify(),
+      endDrag: () => shell.activitySignal.notify(),
     };
   }
 

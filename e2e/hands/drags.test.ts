@@ -77,7 +77,7 @@ test('a drag that is broken off stays where it got to, and the next press finds 
   const left = await map.placeOf('F');
   const elsewhere = new Point(500, 100);
   await map.moveTo(elsewhere);
-  await map.letGo(elsewhere);
+  await map.releaseMouse(elsewhere);
   expect(await map.placeOf('F')).toEqual(left);
   await map.drag(b, new Point(900, 100));
   expect((await map.placeOf('B')).distanceTo(b)).toBeGreaterThan(100);

@@ -60,7 +60,7 @@ export class MapOnPage {
     return this.#mouse('mouseMoved', place);
   }
 
-  letGo(place: Point): Promise<void> {
+  releaseMouse(place: Point): Promise<void> {
     return this.#mouse('mouseReleased', place);
   }
 
@@ -68,7 +68,7 @@ export class MapOnPage {
     await this.take(from, to);
     // Rests before it lets go, since a moving pointer throws what it drags.
     await this.page.waitForTimeout(120);
-    await this.letGo(to);
+    await this.releaseMouse(to);
   }
 
   async #mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', { x, y }: Point): Promise<void> {

@@ -93,7 +93,7 @@ export async function shareChanged(call: Call): Promise<unknown> {
 async function read({ service, rest, reply }: Call): Promise<Buffer> {
   const content = await service.shares.read(rest);
   if (!content) throw NOTHING_HERE;
-  // It may be renewed at any time, and search engines have no business with it.
+  // The map may be shared again at any time, so browsers ask for a new copy. Search engines must not list it.
   reply.header('cache-control', 'no-cache').header('x-robots-tag', 'noindex');
   return content;
 }

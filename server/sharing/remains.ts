@@ -5,8 +5,8 @@ import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readStoredMap, readSummary } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { isFileOf, type MapText } from '../store/mapText.ts';
+import { type FoundRoom, MOST_BYTES_WITHOUT_VALUES, readRoom } from '../store/roomUpdates.ts';
 import { mapFromValues } from './mapFromValues.ts';
-import { type FoundRoom, MOST_BYTES_WITHOUT_VALUES, readRoom } from './updates.ts';
 
 /** The versions of the room's files. Undefined for one that is missing, damaged, or another map's. */
 export interface Versions {

@@ -19,10 +19,10 @@ import {
   update,
 } from '../../src/sharing/transport/messages.ts';
 import { unseenIn, writersOf } from '../../src/sharing/transport/sharedDocument.ts';
+import type { StoredRoom } from '../store/roomUpdates.ts';
 import type { RoomFile } from './roomFile.ts';
 import { RoomSaver } from './roomSaver.ts';
 import { UpdateChecker } from './updateChecker.ts';
-import type { StoredRoom } from './updates.ts';
 
 /** One page in the room. */
 export interface Member {

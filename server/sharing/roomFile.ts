@@ -6,8 +6,8 @@ import { nameBeside, replaceFile, statOf, versionOf } from '../store/files.ts';
 import { linesOf, readStoredMap } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
+import { bytesOf, framed, MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import type { Versions } from './remains.ts';
-import { bytesOf, framed, MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from './updates.ts';
 
 /** Without `O_CREAT`: a new file would lack the ids at its beginning. */
 const AT_ITS_END = constants.O_WRONLY | constants.O_APPEND;

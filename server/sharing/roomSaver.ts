@@ -1,6 +1,6 @@
 // Keeps what a room holds on the disk. When that is full or locked, it tries again until everything is there.
+import type { StoredRoom } from '../store/roomUpdates.ts';
 import type { RoomFile } from './roomFile.ts';
-import type { StoredRoom } from './updates.ts';
 
 /** Milliseconds between attempts when nobody writes or asks. */
 const FIRST_PAUSE = 1000;

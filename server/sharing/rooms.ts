@@ -13,11 +13,11 @@ import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
+import { MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import { type Remains, readRemains } from './remains.ts';
 import { type Member, OVERRULED, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
-import { MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from './updates.ts';
 
 /** Milliseconds for which a room stays open for a page that lost its connection, even when everything is saved. */
 const PATIENCE = 10 * 60_000;

@@ -1,4 +1,4 @@
-// What can still be had from a room's file in which something is missing.
+// Recovers what is left in a damaged file of a room.
 import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, type ID, Item } from 'yjs';
 import { readState, type SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { VALUES_NAME } from '../../src/sharing/transport/messages.ts';

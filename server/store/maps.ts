@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import type { SavedRoom } from '../../src/sharing/transport/knowledge.ts';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
-import { MOST_BYTES_WITHOUT_VALUES } from '../sharing/updates.ts';
 import { FileCache, type FileVersion } from './fileCache.ts';
 import {
   fewAtATime,
@@ -21,6 +20,7 @@ import {
 import { forgetStored, type LastStored, noteStored, readLastStored } from './lastStored.ts';
 import { type FileSummary, type Head, linesOf, readHead, readStoredMap, readSummary } from './mapLines.ts';
 import { isFileOf, type MapText, savedRooms } from './mapText.ts';
+import { MOST_BYTES_WITHOUT_VALUES } from './roomUpdates.ts';
 
 export interface MapSummary extends FileSummary {
   readonly key: string;

@@ -7,7 +7,7 @@ import { readOrNothing, replaceFile, statOf } from './files.ts';
 const newName = (): string => randomBytes(24).toString('base64url');
 const NAME = /^[\w-]{32}$/;
 
-/** People who only have a link can store so many changed copies of one map, and so many bytes in all of them together. */
+/** Limits for people who only have a link: the changed copies of one map that they can store, and the bytes of all of these. */
 const MOST_CHANGED = 1000;
 const MOST_CHANGED_BYTES = 256 * 1024 * 1024;
 

@@ -132,7 +132,7 @@ export function addAction({ guid: id = GuidD.create(), actions }: TRMain, action
   actions.push(action);
 }
 
-/** Fails for a kind that changes a property. */
+/** The record of a method. Throws for kinds of edits that change a property instead. */
 export function newMethod(target: IMapItem, kind: number, values: readonly (string | Point)[]): TRMethod {
   return {
     trType: TRTypeEnum.trMethod,

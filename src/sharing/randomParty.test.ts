@@ -131,7 +131,7 @@ test.each(seeds)(
         }
         for (const guest of party.guests) {
           guest.inHand = undefined;
-          guest.letGo();
+          guest.endDrag();
         }
         for (const { shared } of party.guests) shared.prepareToStore();
         party.settle();

@@ -79,7 +79,7 @@ export const hangsElsewhere = ({ alias = 0, methodType }: TRMethod): boolean =>
   alias in HANGING && methodType === TRMethodTypeEnum.switch;
 
 /** Whether a topic floats only because its parent was deleted. It still belongs there, so others get no new parent. */
-const isForsaken = (topic: PTopic, before: unknown) =>
+const hasLostParent = (topic: PTopic, before: unknown) =>
   topic.parent === null && before instanceof IMapItem && isMapItem(before) && !isAlive(before);
 
 class Drafts {
@@ -223,7 +223,7 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Step 
     // Automatic values are not sent, as every page computes them itself.
     for (const cell of chosen.keys()) drafts.cell(cell);
     for (const [topic, before] of parents) {
-      if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
+      if (isAlive(topic) && !hasLostParent(topic, before)) drafts.parent(topic);
     }
     for (const topic of boxes.keys()) drafts.moved.add(topic);
   }

@@ -43,8 +43,8 @@ export class Page {
       onProgressFinishing: () => this.progress.close(),
     };
     // Must be added before the core's own listener, which asks about unsaved changes.
-    const letGo = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
-    window.addEventListener('beforeunload', letGo, { capture: true });
+    const skipLeaveWarning = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
+    window.addEventListener('beforeunload', skipLeaveWarning, { capture: true });
     window.addEventListener('pageshow', () => {
       this.mayLeave = false;
     });

@@ -10,7 +10,7 @@ import { weather } from './drawings/weather.ts';
 import { emoji, glyph } from './sets.ts';
 import { BLACK_SIGNS, MONO_SIGNS } from './signs.ts';
 
-/** The coloured drawing that a picture takes where it has another name. */
+/** The emoji for each picture that has another name than its emoji. */
 const EMOJI: Record<string, string> = {
   Art: 'artist-palette',
   Biology: 'dna',
@@ -106,7 +106,7 @@ const balloon = (x: number, y: number, color: string) =>
 const bubble = (x: number, y: number, color: string, letter: string, tail: string) =>
   `<rect x="${x}" y="${y}" width="54" height="44" rx="13" fill="${color}"/><path fill="${color}" d="${tail}"/>${lettering(letter, x + 27, y + 22, 22, '#fff')}`;
 
-/** Drawings that no set holds. */
+/** Pictures that are drawn here, since no set contains them. */
 const OWN: Record<string, () => string> = {
   Draw_line: () =>
     `<path fill="none" stroke="${palette.blue}" stroke-width="7" stroke-linecap="round" d="M8 88c20-14 28 8 46-4s20-2 38-6"/>${emoji('pencil', 22, 0, 76)}`,

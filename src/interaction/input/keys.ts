@@ -105,7 +105,7 @@ export class Keys implements HeldKeys {
     const key = keyName(event);
     const pressed = key && this.#down.get(key);
     if (!key || !pressed) return;
-    this.#letGo(key, event);
+    this.#tellRelease(key, event);
     const { shortcut, isHeldForOthers } = pressed;
     if (shortcut?.whenLetGo && !isHeldForOthers) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
   }
@@ -114,18 +114,18 @@ export class Keys implements HeldKeys {
     for (const held of this.#down.values()) held.isHeldForOthers = true;
   }
 
-  #letGo(key: KeyName, event: Event): void {
+  #tellRelease(key: KeyName, event: Event): void {
     if (!this.#down.delete(key)) return;
     // Browsers report no release for keys that are pressed together with the command key, so they are released with it.
     if (key === 'super')
-      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#letGo(other, event);
+      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#tellRelease(other, event);
     this.#reports.key(`kb_${key}`, new KeyArgs(event));
   }
 
   /** The window has lost the focus: the release of keys that are held now won't be reported here. */
   #releaseAll(event: Event): void {
     Object.assign(this.#modifiers, { shift: false, ctrl: false, super: false });
-    for (const key of [...this.#down.keys()]) this.#letGo(key, event);
+    for (const key of [...this.#down.keys()]) this.#tellRelease(key, event);
   }
 
   /** A modifier that was pressed while a control had the focus still counts for a press on the map. */
@@ -141,7 +141,7 @@ export class Keys implements HeldKeys {
     const isTyping = event.getModifierState('AltGraph');
     for (const key of MODIFIER_NAMES) {
       this.#modifiers[key] = event[MODIFIERS[key]] && !(key === 'ctrl' && isTyping);
-      if (!this.#modifiers[key]) this.#letGo(key, event);
+      if (!this.#modifiers[key]) this.#tellRelease(key, event);
     }
   }
 }

@@ -15,21 +15,21 @@ function open(settings: { useSystemClipboard?: boolean } = {}) {
     held.add('ctrl');
     key('kb_ctrl_down');
   };
-  const letGo = () => {
+  const releaseKey = () => {
     keys.ctrl = false;
     held.delete('ctrl');
     key('kb_ctrl');
   };
   holdCtrl();
-  return { ...hands, letGo, isSelecting: () => machina.isIt('MultiSelectionState') };
+  return { ...hands, releaseKey, isSelecting: () => machina.isIt('MultiSelectionState') };
 }
 
 describe('with Ctrl held', () => {
   it('clicks add and take out, and the selection stays when it is let go', () => {
-    const { click, selected, letGo, machina } = open();
+    const { click, selected, releaseKey, machina } = open();
     for (const name of ['A', 'B', 'F', 'A']) click(name);
     click(NOWHERE);
-    letGo();
+    releaseKey();
     expect([selected(), machina.isIt('IdleState')]).toEqual([['B', 'F'], true]);
   });
 
@@ -116,8 +116,8 @@ describe('with Ctrl held', () => {
 });
 
 it('by touch, taps select until the host ends it, and topics stay where they are', () => {
-  const { machina, click, press, gesture, selected, topic, letGo } = open();
-  letGo();
+  const { machina, click, press, gesture, selected, topic, releaseKey } = open();
+  releaseKey();
   machina.go('MultiSimpleSelectState');
   click('A', { isFinger: true });
   click('B', { isFinger: true });

@@ -162,20 +162,20 @@ test.each([
 test('Escape does a step that asks for it, and leaves the tour at the next one', () => {
   const { click, held, machina, selected, step, tour } = begin([
     SELECT,
-    { commandName: 'kb_esc', description: 'let go' },
+    { commandName: 'kb_esc', description: 'press Escape' },
     END,
   ]);
   const press = pressed('Escape', 'Esc');
-  const letGo = () => machina.process('kb_esc', new KeyArgs(press.original));
+  const pressEscape = () => machina.process('kb_esc', new KeyArgs(press.original));
   click('C');
-  expect([step(), selected()]).toEqual(['let go', ['C']]);
+  expect([step(), selected()]).toEqual(['press Escape', ['C']]);
   held.add('esc');
   machina.process('shortcut', press);
-  letGo();
+  pressEscape();
   expect([step(), selected()]).toEqual(['end', []]);
-  letGo();
+  pressEscape();
   expect(tour.isON).toBe(true);
-  letGo();
+  pressEscape();
   expect(tour.isON).toBe(false);
 });
 

@@ -9,9 +9,9 @@ import type { IsInHand } from '../thisPage.ts';
  * has selected anything else meanwhile.
  */
 export class KeptSelection {
-  /** All that the user had selected. */
+  /** What the user had selected before others deleted some of it. */
   #chosen: readonly GuidD[] = [];
-  /** What is still there of it, and selected. */
+  /** The selected items that are left. */
   #left: readonly IMapItem[] = [];
   readonly #gone = new Set<MapItem>();
 

@@ -158,8 +158,8 @@ export class OverlapResolver {
   /** Of what others have just placed, the topics for which this page has to find room. */
   #leftToMe(placed: Ids): Ids {
     const { ids } = this.#unconfirmed;
-    // Others were just hanging it on a topic that was deleted here: now it floats, and is larger.
-    const isForsaken = (id: GuidD) => {
+    // Others have hung it on a topic that was deleted here: so it floats, and is larger.
+    const isParentDeletedHere = (id: GuidD) => {
       const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.is });
       return host?.text === undefined && host?.page === this.session.page;
     };
@@ -176,7 +176,7 @@ export class OverlapResolver {
       return topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.openHere.has(above));
     };
     return new Set(
-      [...placed].filter((id) => isForsaken(id) || isAside(id) || isAlong(id) || isOpenHere(id)),
+      [...placed].filter((id) => isParentDeletedHere(id) || isAside(id) || isAlong(id) || isOpenHere(id)),
     );
   }
 

@@ -664,7 +664,7 @@ test.each([0, 1])(
     talk();
     drop(packing, route.box.center.minus(new Point(0, 90)));
     talk();
-    ada.letGo();
+    ada.endDrag();
     talk();
     expectTogether();
     expect(packing.box.center.y).toBeLessThan(route.box.center.y);
@@ -694,7 +694,7 @@ test.each([0, 4])(
     talk();
     drop(packing, route.box.center.minus(new Point(0, 300)));
     talk();
-    ada.letGo();
+    ada.endDrag();
     talk();
     ada.opened.stack.undo();
     talk();

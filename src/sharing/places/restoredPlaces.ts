@@ -62,7 +62,10 @@ export function restoredPlaces(
   return { fresh: [...fresh, ...homes].map((draft) => ({ ...draft, kind: NOT_BY_USER })), stale };
 }
 
-/** Takes back room that was made after the step in the columns around it. Where it is still needed, it is made again. */
+/**
+ * Returns the places that topics in the columns around the step had before room was made there after it. Where the room is still
+ * needed, it is made again later.
+ */
 function homesAround(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
   { values, steps }: Parts,

@@ -154,7 +154,7 @@ export class Guest {
   }
 
   /** Ends a drag, and shows what others have changed meanwhile. */
-  letGo(): void {
+  endDrag(): void {
     this.isDragging = false;
     this.shared.showArrived();
   }
@@ -284,7 +284,7 @@ export class Party {
 
   /** Closes the page, and opens it again with what it has left behind. */
   reload(guest: Guest): Guest {
-    guest.letGo();
+    guest.endDrag();
     this.guests.splice(this.guests.indexOf(guest), 1);
     const next = this.join(guest.name.split(' ')[0]);
     next.takeUp(guest.unsent);
@@ -294,7 +294,7 @@ export class Party {
   /** One page stores the map, the room closes, and all pages open the map again with the work that the room did not get. */
   reopen(saving: Guest): Party {
     saving.comeBack();
-    for (const guest of this.guests) guest.letGo();
+    for (const guest of this.guests) guest.endDrag();
     saving.shared.prepareToStore();
     saving.comeBack();
     const next = this.next(saving);
@@ -325,7 +325,7 @@ export class Party {
   /** Exchanges everything until all pages have the same values. */
   settle(): void {
     for (const guest of this.guests) {
-      guest.letGo();
+      guest.endDrag();
       guest.breakLine();
     }
     for (let round = 0; !this.#isQuiet; round++) {

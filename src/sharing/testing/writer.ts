@@ -55,7 +55,7 @@ export interface Desk {
   inHand: IMapItem | undefined;
   seenText: string | undefined;
   /** Shows what others have changed while the user was busy. */
-  letGo(): void;
+  endDrag(): void;
 }
 
 type Write = (word: string) => void;
@@ -176,7 +176,7 @@ export class Writer {
     if (!this.desk || !open) return;
     this.#watch(this.#seen, () => isAlive(open.topic) && open.write(this.newWord()));
     this.desk.inHand = undefined;
-    this.desk.letGo();
+    this.desk.endDrag();
   }
 
   act(name: ActName, draw: SeededRandom): void {

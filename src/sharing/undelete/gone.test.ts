@@ -412,7 +412,7 @@ test('words that a deletion did not know come back when their writer and whoever
   ben.comeBack();
   cara.comeBack();
   for (const each of [ada, ben]) close(party, each);
-  cara.letGo();
+  cara.endDrag();
   expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
 });
 

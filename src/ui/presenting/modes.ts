@@ -1,4 +1,4 @@
-/** The two buttons that are on while the map is presented in their way: as a replay of its creation, or with a focus lens. */
+/** The buttons for the replay of the map's creation and for the focus lens. Each stays pressed while the map is presented so. */
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
@@ -19,7 +19,7 @@ const names = Object.keys(MODES) as Mode[];
 
 const isOn = (mode: Mode) => find(mode)?.ariaPressed === 'true';
 
-/** Readers have another button for the replay, beside those for the view. */
+/** Readers have a second button for the replay, beside those for the view. It is pressed and released with the first one. */
 const SAME: Readonly<Partial<Record<Mode, string>>> = { icon_creation_presentation: 'play_creation' };
 
 function mark(mode: Mode, isActive: boolean): void {

@@ -7,7 +7,7 @@ import type { Picture } from '../../model/live/ports.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import type { Pen } from '../canvas/pen.ts';
-import { type CanvasPicture, canvasPicture } from '../menus/sprites.ts';
+import { type CanvasPicture, canvasPicture } from '../canvas/sprites.ts';
 
 const INDICATORS: { readonly [K in PIndicatorTypeEnum]?: CanvasPicture } = {
   [PIndicatorTypeEnum.link]: 'myInd_link',

@@ -5,8 +5,8 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../canvas/pen.ts';
+import { canvasPicture } from '../canvas/sprites.ts';
 import { squareAround } from './menuScale.ts';
-import { canvasPicture } from './sprites.ts';
 
 const { none, exploreMinimal, lookUp } = PAlternateMenuActionEnum;
 

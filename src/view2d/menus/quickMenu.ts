@@ -8,8 +8,8 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../canvas/pen.ts';
+import { canvasPicture } from '../canvas/sprites.ts';
 import { onScreen, squareAround } from './menuScale.ts';
-import { canvasPicture } from './sprites.ts';
 
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
 

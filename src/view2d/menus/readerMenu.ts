@@ -7,7 +7,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { roundedRectPath } from '../../shapes/outlinePath.ts';
 import type { Pen } from '../canvas/pen.ts';
-import { canvasPicture } from './sprites.ts';
+import { canvasPicture } from '../canvas/sprites.ts';
 
 const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
 

@@ -16,7 +16,7 @@ type Direction = 'up' | 'down';
 
 /** How a branch stood in its column. */
 export interface Step {
-  /** By how much it stood nearer to the middle than as typed; negative for further out. */
+  /** Map units by which it stood nearer to the middle branch than as typed; negative if it stood further out. */
   readonly nearer: number;
   /** It kept its distance to the others. */
   readonly hadRoom: boolean;
@@ -37,7 +37,7 @@ export type Others = readonly [Space, ...Space[]];
 /** The branches that have their places already, from the one in the middle outwards. */
 class Column {
   private readonly branches: PlaceIndex<Space>;
-  /** The one in the middle is the first one in both directions. */
+  /** The branch in the middle, from which both directions start. */
   private first: Standing | undefined;
   private readonly last: Partial<Record<Direction, Standing>> = {};
 
@@ -110,7 +110,7 @@ export function stepsOf(
     // It only matters whether it had room, not how much, so the search needs to start only just below zero.
     const room = column.wayBeyond(branch, direction, Number.isFinite(way) ? -2 * TYPED_TOLERANCE : way);
     const hadRoom = room <= NOISE;
-    // Where it covered others, its place was chance, and counts as typed.
+    // A branch that covered others was not put there on purpose, so it counts as standing as typed.
     const nearer = !hadRoom && column.isUnder(branch) ? 0 : Math.max(way, room);
     steps.set(topic, { nearer, hadRoom });
     column.add(each, direction);

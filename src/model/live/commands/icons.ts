@@ -47,7 +47,7 @@ export function addIcon(map: PMapDocument, choice: GuidD | PIcon): void {
   );
 }
 
-/** A topic shows one icon of each marker. */
+/** What a click on this icon changes. A topic shows one icon of each marker, so a new one replaces the old one. */
 function changeOf(topic: PTopic, icon: PIcon): { removing: TopicIcon[]; adding: TopicIcon[] } {
   const belongsToMarker = !icon.markerOrder.isAutomatic();
   const same = topic.icons.find(({ guID }) => guID === icon.guID);
@@ -56,7 +56,7 @@ function changeOf(topic: PTopic, icon: PIcon): { removing: TopicIcon[]; adding: 
   return { removing: replaced ? [[topic, replaced]] : [], adding: [[topic, icon.clone()]] };
 }
 
-/** As parts of the open step. Hosts and other programs may do so with topics that are not selected. */
+/** Adds icons as a part of the open step. Hosts and other programs may do so with topics that are not selected. */
 export function addIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   for (const [topic, icon] of icons) {
     topic.addIcon(icon);
@@ -65,7 +65,7 @@ export function addIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   }
 }
 
-/** As `addIcons`. */
+/** Removes icons in the same way. */
 export function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   for (const [topic, icon] of icons) {
     topic.removeIcon(icon);
@@ -73,7 +73,7 @@ export function removeIcons(step: OpenStep, icons: readonly TopicIcon[]): void {
   }
 }
 
-/** The last icon of the topic that was selected last. */
+/** Removes the last icon of the topic that was selected last. */
 export function removeOneIcon(map: PMapDocument): void {
   const topic = map.lastSelectedTopic;
   const icon = topic?.icons.at(-1);

@@ -16,8 +16,8 @@ import { customPropertySchema, type DCustomProperty } from '../../records/smallR
 import { edit } from '../edit.ts';
 import { type IMapItem, isAlive } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
+import { storedItem } from '../storedItem.ts';
 import { removeFrom, unregister } from './lists.ts';
-import { storedItem } from './storedItem.ts';
 import type { PTopic } from './topic.ts';
 
 /** Registered in the map under its identifier, since change records refer to it. */

@@ -15,7 +15,7 @@ import {
 import { newRecord, type Schema, toJsonText } from '../../records/schema.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
-import { storedItem } from './storedItem.ts';
+import { storedItem } from '../storedItem.ts';
 
 export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, in the order in which they were recorded. */

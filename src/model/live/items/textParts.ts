@@ -12,7 +12,7 @@ import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.t
 import type { IMapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import { transformOnLoad, transformOnSave } from '../pictures/notePictures.ts';
-import { storedItem } from './storedItem.ts';
+import { storedItem } from '../storedItem.ts';
 
 const { property_Change_Relation_Text, property_Change_Topic_Text, property_Change_Topic_note_html } =
   TRPropertyNameEnum;

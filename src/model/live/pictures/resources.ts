@@ -20,9 +20,9 @@ import type {
   DMetaObj,
 } from '../../records/pictureRecords.ts';
 import type { IImage } from '../item.ts';
-import { storedItem } from '../items/storedItem.ts';
 import type { PMapDocument } from '../map.ts';
 import type { Picture } from '../ports.ts';
+import { storedItem } from '../storedItem.ts';
 import { pictureAddress } from './addresses.ts';
 
 /** Returns the picture itself as a `data:` address, for maps that are to show it without the hosting service. */

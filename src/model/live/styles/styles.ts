@@ -15,9 +15,9 @@ import {
 } from '../../properties/fields.ts';
 import type { MapStyle } from '../../properties/styleRules.ts';
 import type { DMapStyle, DTopicStyle } from '../../records/styleRecords.ts';
-import { storedItem } from '../items/storedItem.ts';
 import { PFont } from '../items/textParts.ts';
 import type { PMapDocument } from '../map.ts';
+import { storedItem } from '../storedItem.ts';
 
 export class PBoundaryStyle extends storedItem(BOUNDARY_STYLE_FIELDS, {
   itemType: TRItemTypeEnum.boundaryStyle,

@@ -68,7 +68,7 @@ export class People {
     }
   }
 
-  /** To call when the line is broken: the next one tells again who is there. */
+  /** To be called when the connection breaks. Over the next one, the room tells again who is there. */
   forgetOthers(): void {
     const { states, meta, clientID } = this.#states;
     for (const id of [...meta.keys()].filter((other) => other !== clientID)) {

@@ -1,4 +1,4 @@
-/** The lists of a widespread text processor: paragraphs, each with a sign of its own before it and a level in its style. */
+/** Lists of text processors that write them as paragraphs: the bullet or number is text, and the level is in the style. */
 import { make } from '../../dom.ts';
 import { copyInline, nodesIn } from './inline.ts';
 

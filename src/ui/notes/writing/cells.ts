@@ -35,14 +35,14 @@ function goOnIn(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
 
 export function writeInMarkedCells(editor: Editor): void {
   const { editor: text } = editor;
-  const letGo = (event: MouseEvent) => {
+  const finishMarking = (event: MouseEvent) => {
     // If Jodit removes its element later, that counts as a change: the marks would go, and undo would bring the element back.
     for (const helper of text.querySelectorAll(HELPER)) helper.remove();
     endMarking(editor, event);
   };
   text.addEventListener('mousedown', ({ target }) => {
     const isInCell = target instanceof Element && target.closest('td, th');
-    if (isInCell) addEventListener('mouseup', letGo, { capture: true, once: true });
+    if (isInCell) addEventListener('mouseup', finishMarking, { capture: true, once: true });
   });
   text.addEventListener('click', () => goOnIn(editor, markedCells(editor)));
 }

@@ -86,7 +86,7 @@ function goIntoTable({ editor: text, s }: Editor, line: Element, isBack: boolean
 }
 
 /** At the edge of a line, deletes a break or a ruler, or joins the next line. Elsewhere Jodit deletes a letter. */
-function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
+function deleteAtLineEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefined {
   const { editor: text, s } = editor;
   const line = lineAround(text, cursor);
   const words = line && wordsBeside(line, cursor, isBack);
@@ -117,7 +117,7 @@ function meetEdge(editor: Editor, isBack: boolean, cursor: Text): true | undefin
 
 export function bindLineJoining(editor: Editor): void {
   const { e, editor: text } = editor;
-  e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) => meetEdge(editor, isBack, cursor));
+  e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) => deleteAtLineEdge(editor, isBack, cursor));
   e.on('beforeCommand', (command: string) => {
     if (command !== 'delete') return undefined;
     if (!editor.s.range.collapsed) deleteRange(editor, editor.s.range);

@@ -1,16 +1,16 @@
-import { GuidD } from '../../../foundation/guid.ts';
-import { automaticValue } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
-import type { Field, FieldTable, ValuesOf } from '../../properties/fieldKinds.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { automaticValue } from '../properties/defaults.ts';
+import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import type { Field, FieldTable, ValuesOf } from '../properties/fieldKinds.ts';
 import {
   type CellsOf,
   defineCells,
   type Property,
   setUserValues,
   userValues,
-} from '../../properties/property.ts';
-import { IMapItem } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+} from '../properties/property.ts';
+import { IMapItem } from './item.ts';
+import type { PMapDocument } from './map.ts';
 
 interface StoredItem<F extends FieldTable> extends IMapItem {
   readonly map: PMapDocument | null;
