@@ -1,12 +1,15 @@
 /** Most bytes of a file's name. File systems take 255, and browsers may add a number. */
 const MOST_BYTES = 200;
 
-/** Shortens the name of a file, but not its ending: browsers save nothing under a name that is too long. */
+/**
+ * Shortens the name of a file, since browsers save nothing under a name that is too long. The ending stays, also one like
+ * " (editable).html".
+ */
 export function shortName(name: string): string {
-  const ending = /\.\w+$/.exec(name)?.[0] ?? '';
+  const ending = /( \(\w+\))?\.\w+$/.exec(name)?.[0] ?? '';
   const letters = [...name.slice(0, name.length - ending.length)].slice(0, MOST_BYTES);
   while (new TextEncoder().encode(letters.join('')).length > MOST_BYTES) letters.pop();
-  return letters.join('') + ending;
+  return letters.join('').trimEnd() + ending;
 }
 
 /** Lets the browser save a text or bytes as a file. */
