@@ -96,7 +96,7 @@ class Arrangement {
   private readonly present: TreeState;
 
   constructor(
-    map: PMapDocument,
+    private readonly map: PMapDocument,
     private readonly past: Past,
     private readonly level: LevelTopics,
     private readonly spotsByTree: SpotsByTree,
@@ -293,14 +293,18 @@ class Arrangement {
     return { spots: [LT], isPlacedByUser: !this.past.isPlaced(root) };
   }
 
-  /** Whether the root was in a visible boundary of another tree before anything has grown. */
-  private isInBoundary(root: PTopic): boolean {
-    const box = this.past.boxOf(root);
-    return root.map.boundaries.some((boundary) => {
-      const { isVisible, outline } = boundary;
-      if (!isVisible || outline.outer.length === 0) return false;
-      return RectF.around(...outline.outer).isIntersecting(box) && !withDependencies([boundary]).has(root);
-    });
+  /** Returns a test for roots that were in a visible boundary of another tree before anything has grown. */
+  private boundaryTest(): (root: PTopic) => boolean {
+    const shown = this.map.boundaries.filter(
+      ({ isVisible, outline }) => isVisible && outline.outer.length > 0,
+    );
+    const areas = shown.map((boundary) => ({ boundary, area: RectF.around(...boundary.outline.outer) }));
+    return (root) => {
+      const box = this.past.boxOf(root);
+      return areas.some(
+        ({ boundary, area }) => area.isIntersecting(box) && !withDependencies([boundary]).has(root),
+      );
+    };
   }
 
   /** A tree that has gone aside comes back when there is room again. */
@@ -319,13 +323,14 @@ class Arrangement {
   private separateTrees(): void {
     const shown = this.roots.filter(({ isVisible, isCallout }) => isVisible && !isCallout);
     const trees = shown.map(this.now.spaceOf);
+    const isInBoundary = this.boundaryTest();
     const standing = new PlaceIndex<Space>();
     let seekers = 0;
     for (const root of shown.sort((a, b) => this.weightOf(b) - this.weightOf(a))) {
       const tree = this.now.spaceOf(root);
       const { spots, isPlacedByUser } = this.spotsOf(root);
       tree.isPlacedByUser = isPlacedByUser;
-      tree.isInBoundary = this.isInBoundary(root);
+      tree.isInBoundary = isInBoundary(root);
       const isBack = this.goBack(tree, spots, trees);
       const area = tree.around.grownBy(MARGIN.branch);
       const near = standing.candidates((run) => area.isIntersecting(run));
