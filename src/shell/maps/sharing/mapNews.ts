@@ -165,8 +165,9 @@ export class MapNews implements NewsListener {
 
   #hasBoth({ topic, versions }: TwoVersions): boolean {
     const note = this.map.getTopicByUID(topic)?.note.html.getValue();
-    // Both users may have written more behind their version.
-    const isVersion = (line: string) => versions.some((version) => line.startsWith(wordsIn(version)));
+    // Both users may have written more behind their version. Lines begin with their depth, and an emptied one is nothing else.
+    const isVersion = (line: string) =>
+      versions.map(wordsIn).some((words) => line === words || (/ /.test(words) && line.startsWith(words)));
     return linesOf(note ?? '').filter((line) => isVersion(wordsIn(line))).length >= versions.length;
   }
 
