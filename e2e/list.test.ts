@@ -69,6 +69,18 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await expect.poll(focused).toBe('Plan B');
 });
 
+test('the page tells in the time zone of its user when maps were changed', async () => {
+  const map = { name: 'Draft', topics: [{ text: 'Lisbon' }] };
+  await product.page.request.post('/Editor/FirstSave?close=true', { data: map });
+  const changedIn = async (timezoneId: string) => {
+    const page = await (await product.newContext({ timezoneId })).newPage();
+    await page.goto('/');
+    return page.locator('time').first().textContent();
+  };
+  // Wherever the service runs, it is another hour in one of these.
+  expect(await changedIn('Asia/Tokyo')).not.toBe(await changedIn('America/New_York'));
+});
+
 test('the link on the card of a damaged map gives its file', async () => {
   const { page, service } = product;
   const map = { name: 'Torn', topics: [{ text: 'Lisbon' }, { text: 'Porto' }] };

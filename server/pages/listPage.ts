@@ -4,17 +4,24 @@ import type { Template } from '../store/templates.ts';
 import { escapeHtml, htmlPage } from './htmlPage.ts';
 import { LOGO } from './logo.ts';
 
-const time = new Intl.DateTimeFormat('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
-const day = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long' });
-const dayOfYear = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long', year: 'numeric' });
-
-export function whenChanged(changed: Date, now: Date): string {
-  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate());
-  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
-  if (changed >= midnight) return `Today, ${time.format(changed)}`;
-  if (changed >= yesterday) return `Yesterday, ${time.format(changed)}`;
-  return (changed.getFullYear() === now.getFullYear() ? day : dayOfYear).format(changed);
+/**
+ * Returns a function that says when a map was changed. The script of the page gets its text, to say it in the time zone of the
+ * user, so it uses nothing from outside.
+ */
+export function timesOfChanges(): (changed: Date, now: Date) => string {
+  const time = new Intl.DateTimeFormat('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+  const day = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long' });
+  const dayOfYear = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long', year: 'numeric' });
+  return (changed, now) => {
+    const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate());
+    const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
+    if (changed >= midnight) return `Today, ${time.format(changed)}`;
+    if (changed >= yesterday) return `Yesterday, ${time.format(changed)}`;
+    return (changed.getFullYear() === now.getFullYear() ? day : dayOfYear).format(changed);
+  };
 }
+
+const whenChanged = timesOfChanges();
 
 export interface ListedMap extends MapSummary {
   /** Somebody has worked on it since it was saved. Its picture does not show that. */

@@ -1,8 +1,12 @@
 import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
-import { MAPS_PER_LIST } from './listPage.ts';
+import { MAPS_PER_LIST, timesOfChanges } from './listPage.ts';
 
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
-function enliven(listed: number, database: typeof DATABASE): void {
+function enliven(
+  listed: number,
+  database: typeof DATABASE,
+  whenChanged: ReturnType<typeof timesOfChanges>,
+): void {
   /** Lists that are not shown yet, with their HTML. Thousands of cards at once would slow the page down. */
   const folded = new Map<Element, string>();
   const fold = (text: string): Element => {
@@ -10,9 +14,16 @@ function enliven(listed: number, database: typeof DATABASE): void {
     folded.set(list, text);
     return list;
   };
+  const now = new Date();
+  const whenInZone = (changed: string) => whenChanged(new Date(changed), now);
+  // The service only knows its own time zone.
+  for (const time of document.querySelectorAll('time')) time.textContent = whenInZone(time.dateTime);
   const texts = [document.querySelector('ul')?.outerHTML ?? ''];
   for (const list of document.querySelectorAll('noscript')) {
-    const text = list.textContent ?? '';
+    const text = (list.textContent ?? '').replace(
+      /(<time datetime="(.*?)">)[^<]*/g,
+      (_, start, changed) => start + whenInZone(changed),
+    );
     texts.push(text);
     list.replaceWith(fold(text));
   }
@@ -208,4 +219,4 @@ function enliven(listed: number, database: typeof DATABASE): void {
     history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${enliven.toString()})(${MAPS_PER_LIST}, ${JSON.stringify(DATABASE)});`;
+export const LIST_SCRIPT = `(${enliven.toString()})(${MAPS_PER_LIST}, ${JSON.stringify(DATABASE)}, (${timesOfChanges.toString()})());`;
