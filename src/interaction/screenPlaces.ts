@@ -5,6 +5,7 @@ import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { IMindMapViewCommands } from '../view2d/commands.ts';
+import { onScreen } from '../view2d/menus/menuScale.ts';
 
 /** The central topic, or the first floating one in a map without it. */
 export const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
@@ -32,7 +33,6 @@ export const collapseSignOnPage = (mapVC: Transform, topic: PTopic): RectF | nul
 
 /** The area above the topic's right corner in which hovering opens its quick menu. */
 export function quickMenuZoneOnPage(mapVC: Transform, topic: PTopic): RectF | null {
-  const { x, y } = topic.getQMenuPoint(true);
-  const radius = topic.map.ports.settings.quickMenuRadius;
-  return onPage(mapVC, new RectF(x - radius, y - radius, 2 * radius, radius));
+  const radius = onScreen(topic.map, topic.map.ports.settings.quickMenuRadius);
+  return onPage(mapVC, topic.quickMenuZone(radius, true));
 }

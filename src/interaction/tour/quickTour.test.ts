@@ -76,6 +76,7 @@ function begin(steps: readonly QTOneStateModel[]) {
   return {
     ...hands,
     tour,
+    veil,
     elements,
     pageLog: log,
     /** Lets the next step begin, and returns what its balloon says. */
@@ -256,6 +257,19 @@ test('a topic is drawn out, and a press that is lost begins anew', () => {
   for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 800, 400);
   expect([step(), topic('C').children.length]).toEqual(['end', before + 1]);
   expect(map.lastSelected).toBe(topic('C').children.at(-1));
+});
+
+test.each([0.5, 1, 2])('what opens the quick menu is framed, at zoom %d', (zoom) => {
+  const { click, machina, step, topic, veil, viewport } = begin([
+    SELECT,
+    { zoneType: 'quickmenu', commandName: 'hovermove', description: 'hover' },
+  ]);
+  viewport.setMatrix(viewport.getCurrentMatrix().scaleAt(zoom, zoom, 500, 350));
+  click('C');
+  step();
+  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  const isFramed = (aside: number) => veil.qT_HitTestHoles(corner.plus(new Point(aside, -5)));
+  expect([20, 28].map(isFramed)).toEqual([true, false]);
 });
 
 test('who leaves while drawing out a topic gets none', () => {
