@@ -116,11 +116,12 @@ export abstract class AState {
   }
 
   /**
-   * Handles keys in states that wait for the user's next step. Letters and Space do nothing, as typing would replace the text
-   * of the selected item. Other keys end the state and do their usual work.
+   * Handles keys in states that wait for the user's next step. Keys for writing do nothing: letters would replace the text of
+   * the selected item, and Backspace, meant for a letter, would delete it. Other keys end the state and do their usual work.
    */
   protected leaveForShortcut(args: ShortcutArgs): void {
-    if (['write', 'fold'].includes(args.shortcut.does)) args.original_PreventAndStop();
+    if (['write', 'fold', 'deleteBack', 'deleteSelected'].includes(args.shortcut.does))
+      args.original_PreventAndStop();
     else {
       this.goHome();
       this.machina.passToState('shortcut', args);

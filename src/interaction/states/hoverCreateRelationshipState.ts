@@ -42,7 +42,7 @@ export class HoverCreateRelationshipState extends AState {
     this.#take(itemAt(this.mapVC, center));
   }
 
-  /** By keyboard, arrows move to the other end and Enter picks it. Any other key cancels, and does its usual work. */
+  /** Arrows move to the other end and Enter picks it. Any other key but those for writing cancels, and does its usual work. */
   shortcut(args: ShortcutArgs): void {
     const { does } = args.shortcut;
     const { lastSelectedTopic: end } = this.map;

@@ -115,7 +115,7 @@ export class ResizeImageState extends AState {
     this.goHome();
   }
 
-  /** Any key but the arrows and Enter cancels, and does its usual work. */
+  /** Any key but the arrows, Enter and those for writing cancels, and does its usual work. */
   shortcut(args: ShortcutArgs): void {
     const { does } = args.shortcut;
     const growth = GROWTH[does];

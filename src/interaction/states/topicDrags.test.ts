@@ -387,7 +387,7 @@ describe('a topic that is dropped on another one', () => {
     expect([seen(), topic('F').parent]).toEqual([[true, true], topic('A')]);
   });
 
-  it('goes back by Escape, without a trace; other keys leave it there and do their work, but letters write nothing', () => {
+  it('goes back by Escape, without a trace; keys for writing do nothing, others leave it there and do their work', () => {
     const { press, drop, centerOf, key, type, steps, moved, comeToRest, machina } = open();
     press('F');
     drop(centerOf('B'));
@@ -395,8 +395,8 @@ describe('a topic that is dropped on another one', () => {
     expect([moved(), steps]).toEqual([[], []]);
     press('F');
     drop(centerOf('B'));
-    // Typing a text, with the space between two words, doesn't close the menu.
-    for (const keys of ['Character', 'Space'] as const) type(keys);
+    // Typing a text and correcting it doesn't close the menu.
+    for (const keys of ['Character', 'Space', 'Backspace', 'Delete'] as const) type(keys);
     expect(machina.isIt('ReParentMenuState')).toBe(true);
     type('Tab');
     comeToRest();
