@@ -1,5 +1,6 @@
 /** For hosts and other programs that play change records on views of their own: how each kind of edit shows there. */
 import { TRMainNameEnum as Kinds } from './edits.ts';
+import { FONT_FORMAT_NAMES, FONT_FORMATS } from './fontFormats.ts';
 
 /** The digits stand for fill, tie, outline, selection mark and text: those with a 1 fade. */
 export enum TRAnimateEnum {
@@ -24,7 +25,7 @@ const ANIMATIONS: readonly (readonly [TRAnimateEnum, readonly number[]])[] = [
   [TRAnimateEnum.fadeOutFadeIn, [187, 188, 193, 194, 1005, 2002, 3007]],
   [TRAnimateEnum.fadeOutFadeIn_01000, [1010, 1017]],
   [TRAnimateEnum.fadeOutFadeIn_00110, [1007, 1008, 2004, 2005, 3004, 3005, 3008, 3009, 4002, 4003]],
-  [TRAnimateEnum.fadeOutFadeIn_00001, [1012, 1013, 1014, 1015]],
+  [TRAnimateEnum.fadeOutFadeIn_00001, FONT_FORMAT_NAMES.map((name) => Kinds[FONT_FORMATS[name].edit])],
   [TRAnimateEnum.topicImage, [1018]],
   [TRAnimateEnum.topicIcons, [225, 226, 227, 228, 229, 230]],
 ];

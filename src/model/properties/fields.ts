@@ -30,6 +30,7 @@ import type {
 import {
   dateField,
   enumField,
+  type FieldTable,
   flagField,
   guidField,
   intField,
@@ -37,7 +38,7 @@ import {
   storedOnly,
   textField,
 } from './fieldKinds.ts';
-import { byFontFormat, FONT_FORMATS } from './fontFormats.ts';
+import { byFontFormat, FONT_FORMATS, type FontFormatName } from './fontFormats.ts';
 
 export const MAP_FIELDS = {
   atRiskColor: textField(),
@@ -291,7 +292,10 @@ export const BOUNDARY_STYLE_FIELDS = {
   name: textField(),
 } as const;
 
-/** The look that the next new relationship takes, its label's colour and font included; never stored. */
+/**
+ * The look that the next new relationship takes, its label's colour and font included; never stored. The record of a new
+ * relationship lists the values in this order, so new rows go last.
+ */
 export const REMEMBERED_STYLE_FIELDS = {
   guid: liveOnly(guidField()),
   fillColor: liveOnly(textField()),
@@ -308,7 +312,7 @@ export const REMEMBERED_STYLE_FIELDS = {
   italic: liveOnly(flagField()),
   underline: liveOnly(flagField()),
   strikethrough: liveOnly(flagField()),
-} as const;
+} as const satisfies Readonly<Record<FontFormatName, unknown>> & FieldTable;
 
 export const STYLE_LIBRARY_FIELDS = {
   defaultStyleId: guidField(),

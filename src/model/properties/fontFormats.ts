@@ -58,5 +58,5 @@ type OtherCell = Exclude<keyof typeof FONT_FIELDS, 'guid' | FontFormatName>;
 /** Not used here, but stored for other programs. */
 const CARRIED = ['underline', 'strikethrough'] as const satisfies readonly OtherCell[];
 
-/** All cells that say how a font looks. Records of new relationships list them in this order: new ones go last. */
+/** All cells that say how a font looks. */
 export const FONT_CELLS = [...FONT_FORMAT_NAMES, ...CARRIED] as const;

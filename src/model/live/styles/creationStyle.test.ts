@@ -18,6 +18,7 @@ test('a new relationship takes the remembered look, and the look travels as text
   look.relationshipShape.setValue(ERelationshipShape.angledLineShape);
   look.size.setValue(20);
   look.bold.setValue(true);
+  look.strikethrough.setValue(true);
   const first = relate();
   look.setValuesIn(first);
   expect([first.lineColor.getNullableValue(), first.textNode.font.size.getNullableValue()]).toEqual([
@@ -26,7 +27,8 @@ test('a new relationship takes the remembered look, and the look travels as text
   ]);
 
   const values = MRelationshipStyle.asValues(first);
-  expect(values.length).toBe(32);
+  // Hosts keep such lists, which are read by these places: new values go last.
+  expect([values[22], values[24], values[30]]).toEqual(['20', 'true', 'true']);
   expect(values.slice(0, 8)).toEqual([
     topic('A').guID,
     topic('B').guID,

@@ -4,25 +4,17 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import type { Field, ValuesOf } from '../../properties/fieldKinds.ts';
-import { REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
-import { FONT_CELLS } from '../../properties/fontFormats.ts';
+import { FONT_FIELDS, REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property, userValues } from '../../properties/property.ts';
 import { readValue } from '../../properties/valueText.ts';
 import { IMapItem } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
 
+type CellName = Exclude<keyof typeof REMEMBERED_STYLE_FIELDS, 'guid'>;
+
 /** The cells in the order in which they are written into the record of a new relationship. */
-const LINE_CELLS = [
-  'fillColor',
-  'lineColor',
-  'lineWidth',
-  'linePattern',
-  'relationshipShape',
-  'ref1PointShape',
-  'ref2PointShape',
-] as const;
-const CELLS = [...LINE_CELLS, 'fontColor', ...FONT_CELLS] as const;
+const CELLS = Object.keys(REMEMBERED_STYLE_FIELDS).filter((name) => name !== 'guid') as CellName[];
 
 /** Two ends and two control points stand before the look. */
 const LOOK_STARTS = 4;
@@ -94,12 +86,12 @@ export class MRelationshipStyle extends IMapItem {
 
 defineCells(MRelationshipStyle.prototype, REMEMBERED_STYLE_FIELDS);
 
+const isOfFont = (name: string): name is keyof typeof FONT_FIELDS => name in FONT_FIELDS;
+
 /** A relationship's cells in the order of `CELLS`. */
-function lookOf(relationship: PRelationship): Property<unknown>[] {
-  const { fontColor, font } = relationship.textNode;
-  return [
-    ...LINE_CELLS.map((name) => relationship[name]),
-    fontColor,
-    ...FONT_CELLS.map((name) => font[name]),
-  ];
-}
+const lookOf = (relationship: PRelationship): Property<unknown>[] =>
+  CELLS.map((name) => {
+    const { textNode } = relationship;
+    if (name === 'fontColor') return textNode.fontColor;
+    return isOfFont(name) ? textNode.font[name] : relationship[name];
+  });
