@@ -1,6 +1,6 @@
 import type { PerspectiveCamera } from 'three';
 import type { Settings } from '../../foundation/settings.ts';
-import type { LaterStates } from '../../interaction/machine/laterStates.ts';
+import type { SpaceStates } from '../../interaction/machine/laterStates.ts';
 import type { AState } from '../../interaction/machine/state.ts';
 import { clearCamera3DFrames, recCamera3DFrame } from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -59,7 +59,7 @@ export class Space {
   }
 
   /** The state by which the interaction on the map enters 3D. */
-  get states(): Pick<LaterStates, 'LoadingState3D'> {
+  get states(): SpaceStates {
     return { LoadingState3D: (steering) => new LoadingState3D(this, steering) };
   }
 
