@@ -87,9 +87,11 @@ export type Shortcut = KeyRow & { readonly does: KeyCommand };
 
 const ROWS: readonly Shortcut[] = KEY_TABLE;
 
+const ALL_ROWS: readonly KeyRow[] = [...ROWS, ...PAGE_KEYS];
+
 /** The keys of a command as menus and tips show them, for example "Ctrl+Z"; undefined if it has none. */
 export const hintOf = (command: string): string | undefined =>
-  [...ROWS, ...PAGE_KEYS].find(({ does }) => does === command)?.keys;
+  ALL_ROWS.find(({ does }) => does === command)?.keys;
 
 const isCharacter = (key: KeyName) => key.length === 1 || key === 'plus' || key === 'minus';
 
@@ -99,8 +101,12 @@ type Held = Readonly<Record<'shift' | 'ctrl' | 'super' | 'space', boolean>>;
 
 export const shortcutOf = (key: KeyName, held: Held): Shortcut | undefined => rowOf(ROWS, key, held);
 
+/** The page leaves keys to the map for which `KEY_TABLE` has a row that names more of them. */
+export const pageCommandOf = (key: KeyName, held: Held): PageCommand | undefined =>
+  PAGE_KEYS.find((row) => row === rowOf(ALL_ROWS, key, held))?.does;
+
 /** The row that applies to these keys. If several do, the one that names most of them, or else the first. */
-export function rowOf<R extends KeyRow>(rows: readonly R[], key: KeyName, held: Held): R | undefined {
+function rowOf<R extends KeyRow>(rows: readonly R[], key: KeyName, held: Held): R | undefined {
   const isMeant = (row: R) => {
     const [name, ...others] = partsOf(row).reverse();
     const isKey = name === key || (name === 'character' && isCharacter(key));

@@ -5,7 +5,7 @@
 import { isComposing } from '../../foundation/browser/composing.ts';
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
-import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
+import { type PageCommand, pageCommandOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
@@ -118,16 +118,16 @@ const heldIn = ({ ctrlKey, shiftKey, metaKey }: KeyboardEvent) => ({
 });
 
 /** Handles the shortcuts of the page itself. The browser would answer them in its own way, and save the web page. */
-function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['does'], () => void>>): void {
+function answerPageKeys(answers: Readonly<Record<PageCommand, () => void>>): void {
   window.addEventListener(
     'keydown',
     (event) => {
       const key = keyName(event);
-      const row = key && rowOf(PAGE_KEYS, key, heldIn(event));
-      if (!row) return;
+      const command = key && pageCommandOf(key, heldIn(event));
+      if (!command) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (!event.repeat && !openedLayer() && !isMapAlone) answers[row.does]();
+      if (!event.repeat && !openedLayer() && !isMapAlone) answers[command]();
     },
     true,
   );
