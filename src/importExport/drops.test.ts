@@ -7,6 +7,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { EImageType } from '../model/properties/enums.ts';
+import { CONTROLS, type Control } from '../ui/toolbar/controls.ts';
 import { type DropEvent, type Dropped, dropHandlers } from './drops.ts';
 
 let opened = openWithHistory();
@@ -133,16 +134,22 @@ test('what cannot be shown comes in by its name or address, and never at the cos
   await drop(centerOf('F'), { kind: 'image', value: address, imageType: EImageType.pngImage });
   expect(opened.topic('F').link.getValue()).toBe(address);
   expect(told).toHaveLength(3);
-  for (const fileName of ['Trip.mm', 'Trip.html']) {
-    told = [];
-    await drop(FREE, { ...text(fileName), fileName });
-    expect(told).toEqual([expect.stringContaining('"Open" in the menu')]);
-  }
   // Of many notices, only the first ones are shown.
   told = [];
   await drop(FREE, ...Array.from({ length: 90 }, (_, i) => ({ ...text(`${i}`), fileName: `${i}.txt` })));
   expect([told.length, told.at(-1)]).toEqual([6, expect.stringContaining('85 other files')]);
 });
+
+const IMPORTS = Object.values<Control>(CONTROLS).filter(({ imports }) => imports);
+
+test.each(['Page (.html)', ...IMPORTS.map(({ name }) => name)])(
+  '%s can be opened, which a drop tells',
+  async (name) => {
+    const fileName = `Trip${/\.\w+/.exec(name)}`;
+    await drop(FREE, { ...text(fileName), fileName });
+    expect(told).toEqual([expect.stringContaining('"Open" in the menu')]);
+  },
+);
 
 test('a picture that comes late finds its topic deleted, or another map open', async () => {
   answers = [

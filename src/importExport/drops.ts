@@ -48,7 +48,7 @@ interface DropSurroundings {
 /** Hints for files that "Open" can read, by their names. */
 const OPENED: readonly (readonly [RegExp, string])[] = [
   [/\.(ovmx|mm|opml|txt)$/i, '"Open" in the menu makes a map of it.'],
-  [/\.html?$/i, '"Open" in the menu makes a map of it if it was exported from one.'],
+  [/\.(html?|json)$/i, '"Open" in the menu makes a map of it if it was exported from one.'],
 ];
 
 /** What one dropped thing puts on a topic. */

@@ -4,9 +4,13 @@ import { isTopic } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { linkParts, publicLinks, YUrl } from '../model/records/links.ts';
+import type { exporters } from './foreignFormats.ts';
 import { linkOf } from './freeMind/write.ts';
 
 type IsIn = (map: PMapDocument) => boolean;
+
+/** What may be lost, in the words of the message. */
+type Losses = Readonly<Record<string, IsIn>>;
 
 const someLinks =
   (isLost: (links: string) => boolean): IsIn =>
@@ -26,8 +30,8 @@ const pictures: IsIn = ({ topics }) => topics.some(hasPicture);
 const icons: IsIn = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
 const notes: IsIn = ({ topics }) => topics.some(({ hasNote }) => hasNote);
 
-/** What each type of export leaves out, in the words of the message. Lost formats are not mentioned. */
-const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
+/** What each type of export leaves out. Lost formats are not mentioned. */
+const LEFT_OUT: Readonly<Record<keyof typeof exporters | 'txt' | 'page', Losses>> = {
   txt: { callouts, boundaries, relationships, pictures, icons, notes, links: someLinks(Boolean) },
   opml: {
     callouts,
@@ -55,7 +59,8 @@ const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
 
 /** The message for the user, or undefined if nothing is left out. */
 export function leftOut(map: PMapDocument, type: string): string | undefined {
-  const found = Object.entries(LEFT_OUT[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
+  const rows: Readonly<Record<string, Losses | undefined>> = LEFT_OUT;
+  const found = Object.entries(rows[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
   return found.length > 0
     ? `Left out of the copy: ${new Intl.ListFormat('en-GB').format(found)}.`
     : undefined;

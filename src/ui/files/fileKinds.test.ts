@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { importers } from '../../importExport/foreignFormats.ts';
 import { kindOf } from './fileKinds.ts';
 
-test.each([
+const FILES = [
   ['Plan.OVMX', 'anything', 'map'],
   ['Plan.zip', 'PK\x03\x04\x14\0', 'map'],
   ['map (1).jsonl', '{"name":"Trip","thumb64":""}\n{', 'map'],
@@ -13,6 +14,13 @@ test.each([
   ['Trip.html', '<!doctype html>\n<html lang="en" data-mode="3" itemscope>', 'page'],
   ['Trip.html', '<!doctype html>\n<html><map name="areas">', undefined],
   ['Trip.txt', '%PDF-1.7\n\x93\x8c\x8b\x9e\x02', undefined],
-])('%s that begins with %j', (name, start, kind) => {
+] as const;
+
+test.each(FILES)('%s that begins with %j', (name, start, kind) => {
   expect(kindOf(name, start)).toBe(kind);
+});
+
+test('"Open" knows the files of every format that can be imported', () => {
+  const known = FILES.map(([, , kind]) => kind);
+  expect(known).toEqual(expect.arrayContaining(Object.keys(importers)));
 });

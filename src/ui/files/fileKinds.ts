@@ -1,4 +1,5 @@
 /** What a chosen file is, by its name and its first letters. */
+import type { importers } from '../../importExport/foreignFormats.ts';
 import { isNativeFile } from './fileNames.ts';
 
 /** Native files are zip files, which all begin like this, whatever their names. */
@@ -17,7 +18,7 @@ const EXPORTED = /^\s*<!doctype html>\s*<html [^>]*data-mode=/i;
 export function kindOf(
   name: string,
   start: string,
-): 'map' | 'page' | 'free' | 'opml' | 'mind' | 'txt' | undefined {
+): 'map' | 'page' | 'txt' | keyof typeof importers | undefined {
   if (isNativeFile(name) || /\.jsonl$/i.test(name) || start.startsWith(ZIP)) return 'map';
   if (EXPORTED.test(start)) return 'page';
   if (NO_TEXT.test(start)) return undefined;
