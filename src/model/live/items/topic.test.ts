@@ -2,6 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { ETopicType } from '../../properties/enums.ts';
+import { NO_PROPERTY_ID } from '../../properties/fieldKinds.ts';
+import { TOPIC_FIELDS } from '../../properties/fields.ts';
+import { cellOf } from '../../properties/property.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { PBackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -97,6 +100,27 @@ test('changes of font and note are recorded for the topic', () => {
   C.link.changeValue('https://example.org');
   C.link.changeValue('https://example.org');
   expect(page.events).toEqual([{ name: 'onChangedLinks', value: 'https://example.org' }]);
+});
+
+const EDITED = Object.entries(TOPIC_FIELDS).filter(([, { id }]) => id !== NO_PROPERTY_ID);
+
+test.each(EDITED)('a topic has its new size at once when its %s changes', async (name) => {
+  const { topic, pictures } = openTestMap(fullMap());
+  await pictures.arrive();
+  const { box } = topic('A');
+  const measured = () => {
+    const { outline, ...parts } = box.measures;
+    return [outline.size, parts];
+  };
+  const cell = cellOf(topic('A'), name);
+  const values = { number: [2, 3], boolean: [true, false], string: ['', '40,400'] };
+  for (const value of values[typeof cell?.getValue() as keyof typeof values]) {
+    measured();
+    cell?.setValue(value);
+    const atOnce = measured();
+    box.invalidateMeasures();
+    expect(atOnce, 'CHANGES_SIZE lacks the field').toEqual(measured());
+  }
 });
 
 test('a text that is handed to another item is recorded there, with its font', () => {
