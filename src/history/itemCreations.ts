@@ -10,7 +10,7 @@ import {
   createRelationFromData,
   createTopicFromData,
 } from '../model/live/storage/itemsFromData.ts';
-import { MRelationshipStyle } from '../model/live/styles/creationStyle.ts';
+import { MRelationshipStyle } from '../model/live/styles/nextRelationshipStyle.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';

@@ -16,6 +16,8 @@ import type { DMapDocument } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
 import { readPresent, type Written } from './conflicts/replaced.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
+import { DeletedHere } from './deletedInUse/deletedHere.ts';
+import { itemsToBringBack, recordsForLostTopics } from './deletedInUse/itemsToBringBack.ts';
 import { MapUpdater } from './incoming/mapUpdater.ts';
 import { noteLastUsers } from './incoming/noteLastUsers.ts';
 import { Outgoing } from './outgoing/outgoing.ts';
@@ -29,8 +31,6 @@ import { EarlierWork } from './recovery/earlierWork.ts';
 import { FormerWords } from './recovery/formerWords.ts';
 import { type Hand, NO_HAND, type Session } from './thisPage.ts';
 import type { Outdone } from './transport/sharedDocument.ts';
-import { DeletedHere } from './undelete/deletedHere.ts';
-import { itemsToBringBack, recordsForLostTopics } from './undelete/itemsToBringBack.ts';
 import {
   ASPECT,
   isPlace,

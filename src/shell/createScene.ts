@@ -11,11 +11,11 @@ import { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import { TextMeasurer } from '../view2d/canvas/textMeasurer.ts';
 import { MindMapView } from '../view2d/mapView.ts';
 import type { EditorParts } from './createEditor.ts';
+import { eventsToPage } from './eventsToPage.ts';
 import { frontEnd } from './frontEnd.ts';
 import type { Hands } from './hands.ts';
 import { orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
-import { pageNotices } from './pageNotices.ts';
 import { viewWords } from './spoken/changeWords.ts';
 
 interface SceneParts extends EditorParts {
@@ -92,7 +92,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
     },
     frames,
     measurer: new TextMeasurer(),
-    page: pageNotices({ settings, host, frontEnd, activeMap }),
+    page: eventsToPage({ settings, host, frontEnd, activeMap }),
     pictures,
     library: new GlobalLibrary(libraries, settings, bringPictures),
     styles: new GlobalStyleLibrary(libraries.ovglobal_StyleLibrary ?? {}, settings, libraries.themePictures),

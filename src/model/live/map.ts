@@ -36,7 +36,7 @@ import {
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
 import { routeRelationships } from './relationships/routeRelationships.ts';
-import { MRelationshipStyle } from './styles/creationStyle.ts';
+import { MRelationshipStyle } from './styles/nextRelationshipStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 import { isMapItem } from './walks.ts';
 

@@ -13,7 +13,7 @@ import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
 import { type Backdrop, CameraBackdrop } from './backdrop.ts';
 import { START } from './cameras/camera.ts';
-import { flyThrough } from './flight.ts';
+import { flyThrough } from './flightThroughPlaces.ts';
 import { Typesetter } from './letters/typesetter.ts';
 import { showLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';

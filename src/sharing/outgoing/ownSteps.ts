@@ -15,6 +15,7 @@ import { movesOrReparents } from '../../model/properties/edits.ts';
 import { applyStepToList, isList } from '../conflicts/lists.ts';
 import { listOfReplaced, readReplaced } from '../conflicts/replaced.ts';
 import { TEXTS } from '../conflicts/words.ts';
+import { neededFor, needsItem } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { idsOf } from '../overlaps/placed.ts';
 import { restoredPlaces } from '../places/restoredPlaces.ts';
@@ -30,9 +31,8 @@ import {
   readSteps,
 } from '../readStep.ts';
 import type { Session } from '../thisPage.ts';
-import { neededFor, needsItem } from '../undelete/needed.ts';
 import { ASPECT, MAP_ID, NOT_BY_USER, type SharedValue, type SharedValues, textOfKey } from '../values.ts';
-import { isOthersWork } from './othersWork.ts';
+import { isOthersWork } from './keptByUndo.ts';
 
 export interface OwnStep {
   readonly kind: number;

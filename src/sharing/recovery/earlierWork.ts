@@ -4,14 +4,14 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { Written } from '../conflicts/replaced.ts';
+import type { DeletedHere } from '../deletedInUse/deletedHere.ts';
+import { bringWords, takeLostWords } from '../deletedInUse/lostWords.ts';
+import { needsItem } from '../deletedInUse/needed.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
 import { idsOf } from '../overlaps/placed.ts';
 import { readItems } from '../readStep.ts';
 import type { Session } from '../thisPage.ts';
-import type { DeletedHere } from '../undelete/deletedHere.ts';
-import { bringWords, takeLostWords } from '../undelete/lostWords.ts';
-import { needsItem } from '../undelete/needed.ts';
 import { ASPECT, NOT_BY_USER, readKey, readValue, textOfKey, type ValueKey } from '../values.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { withWays } from './formerPlaces.ts';

@@ -10,9 +10,9 @@ import { NOTE, type TwoVersions } from '../conflicts/notes.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from '../conflicts/replaced.ts';
 import { isWordsOrList, mergeWords } from '../conflicts/words.ts';
 import { alsoKnown, isMergedDeletion, unknownWorkOn } from '../conflicts/work.ts';
+import { hasUnknownLine } from '../deletedInUse/needed.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import type { Draft } from '../readStep.ts';
-import { hasUnknownLine } from '../undelete/needed.ts';
 import {
   ASPECT,
   isPlace,

@@ -3,7 +3,7 @@ import type { Point } from '../../foundation/geometry/point.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
-import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
+import type { MRelationshipStyle } from '../../model/live/styles/nextRelationshipStyle.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { BBPath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';

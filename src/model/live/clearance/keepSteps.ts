@@ -2,7 +2,7 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
-import { MARGIN } from './branches.ts';
+import { MARGIN } from './branchSpaces.ts';
 import { STEP, stepBetween } from './column.ts';
 import type { Space } from './space.ts';
 

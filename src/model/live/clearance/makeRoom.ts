@@ -21,7 +21,7 @@ import {
   walkDown,
   withDependencies,
 } from '../walks.ts';
-import { Branches, MARGIN, NOW, type TreeState } from './branches.ts';
+import { Branches, MARGIN, NOW, type TreeState } from './branchSpaces.ts';
 import { isRoot, isSideLevel, STEP, sideOffset } from './column.ts';
 import {
   keepSteps,

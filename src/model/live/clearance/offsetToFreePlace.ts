@@ -4,7 +4,7 @@ import type { PTopic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { MARGIN, marginOf } from './branches.ts';
+import { MARGIN, marginOf } from './branchSpaces.ts';
 import { Change, type Direction, Space } from './space.ts';
 
 /** Whether a topic or its branch covers other visible topics, or would do so after moving by `way`. */

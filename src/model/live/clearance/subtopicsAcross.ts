@@ -6,7 +6,7 @@ import type { RectF } from '../../../foundation/geometry/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { joined, walkDown } from '../walks.ts';
-import type { TreeState } from './branches.ts';
+import type { TreeState } from './branchSpaces.ts';
 
 const NONE: readonly PTopic[] = [];
 

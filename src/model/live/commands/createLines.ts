@@ -8,7 +8,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { selectOnly } from '../selection.ts';
-import { MRelationshipStyle } from '../styles/creationStyle.ts';
+import { MRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { initVisibility } from '../visibility.ts';
 
 /** The new relationship looks like the one that was formatted last. Null unless both ends exist. */

@@ -3,7 +3,7 @@ import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import type { MRelationshipStyle } from '../styles/creationStyle.ts';
+import type { MRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { chooseValue } from './chooseValue.ts';
 import { updateDependentValues } from './dependentValues.ts';
 

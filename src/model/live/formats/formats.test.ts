@@ -16,7 +16,7 @@ import {
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectionAdd, selectionClear, selectOnly } from '../selection.ts';
-import { MRelationshipStyle } from '../styles/creationStyle.ts';
+import { MRelationshipStyle } from '../styles/nextRelationshipStyle.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { selectEverything, styledMap } from '../testing/styledMap.ts';
 import { clearSelectedFormats, clearTextFormating } from './clearFormats.ts';

@@ -3,7 +3,7 @@
  * spacing, whether it is even or arranged by a user. The middle of the column stays where it is.
  */
 import { Point } from '../../../foundation/geometry/point.ts';
-import { Branches } from '../clearance/branches.ts';
+import { Branches } from '../clearance/branchSpaces.ts';
 import { sideOffset } from '../clearance/column.ts';
 import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';

@@ -1,6 +1,6 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
+import { Branches, NOW, type TreeState } from '../clearance/branchSpaces.ts';
 import { Past } from '../clearance/past.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';

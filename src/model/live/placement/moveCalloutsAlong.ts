@@ -4,7 +4,7 @@
  */
 import { Point } from '../../../foundation/geometry/point.ts';
 import { RectF } from '../../../foundation/geometry/rect.ts';
-import { Branches } from '../clearance/branches.ts';
+import { Branches } from '../clearance/branchSpaces.ts';
 import { MOST_SPOTS } from '../clearance/makeRoom.ts';
 import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
 import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';

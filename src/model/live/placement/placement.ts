@@ -2,7 +2,7 @@
 import { Math2 } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { Branches } from '../clearance/branches.ts';
+import { Branches } from '../clearance/branchSpaces.ts';
 import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';

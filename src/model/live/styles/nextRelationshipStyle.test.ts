@@ -3,7 +3,7 @@ import { ERelationshipShape } from '../../properties/enums.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
 import { PRelationship } from '../items/relationship.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { MRelationshipStyle } from './creationStyle.ts';
+import { MRelationshipStyle } from './nextRelationshipStyle.ts';
 
 test('a new relationship takes the remembered look, and the look travels as texts', () => {
   const { map, topic } = openTestMap('A\nB');

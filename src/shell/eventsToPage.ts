@@ -24,7 +24,7 @@ const OF_OTHERS: ReadonlySet<keyof PageNotices | keyof PageEvents> = new Set([
 ]);
 
 /** Passes events of the open map to the page. On iOS the host draws the toolbars, so it gets some of them instead. */
-export function pageNotices({ settings, host, frontEnd, activeMap }: Listeners): PageNotices {
+export function eventsToPage({ settings, host, frontEnd, activeMap }: Listeners): PageNotices {
   const mayTell = (name: keyof PageNotices | keyof PageEvents) =>
     OF_OTHERS.has(name) || !activeMap()?.journal.isByOthers;
   return {

@@ -2,7 +2,7 @@ import { PerspectiveCamera } from 'three';
 import { expect, it } from 'vitest';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { fakeLoop } from '../liveliness/testing/fakeFrames.ts';
-import { flyThrough } from './flight.ts';
+import { flyThrough } from './flightThroughPlaces.ts';
 
 /** A flight over two places, at 100 and 200. */
 function openFlight({ isLooping = false, glides = true } = {}) {
