@@ -4,8 +4,17 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { byFontFormat, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
-import type { FontState, LineState, ShapeState } from '../../ui/selectionRecords.ts';
+import type {
+  BackgroundState,
+  FontState,
+  ImageState,
+  LineState,
+  ShapeState,
+} from '../../ui/selectionRecords.ts';
 import { colorOf, kindsOf, selectedIn, textOf } from './selected.ts';
+
+/** Members that the page doesn't read. */
+type ForHosts = Readonly<Record<string, unknown>>;
 
 export function menuShapes_States(map: PMapDocument): ShapeState {
   const selected = selectedIn(map);
@@ -56,7 +65,7 @@ export function menuFont_States(map: PMapDocument): FontState {
 
 const userOf = ({ isDemoUser, isAnonymousUser }: Settings) => ({ isDemoUser, isAnonymousUser });
 
-export function menuImage_States(map: PMapDocument) {
+export function menuImage_States(map: PMapDocument): ImageState & ForHosts {
   const { topics, topic } = selectedIn(map);
   const icons = topics.length === 1 && topic ? topic.icons : [];
   const withImage = topics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
@@ -81,7 +90,7 @@ export function menuImage_States(map: PMapDocument) {
 const NO_PICTURES = { bguid: null, fguid: null, bgurl: null, fgurl: null, hasbg: false, hasfg: false };
 
 /** The addresses are also filled in without a picture; `hasbg` and `hasfg` tell whether there is one. */
-export function menuBG_States(map: PMapDocument | null, settings: Settings) {
+export function menuBG_States(map: PMapDocument | null, settings: Settings): BackgroundState & ForHosts {
   if (!map) return { m: false, ...NO_PICTURES, ...userOf(settings) };
   const { backgroundImage, foregroundImage } = map;
   return {
