@@ -221,12 +221,12 @@ export class ItemsLayer {
     const { width, height } = to.canvas;
     context.resetTransform();
     context.globalAlpha = 1;
-    context.globalCompositeOperation = 'copy';
+    // Faster than the operation "copy", for which some browsers need more than a frame.
+    context.clearRect(0, 0, width, height);
     // Some graphics processors blend neighbouring pixels even here, and many moves would add up to a blur.
     context.imageSmoothingEnabled = false;
     context.drawImage(from.canvas, x, y);
     context.imageSmoothingEnabled = true;
-    context.globalCompositeOperation = 'source-over';
     const uncover = (strip: RectF) =>
       drawPart(to, strip, { picture: picture.excerpt(areaOf(strip, view)), view });
     if (x !== 0) uncover(new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
