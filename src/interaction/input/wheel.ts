@@ -8,10 +8,11 @@ const NOTCH = [100, 3, 1] as const;
 const PINCH_NOTCH = 10;
 
 export function notchesOf(event: WheelEvent): { x: number; y: number } {
-  const notch = NOTCH[event.deltaMode] ?? NOTCH[0];
-  const y = 0 - event.deltaY;
+  // The unit has to be read last: Firefox counts in lines if it is read first, and systems differ in the lines for a notch.
+  const { deltaX, deltaY, deltaMode } = event;
+  const notch = NOTCH[deltaMode] ?? NOTCH[0];
+  const [x, y] = [0 - deltaX, 0 - deltaY];
   if (event.ctrlKey) return { x: 0, y: clamp(y / PINCH_NOTCH, -1, 1) };
-  const x = 0 - event.deltaX;
   // Only the main direction counts: fingers on a trackpad never move quite straight.
   return Math.abs(x) > Math.abs(y) ? { x: x / notch, y: 0 } : { x: 0, y: y / notch };
 }
