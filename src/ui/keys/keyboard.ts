@@ -11,7 +11,7 @@ import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
 import { keepUndoInField } from './fieldUndo.ts';
 import { enter, followArrow, isSeen, stayInPanel, TEXT } from './focus.ts';
-import { recoverLostFocus } from './lostFocus.ts';
+import { keepFocusOfWindow, recoverLostFocus } from './lostFocus.ts';
 
 /** Keys that every control uses, and keys that only buttons use. */
 const MOVING = new Set(['Tab', 'Escape', 'Home', 'End', 'PageUp', 'PageDown']);
@@ -106,6 +106,7 @@ export function shareKeyboard({
 
   answerBesidePanels(openPanel, isHere, leaveAndWrite);
   recoverLostFocus(controls, returnFocusToMap);
+  keepFocusOfWindow();
   goRound(controls, openPanel, returnFocusToMap);
   stayOnMap(isHere);
 }

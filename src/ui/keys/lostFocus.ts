@@ -33,3 +33,15 @@ export function recoverLostFocus(controls: HTMLElement, returnFocusToMap: () => 
     attributeFilter: ['hidden', 'disabled'],
   });
 }
+
+/** Firefox gives the focus to no control when people come back from the address bar by F6: it returns to the one that had it. */
+export function keepFocusOfWindow(): void {
+  let focused: Element | null = null;
+  window.addEventListener('blur', () => {
+    focused = document.activeElement;
+  });
+  window.addEventListener('focus', () => {
+    const isNowhere = document.activeElement === document.documentElement;
+    if (isNowhere && focused instanceof HTMLElement) focused.focus();
+  });
+}
