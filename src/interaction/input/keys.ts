@@ -86,9 +86,18 @@ export class Keys implements HeldKeys {
     this.#down.set(key, pressed);
     const isAnswered = this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
     if (shortcut?.whenLetGo) event.preventDefault();
-    else if (shortcut && !isAnswered)
+    else if (shortcut && !isAnswered) {
+      this.#noteModifiers();
       this.#reports.shortcut(new ShortcutArgs(shortcut, event, letterOf(event)));
+    }
     pressed.isPrevented = event.defaultPrevented;
+  }
+
+  /** After a shortcut, the map waits for the release of Ctrl, even if that was pressed in a text box that has closed since. */
+  #noteModifiers(): void {
+    for (const key of MODIFIER_NAMES)
+      if (this.#modifiers[key] && !this.#down.has(key))
+        this.#down.set(key, { shortcut: undefined, isPrevented: false, isHeldForOthers: true });
   }
 
   /** Repeats a shortcut, if the press of the key was for the map. */

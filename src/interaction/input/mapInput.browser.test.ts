@@ -177,6 +177,15 @@ describe('keys', () => {
     await typist.up('Control');
   });
 
+  it('tells of the release of Ctrl after a shortcut, although it was pressed in a text box', async () => {
+    const box = focusOn('<input>');
+    await typist.down('Control');
+    box.remove();
+    await typist.type('z');
+    await typist.up('Control');
+    expect(names()).toEqual(['kb_z_down', 'undo', 'kb_z', 'kb_ctrl']);
+  });
+
   it.each([
     ['<input>', ['Enter', 'a', 'Delete', 'Tab', 'Control'], []],
     ['<div contenteditable>text</div>', ['Enter', 'a'], []],
