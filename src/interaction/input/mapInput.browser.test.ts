@@ -280,4 +280,17 @@ describe('pointer and wheel', () => {
     surface.dispatchEvent(pinch);
     expect(pinch.defaultPrevented).toBe(true);
   });
+
+  it('zooms by a pinch on a trackpad in Safari too, and keeps the page from that', () => {
+    const pinch = (type: string, scale: number) => {
+      const event = new MouseEvent(type, { bubbles: true, cancelable: true, clientX: 100 });
+      surface.dispatchEvent(Object.assign(event, { scale }));
+      expect(event.defaultPrevented).toBe(true);
+    };
+    pinch('gesturestart', 1);
+    log.length = 0;
+    pinch('gesturechange', 1.05);
+    pinch('gesturechange', 1);
+    expect(log).toEqual([expect.stringMatching(/^zoom 0.4/), expect.stringMatching(/^zoom -0.4/)]);
+  });
 });

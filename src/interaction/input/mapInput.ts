@@ -3,7 +3,7 @@ import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import type { Machina } from '../machine/machina.ts';
 import { Gestures, isUsed } from './gestures.ts';
 import type { Keys } from './keys.ts';
-import { notchesOf } from './wheel.ts';
+import { notchesOf, turnPinchesIntoWheel } from './wheel.ts';
 
 /** The page's global hook for pointer moves; hosts may call it too. */
 export interface HoverHooks {
@@ -46,6 +46,7 @@ export class MapInput {
     });
     // A browser may only be kept from scrolling or zooming by listeners that are not passive.
     window.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
+    turnPinchesIntoWheel();
     document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
     document.addEventListener('focusout', ({ target }) => {
       const isMap = target instanceof Element && target.matches(MAP_INPUTS);

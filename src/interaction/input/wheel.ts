@@ -16,3 +16,24 @@ export function notchesOf(event: WheelEvent): { x: number; y: number } {
   // Only the main direction counts: fingers on a trackpad never move quite straight.
   return Math.abs(x) > Math.abs(y) ? { x: x / notch, y: 0 } : { x: 0, y: y / notch };
 }
+
+/** Safari's event for a pinch on a trackpad. The scale is relative to where the fingers began. */
+type TrackpadPinch = Event & Pick<MouseEvent, 'clientX' | 'clientY'> & { readonly scale: number };
+
+/**
+ * Safari on a Mac reports a pinch on a trackpad by events of its own. Sends the wheel turns that other browsers report instead.
+ */
+export function turnPinchesIntoWheel(): void {
+  // Fingers on a screen cause these events too, but the map already sees them as pointers.
+  if (navigator.maxTouchPoints > 0) return;
+  let before = 1;
+  const turn = (event: Event) => {
+    const { type, target, scale, clientX, clientY } = event as TrackpadPinch;
+    if (type === 'gesturestart') before = scale;
+    const deltaY = 100 * Math.log(before / scale);
+    before = scale;
+    const options = { deltaY, clientX, clientY, ctrlKey: true, bubbles: true, cancelable: true };
+    if (!target?.dispatchEvent(new WheelEvent('wheel', options))) event.preventDefault();
+  };
+  for (const type of ['gesturestart', 'gesturechange']) window.addEventListener(type, turn);
+}
