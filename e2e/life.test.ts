@@ -50,6 +50,15 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await close(page);
 });
 
+test('Safari 16 shows pictures, and leaves a map that is closed', async () => {
+  const { page } = product;
+  await page.addInitScript(() => Reflect.deleteProperty(URL, 'canParse'));
+  await openNewMap(page);
+  const [group] = await call<{ items: { value: string }[] }[]>(page, 'getGroupedImages');
+  await call(page, 'changeTopicImage', group?.items[0]?.value);
+  await close(page, '#btnOK');
+});
+
 test('only what was done or taken back since the last save is unsaved', async () => {
   const { page } = product;
   await openNewMap(page, 'Kept');

@@ -2,6 +2,7 @@
 import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
+import { parseAddress } from '../foundation/texts/parseAddress.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
@@ -59,10 +60,10 @@ async function createPage(
 }
 
 /** Escapes quotes and backslashes: the page's script contains the addresses as strings. */
-const safeAddress = (value: unknown): string =>
-  typeof value === 'string' && URL.canParse(value, location.href)
-    ? new URL(value, location.href).href.replaceAll("'", '%27').replaceAll('\\', '%5C')
-    : '';
+const safeAddress = (value: unknown): string => {
+  const address = typeof value === 'string' ? parseAddress(value, location.href) : undefined;
+  return address?.href.replaceAll("'", '%27').replaceAll('\\', '%5C') ?? '';
+};
 
 function recordOf(reply: Reply): ReplyRecord {
   if (reply.kind === 'done') return reply.record;

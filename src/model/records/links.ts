@@ -1,5 +1,6 @@
 /** A topic's link list: several links in one text, each with an optional description. */
 import { GuidD } from '../../foundation/guid.ts';
+import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 
 const BETWEEN_LINKS = ';';
 const BEFORE_DESCRIPTION = '\t';
@@ -15,7 +16,7 @@ export const isForOtherProgram = (address: string): boolean =>
 
 /** Whether a text can be opened as an address. With other texts some browsers throw, and others open an empty page. */
 export const isAddress = (text: string): boolean =>
-  URL.canParse(text) && !/^[a-z]+:\/\/[^/?#]*\s/i.test(text);
+  parseAddress(text) !== undefined && !/^[a-z]+:\/\/[^/?#]*\s/i.test(text);
 
 interface LinkText {
   readonly address: string;

@@ -1,6 +1,7 @@
 /** Goes to other pages of the service, and lets the browser ask when the user leaves unsaved work in any other way. */
 import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 import type { ServiceIds } from './identity.ts';
 import { addressOfMap, addressOfNewMap, newMapKeyIn } from './route.ts';
 
@@ -67,8 +68,8 @@ export class AppNavigator {
 
   /** Goes to an address from the service. Returns false unless it is http(s): a `javascript:` address would run as a script. */
   goToAddress(address: string): boolean {
-    const { href } = this.page.location;
-    if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return false;
+    const { protocol = '' } = parseAddress(address, this.page.location.href) ?? {};
+    if (!/^https?:$/.test(protocol)) return false;
     this.guardOff();
     this.#hasLeft = true;
     this.page.location.assign(address);

@@ -1,5 +1,6 @@
 import { canReadCanvas } from '../../foundation/browser/canvasReading.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import { parseAddress } from '../../foundation/texts/parseAddress.ts';
 import type { Picture, PictureLoader } from '../../model/live/ports.ts';
 
 export interface PictureSources {
@@ -205,7 +206,7 @@ const isLoaded = ({ complete, naturalWidth }: HTMLImageElement) => complete && n
 const isEmbedded = (address: string) => /^(data|blob):/i.test(address);
 
 const isForeign = (address: string) =>
-  URL.canParse(address, document.baseURI) && new URL(address, document.baseURI).origin !== location.origin;
+  (parseAddress(address, document.baseURI) ?? location).origin !== location.origin;
 
 /**
  * Whether a canvas can still be read after this picture was drawn on it. A single unreadable picture would make the PNG of the

@@ -1,6 +1,6 @@
 /** Lists and forms that were opened by a key get the focus, and keys reach all of their parts. */
 import { isArrow } from '../../keys/arrows.ts';
-import { followArrow } from '../../keys/focus.ts';
+import { followArrow, isSeen } from '../../keys/focus.ts';
 
 const FIELD = '.jodit-ui-form input, input[type="file"]';
 const CHOICE = 'button, [data-color]';
@@ -9,7 +9,7 @@ const ENTRANCES = [FIELD, '[aria-pressed="true"]', '[role="gridcell"][tabindex="
 
 /** The first one that is visible, since others may be on a closed tab. */
 const seenIn = (popup: Element, parts: string) =>
-  [...popup.querySelectorAll<HTMLElement>(parts)].find((part) => part.checkVisibility());
+  [...popup.querySelectorAll<HTMLElement>(parts)].find(isSeen);
 
 /** Lets keys choose colours, which Jodit offers only to the mouse. */
 function chooseColour(event: KeyboardEvent): void {
