@@ -41,6 +41,7 @@ export class ClipboardEvents {
       document.addEventListener(type, (event) => this.#handle(event));
     }
     this.focusHiddenArea();
+    if (this.isMobile) document.addEventListener('keydown', (event) => this.#takeCommandKey(event));
   }
 
   /** Gives the focus to the map. On mobile devices the focus doesn't move, since that would open the screen keyboard. */
@@ -48,9 +49,21 @@ export class ClipboardEvents {
     if (!this.#field) return;
     this.#field.value = ' ';
     // The blank must not be selected, or the browser would copy it whenever the core has nothing to copy.
-    if (this.isMobile) return;
+    if (!this.isMobile) this.#focusField();
+  }
+
+  /**
+   * An iPad reports copy and paste only while a field has the focus. Only an attached keyboard has a command key, and then no
+   * keyboard opens on the screen.
+   */
+  #takeCommandKey({ key }: KeyboardEvent): void {
+    const isTextSelected = document.getSelection()?.isCollapsed === false;
+    if (key === 'Meta' && document.activeElement === document.body && !isTextSelected) this.#focusField();
+  }
+
+  #focusField(): void {
     const field = document.querySelector<HTMLElement>(CLOSED_TEXT_BOX) ?? this.#field;
-    field.focus({ preventScroll: true });
+    field?.focus({ preventScroll: true });
   }
 
   #read(event: Event): void {

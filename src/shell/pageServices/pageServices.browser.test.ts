@@ -23,11 +23,11 @@ const servicesOf = (useSystemClipboard: boolean, ofHost?: Record<string, unknown
 
 let last: ClipboardEvents | undefined;
 
-function startClipboard(isOn = true) {
+function startClipboard(isOn = true, ofHost?: Record<string, unknown>) {
   document.body.innerHTML = '<input id="hidden-input" value="" /><input id="other" value="mine" />';
   // The `ClipboardEvents` of an earlier test still listens to the document.
   if (last) last.onPasteFromClipboard = () => false;
-  const { manipulator } = servicesOf(isOn);
+  const { manipulator } = servicesOf(isOn, ofHost);
   last = manipulator;
   manipulator.start();
   /** The browser's event as it comes from the element that has the focus; answers whether the core has taken it. */
@@ -72,6 +72,16 @@ test.each(['', TEXT_BOX])(
     expect(manipulator.hiddenInputListener).toHaveBeenLastCalledWith('a b');
   },
 );
+
+test('on a tablet, the command key of a keyboard gives the map a field to copy from, and nothing else does', () => {
+  startClipboard(true, { isMobile: { iOS: () => true } });
+  const press = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  press('a');
+  expect(document.activeElement).toBe(document.body);
+  press('Meta');
+  expect(document.activeElement?.id).toBe('hidden-input');
+});
 
 test('other fields of the page keep their own clipboard, and settings can leave it all to the browser', () => {
   const { manipulator, raise } = startClipboard();
