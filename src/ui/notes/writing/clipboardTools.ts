@@ -23,7 +23,10 @@ export async function paste({ editor: text, message, s }: Editor): Promise<void>
     // Meanwhile the browser may have asked, and the note may have closed.
     if (!text.isConnected) return;
     s.selectRange(place);
-    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true });
+    // Firefox ignores data that is given to the constructor.
+    Object.defineProperty(event, 'clipboardData', { value: clipboardData });
+    text.dispatchEvent(event);
   } catch (error) {
     console.error(error);
     if (text.isConnected) message.info(NOT_READ, 6000);
