@@ -67,7 +67,7 @@ export class MapDrops {
       letThroughTextBox(false);
       void this.take(event);
     });
-    refuseFilesElsewhere();
+    refuseDropsElsewhere();
   }
 
   private endEditing(): void {
@@ -127,12 +127,15 @@ async function readPicture(file: File): Promise<Dropped> {
   }
 }
 
-/** The browser would leave the editor for a file that is dropped beside the map. Text fields still accept drops. */
-function refuseFilesElsewhere(): void {
+/**
+ * The browser would leave the editor for a file, a link or a picture that is dropped beside the map. Text fields and the host's
+ * own elements still accept drops.
+ */
+function refuseDropsElsewhere(): void {
   const isField = ({ target }: DragEvent) =>
     target instanceof Element && target.closest('input, textarea, [contenteditable=true]') !== null;
   window.addEventListener('dragover', (event) => {
-    if (!event.dataTransfer?.types.includes('Files') || isField(event)) return;
+    if (event.defaultPrevented || !event.dataTransfer || isField(event)) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'none';
   });

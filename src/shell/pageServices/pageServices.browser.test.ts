@@ -160,6 +160,19 @@ test('a picture and other files that are dropped together all reach the core, th
     ]);
 });
 
+test('a link that is dragged beside the map is refused, since the browser would open it in place of the editor', () => {
+  document.body.innerHTML = '<button>Tool</button><input />';
+  servicesOf(true).research.start();
+  const isRefusedBy = (selector: string) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/uri-list', 'https://example.org/');
+    const event = new DragEvent('dragover', { dataTransfer, bubbles: true, cancelable: true });
+    return document.querySelector(selector)?.dispatchEvent(event) === false;
+  };
+  expect(isRefusedBy('button')).toBe(true);
+  expect(isRefusedBy('input')).toBe(false);
+});
+
 test('made-up clicks reach what lies under the veil of the tour', () => {
   const { dispatchEvent } = servicesOf(true).simulate;
   document.body.innerHTML = `
