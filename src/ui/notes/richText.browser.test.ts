@@ -248,6 +248,7 @@ test.each([
     `{ArrowLeft}{Enter}x${BACK}y`,
     `<ul><li>a</li><li>b${ROW.replace('1', 'y').replace('2', '2<br>x')}</li></ul>`,
   ],
+  ['the way back into what was just typed', '', 'ab{Home}{ArrowRight}x', '<p>axb</p>'],
   ['a text that is cut and pasted', '<p><br></p>', 'One{Control>}axvv{/Control}!', '<p>OneOne!</p>'],
   ['a note that ends with a table', ROW, 'x', `${ROW}<p>x</p>`],
   ['a note that ends with a ruler', '<hr>', 'x', '<hr><p>x</p>'],

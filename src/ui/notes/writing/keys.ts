@@ -1,7 +1,7 @@
 /** Keys that Jodit leaves to the browser or the page, where they would lead out of the note. */
 
 import { unselectMarks } from './cursorPlace.ts';
-import { type Editor, elementAt } from './joditEditor.ts';
+import { type Editor, elementAt, MARK, withoutMarks } from './joditEditor.ts';
 
 /** Tab leaves empty text nodes beside the cursor in a list, where an input method would write its first letter twice. */
 const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
@@ -47,8 +47,21 @@ function keepKeysInCells(editor: Editor): void {
   });
 }
 
+/**
+ * Removes Jodit's invisible marks beside the first letter that is typed there, which now holds the place of the cursor. Arrows and
+ * Delete would stop at each mark, and seem to do nothing.
+ */
+function dropMarksOnceTyped({ editor: text, s }: Editor): void {
+  text.addEventListener('input', (event) => {
+    const { startContainer: node } = s.range;
+    if ((event as InputEvent).isComposing || !(node instanceof Text) || !withoutMarks(node.data)) return;
+    for (let at = node.data.indexOf(MARK); at >= 0; at = node.data.indexOf(MARK)) node.deleteData(at, 1);
+  });
+}
+
 export function bindKeys(editor: Editor): void {
   keepKeysInCells(editor);
+  dropMarksOnceTyped(editor);
   // Jodit would delete only a part of such a character, and the browser deletes all of it.
   const leaveToBrowser = (event: KeyboardEvent) => {
     unselectMarks(editor.editor);
