@@ -450,6 +450,21 @@ test.each([
   expect(text()).toBe(`<p>One!</p>${ROW.replace(/(\d)/g, '<strong>$1</strong>')}`);
 });
 
+test.each([
+  ['over several lines', '<h1>One</h1><p>two</p>', '{Control>}a{/Control}', '<p>x</p>'],
+  ['after a ruler', '<p>One</p><hr>', '{ArrowRight}', '<p>One</p><hr><p>x</p>'],
+])(
+  'a letter that is typed %s is inserted by the page, since some browsers lose it',
+  async (_, note, keys, after) => {
+    write(note);
+    await userEvent.keyboard(keys);
+    // Without a real key, the browser inserts nothing.
+    const letter = { inputType: 'insertText', data: 'x', bubbles: true, cancelable: true };
+    document.activeElement?.dispatchEvent(new InputEvent('beforeinput', letter));
+    expect(text()).toBe(after);
+  },
+);
+
 test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {
   write(`<p>One</p>${ROW}`);
   const [first, second] = document.querySelectorAll('td');

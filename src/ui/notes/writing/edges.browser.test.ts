@@ -82,10 +82,8 @@ function press(key: string): void {
 
 function type(letter: string): void {
   press(letter);
-  text.dispatchEvent(
-    new InputEvent('beforeinput', { inputType: 'insertText', data: letter, cancelable: true }),
-  );
-  document.execCommand('insertText', false, letter);
+  const event = new InputEvent('beforeinput', { inputType: 'insertText', data: letter, cancelable: true });
+  if (text.dispatchEvent(event)) document.execCommand('insertText', false, letter);
 }
 
 const isCell = ({ kind }: Line) => kind.endsWith('td');

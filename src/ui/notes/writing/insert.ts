@@ -1,5 +1,6 @@
 /** Inserts as text processors do: the first lines join the text before the cursor, the last ones the text behind it. */
 import { make } from '../../dom.ts';
+import { typeText } from '../../keys/fieldUndo.ts';
 import { dropLastBreaks } from '../noteText.ts';
 import { fillCells } from './cells.ts';
 import { type Editor, elementAt, withoutMarks } from './joditEditor.ts';
@@ -134,4 +135,14 @@ export function insert(editor: Editor, html: string): void {
     s.range.insertNode(cursor);
     goTo(editor, cursor);
   }
+}
+
+/**
+ * Call this when the note was changed during a `beforeinput` event. Some browsers would insert a typed letter where the cursor
+ * was before the event, and so lose it if that place is gone.
+ */
+export function typeAtCursor(event: Event): void {
+  if (!(event instanceof InputEvent) || event.inputType !== 'insertText') return;
+  event.preventDefault();
+  typeText(event.data ?? '');
 }

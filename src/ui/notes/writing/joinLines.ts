@@ -9,7 +9,7 @@ import {
   removeEmpty,
   wordsBeside,
 } from './deleteRange.ts';
-import { isEmpty, LINES } from './insert.ts';
+import { isEmpty, LINES, typeAtCursor } from './insert.ts';
 import { type Editor, withoutMarks } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
@@ -129,5 +129,6 @@ export function bindLineJoining(editor: Editor): void {
     if (!REPLACING.test(inputType) || !clearLines(editor)) return;
     // Phone keyboards delete without a key event, and the browser would delete one more letter.
     if (inputType.startsWith('delete')) event.preventDefault();
+    typeAtCursor(event);
   });
 }

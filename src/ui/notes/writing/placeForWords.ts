@@ -2,7 +2,7 @@
 import { make } from '../../dom.ts';
 import { isNothing } from './cursorPlace.ts';
 import { holdOpen } from './deleteRange.ts';
-import { LINES } from './insert.ts';
+import { LINES, typeAtCursor } from './insert.ts';
 import { type Editor, elementAt } from './joditEditor.ts';
 import { BLOCKS } from './nesting.ts';
 
@@ -33,7 +33,7 @@ function holdLastLine({ s: { range } }: Editor): void {
 }
 
 /** Beside a ruler or a table, words need a new paragraph. Otherwise input methods would write them elsewhere, or twice. */
-function enterParagraph({ editor: text, s }: Editor): void {
+function enterParagraph({ editor: text, s }: Editor, event: Event): void {
   const { range } = s;
   const { startContainer, startOffset: at } = range;
   const beside = [text.childNodes[at - 1], text.childNodes[at]].filter((node) => node !== undefined);
@@ -42,6 +42,7 @@ function enterParagraph({ editor: text, s }: Editor): void {
   const line = make('p', '', make('br'));
   range.insertNode(line);
   s.setCursorIn(line);
+  typeAtCursor(event);
 }
 
 export function givePlaceToWords(editor: Editor): void {
@@ -55,6 +56,6 @@ export function givePlaceToWords(editor: Editor): void {
   for (const type of ['keydown', 'beforeinput', 'paste']) text.addEventListener(type, enter, true);
   for (const type of ['compositionstart', 'beforeinput', 'paste']) {
     const isDeleting = (event: Event) => event instanceof InputEvent && event.inputType.startsWith('delete');
-    text.addEventListener(type, (event) => isDeleting(event) || enterParagraph(editor), true);
+    text.addEventListener(type, (event) => isDeleting(event) || enterParagraph(editor, event), true);
   }
 }
