@@ -34,6 +34,16 @@ test('a picture of a kind that nobody keeps becomes one that is kept', async () 
   expect((await smallerPicture(file, 10 * file.size))?.type).toBe('image/jpeg');
 });
 
+test('a large picture is drawn with as many pixels as phones can', async () => {
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="5700" height="4300"><rect width="9" height="9"/></svg>';
+  const file = new Blob([drawing], { type: 'image/svg+xml' });
+  const picture = await readPicture((await smallerPicture(file, 10_000_000)) as Blob);
+  const pixels = (picture?.naturalWidth ?? 0) * (picture?.naturalHeight ?? 0);
+  expect(pixels).toBeGreaterThan(16_000_000);
+  expect(pixels).toBeLessThanOrEqual(4096 * 4096);
+});
+
 test('what is small enough stays as it is; what is no picture gives nothing', async () => {
   const file = await photo('image/png', 255);
   expect(await smallerPicture(file, file.size)).toBe(file);

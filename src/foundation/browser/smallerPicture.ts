@@ -9,6 +9,8 @@ const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
 const PIXELS_PER_BYTE = 8;
 const SMALLEST_EDGE = 16;
+/** The largest canvas that phones can draw on. */
+export const MOST_PIXELS = 4096 * 4096;
 /** The types that the hosting service stores. Pictures of other types are always converted. */
 const KEPT = /^(image\/(png|jpeg))?$/;
 
@@ -34,8 +36,8 @@ export function encodePicture(canvas: HTMLCanvasElement, type: string): Promise<
 
 function draw(picture: HTMLImageElement, scale: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(picture.naturalWidth * scale));
-  canvas.height = Math.max(1, Math.round(picture.naturalHeight * scale));
+  canvas.width = Math.max(1, Math.floor(picture.naturalWidth * scale));
+  canvas.height = Math.max(1, Math.floor(picture.naturalHeight * scale));
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('The browser has no memory for this picture');
   pen.imageSmoothingQuality = 'high';
@@ -71,7 +73,7 @@ export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blo
   const type = file.type !== 'image/jpeg' && isTransparent ? 'image/png' : 'image/jpeg';
   const edge = Math.min(picture.naturalWidth, picture.naturalHeight);
   const pixels = picture.naturalWidth * picture.naturalHeight;
-  let scale = Math.min(1, Math.sqrt((mostBytes * PIXELS_PER_BYTE) / pixels));
+  let scale = Math.min(1, Math.sqrt(Math.min(mostBytes * PIXELS_PER_BYTE, MOST_PIXELS) / pixels));
   for (;;) {
     const copy = await encodePicture(draw(picture, scale), type);
     if (!copy || copy.size <= mostBytes) return copy;

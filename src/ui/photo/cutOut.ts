@@ -1,10 +1,8 @@
 /** The frame that cuts a part out of a picture, turned and mirrored as the user likes. Loaded with the photo editor. */
 import Cropper from 'cropperjs';
 import 'cropperjs/dist/cropper.css';
+import { MOST_PIXELS } from '../../foundation/browser/smallerPicture.ts';
 import './cutOut.css';
-
-/** The largest canvas that phones can draw on. */
-const MOST_PIXELS = 4096 * 4096;
 
 /** In pixels of the page: its handles must stay apart. */
 const SMALLEST_FRAME = 24;
@@ -97,8 +95,8 @@ export class CutOut {
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
     const scale = Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
     const canvas = document.createElement('canvas');
-    canvas.width = Math.round(width * scale);
-    canvas.height = Math.round(height * scale);
+    canvas.width = Math.floor(width * scale);
+    canvas.height = Math.floor(height * scale);
     const pen = canvas.getContext('2d');
     if (!pen) return canvas;
     pen.imageSmoothingQuality = 'high';
