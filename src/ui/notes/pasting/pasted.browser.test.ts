@@ -38,6 +38,11 @@ test.each([
       '<p><img src="https://a.example/p.png" alt="" width="120"><br>It</p>',
   ],
   [
+    'a web page in Safari',
+    '<span>See<span class="Apple-converted-space">&nbsp;</span></span><b>this</b><span><span class="Apple-converted-space">&nbsp;</span>now</span>',
+    '<p>See <strong>this</strong> now</p>',
+  ],
+  [
     'a mail',
     '<div>Hi,</div><div><br></div><div>see you.</div><div>Ben</div>',
     '<p>Hi,<br><br>see you.<br>Ben</p>',
