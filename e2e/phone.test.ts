@@ -238,3 +238,14 @@ test('who taps the size of a table goes on writing in it, not in the text below 
     await page.keyboard.type('Cell');
     expect(await page.locator('.jodit-wysiwyg td').first().innerText()).toBe('Cell');
   }));
+
+test('a phone does not zoom into a note or its forms: their text is as large as it wants', () =>
+  onPhone(async (page) => {
+    await openNewMap(page);
+    await page.tap('#icon_notes');
+    const sizeOf = (field: string) =>
+      page.locator(field).evaluate((element) => Number.parseFloat(getComputedStyle(element).fontSize));
+    expect(await sizeOf('.jodit-wysiwyg')).toBeGreaterThanOrEqual(16);
+    await page.tap('.jodit-toolbar-button_link button');
+    expect(await sizeOf('.jodit-popup [name=url]')).toBeGreaterThanOrEqual(16);
+  }));
