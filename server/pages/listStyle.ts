@@ -45,7 +45,7 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 
 #finder { display: flex; align-items: center; gap: 16px; margin-bottom: 22px }
 #finder[hidden] { display: none }
-#finder input { width: min(100%, 320px); height: ${look.target}px; border: 1px solid ${look.line}; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
+#finder input { appearance: none; width: min(100%, 320px); height: ${look.target}px; border: 1px solid ${look.line}; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
 #finder input::placeholder, #finder p { color: ${look.quiet}; opacity: 1 }
 
 ul { list-style: none; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px; margin: 0 -16px; padding: 0 16px 22px }
