@@ -88,6 +88,14 @@ beforeEach(async () => {
   await call(page, 'submitNotes', `<html><body><p>Look:</p><img src="${picture}"></body></html>`);
 });
 
+test('where no scripts run, as in the previews of some phones, a page says that it needs them', async () => {
+  const file = await exportPage('html_minimal', 'Plan.html');
+  const page = await (await product.newContext({ javaScriptEnabled: false })).newPage();
+  await page.setContent(await readFile(file, 'utf8'));
+  const inMiddle = () => document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.textContent;
+  expect(await page.evaluate(inMiddle)).toBe('This map needs a browser that runs scripts.');
+});
+
 test('a read-only page shows the whole map, and nothing that people do changes it', async () => {
   const original = await savedMap(product.page);
   const file = await exportPage('html_minimal', 'Plan.html');
