@@ -1,6 +1,6 @@
 // A request to the service, with what the functions that answer it need.
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { GuidD } from '../../src/foundation/guid.ts';
+import { Guid } from '../../src/foundation/guid.ts';
 import { SHARING_VERSION } from '../../src/sharing/version.ts';
 import { readId } from '../ids.ts';
 import { type Person, personOf } from '../person.ts';
@@ -57,7 +57,7 @@ export class Call {
   /** The person who sends the request. Programs without cookies go by the name in the settings. */
   get person(): Person {
     const name = this.service.settings.person || 'me';
-    return personOf(this.request) ?? { id: GuidD.from(name), name };
+    return personOf(this.request) ?? { id: Guid.from(name), name };
   }
 
   /** The key of a stored map, from the query. */

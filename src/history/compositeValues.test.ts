@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
-import { TRTypeEnum } from '../model/properties/editEnums.ts';
-import type { TRMethod } from './changeRecords.ts';
+import { Guid } from '../foundation/guid.ts';
+import { RecordType } from '../model/properties/editEnums.ts';
+import type { MethodAction } from './changeRecords.ts';
 import * as composite from './compositeValues.ts';
 import { TRParser } from './recordText.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
@@ -15,7 +15,7 @@ test.each([
   [195, ['1,2', '1', '3,4'], ['1,2;1 3,4;1']],
   [197, [], undefined],
 ])('a method of kind %i is told in properties', (alias, values, expected) => {
-  const method: TRMethod = { trType: TRTypeEnum.trMethod, guid: GuidD.create(), alias, values };
+  const method: MethodAction = { trType: RecordType.trMethod, guid: Guid.create(), alias, values };
   const told = tryConvert(method);
   expect(told?.map(({ value }) => `${value?.oldValue} ${value?.value}`)).toEqual(expected);
   if (told)
@@ -23,7 +23,7 @@ test.each([
 });
 
 test('composite values come back as they went', () => {
-  const id = GuidD.create();
+  const id = Guid.create();
   expect(composite.split_Complex_id_type(composite.merge_Complex_id_type(id, 2))).toEqual([id, 2]);
   const place = composite.merge_Complex_pos_moveType(new Point(10.7, 20), 3);
   expect(composite.split_Complex_pos_moveType(place)).toEqual([new Point(10, 20), 3]);

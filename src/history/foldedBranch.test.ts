@@ -3,7 +3,7 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { openShared } from './testing/openWithHistory.ts';
 
 it('a branch that somebody folds stays open where one works in it, and new topics are seen there', () => {
@@ -18,7 +18,7 @@ it('a branch that somebody folds stays open where one works in it, and new topic
   expect(hidden.map(({ text }) => text)).toEqual(['A1', 'A2']);
   expect(seen(mine)).toBe(5);
 
-  const sibling = createTopicByUser(mine.map, PUserWantedTopicType.sibling);
+  const sibling = createTopicByUser(mine.map, NewTopicKind.sibling);
   expect(sibling?.pTarent).toBe(mine.topic('A'));
   expect([seen(mine), seen(theirs)]).toEqual([6, 3]);
   expect([mine, theirs].map(({ topic }) => topic('A').collapsed.getValue())).toEqual([true, true]);

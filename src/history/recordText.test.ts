@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
-import { getCopy, isMain, swap, type TRBase, type TRMain, type TRPropertyValue } from './changeRecords.ts';
+import {
+  type EditRecord,
+  getCopy,
+  type HistoryRecord,
+  isMain,
+  swap,
+  type ValueChange,
+} from './changeRecords.ts';
 import { TRParser, writeJson } from './recordText.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { SeededRandom } from './testing/draw.ts';
@@ -56,9 +63,9 @@ test.each([
 test('a copy shares nothing with its record, and values that are swapped twice are as before', () => {
   const edit = TRParser.fromJson(TEXT);
   const copy = getCopy(edit);
-  const changeOf = (record: TRBase) => {
+  const changeOf = (record: HistoryRecord) => {
     const [, action] = isMain(record) ? record.actions : [];
-    return (action && 'value' in action ? action.value : undefined) as TRPropertyValue;
+    return (action && 'value' in action ? action.value : undefined) as ValueChange;
   };
   expect(changeOf(copy).guid).not.toBe(changeOf(edit).guid);
   swap(changeOf(copy));
@@ -98,7 +105,7 @@ test.each(Object.keys(COMMANDS))('%s, told as text, does the same to a copy of t
 
 test('an edit that was made elsewhere reaches those who share the map', () => {
   const { mine, theirs } = openShared('C\n  A\n  B');
-  const told: TRMain[] = [];
+  const told: EditRecord[] = [];
   const elsewhere = openWithHistory('C\n  A\n  B', {
     isOngoing: false,
     send: (edits) => told.push(...('actions' in edits ? [edits] : edits)),
@@ -134,7 +141,7 @@ test('what cannot be read in an edit from elsewhere leaves the map whole', () =>
 
 test('a central topic from elsewhere floats where there is one', () => {
   const { map, stack, topic } = openWithHistory('C\n  A');
-  const values = [GuidD.empty, '1', '0', '300,200'];
+  const values = [Guid.empty, '1', '0', '300,200'];
   const action = { trType: 5, itemGuid: ID, itemType: 1, alias: 101, values };
   stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
   expect(map.central).toBe(topic('C'));

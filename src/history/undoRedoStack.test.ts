@@ -1,19 +1,19 @@
 import { describe, expect, it, vi } from 'vitest';
-import { GuidD } from '../foundation/guid.ts';
-import { IMapItem } from '../model/live/item.ts';
-import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
-import type { TRMain } from './changeRecords.ts';
+import { Guid } from '../foundation/guid.ts';
+import { MapObject } from '../model/live/item.ts';
+import { ValueType } from '../model/properties/fieldKinds.ts';
+import type { EditRecord } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
-import { UndoRedoEnum, UndoRedoStack } from './undoRedoStack.ts';
+import { HistoryMode, UndoRedoStack } from './undoRedoStack.ts';
 
-class Item extends IMapItem {
+class Item extends MapObject {
   readonly map = null;
-  readonly guID = GuidD.create();
+  readonly guID = Guid.create();
 }
 
 const CHANGE = {
   propertyName: 1001,
-  propertyType: TRPropertyTypeEnum.string,
+  propertyType: ValueType.string,
   oldValue: 'a',
   oldIsAuto: false,
   value: 'b',
@@ -22,22 +22,22 @@ const CHANGE = {
 
 function history() {
   const sent: unknown[] = [];
-  const applied: [UndoRedoEnum, number | undefined][] = [];
+  const applied: [HistoryMode, number | undefined][] = [];
   const alert = vi.fn();
   const channel = {
     isOngoing: true,
-    send: (edit: TRMain | readonly TRMain[]) => {
+    send: (edit: EditRecord | readonly EditRecord[]) => {
       sent.push('actions' in edit ? edit.mainName : edit.length);
     },
     clearAfterSave: () => {},
   };
   const stack = new UndoRedoStack({
-    user: () => ({ id: GuidD.empty, name: 'Ann', color: 'green' }),
+    user: () => ({ id: Guid.empty, name: 'Ann', color: 'green' }),
     alert,
     watch: () => () => {},
     apply: (mode, record) => {
       applied.push([mode, record.mainName]);
-      return mode === UndoRedoEnum.undo ? inverseOf(record) : record;
+      return mode === HistoryMode.undo ? inverseOf(record) : record;
     },
     showAsOne: (_mode, _earliest, work) => work(),
   });

@@ -3,14 +3,14 @@ import { Point, type Size } from '../foundation/geometry/point.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
-import { EImageType } from '../model/properties/enums.ts';
+import { ImageType } from '../model/properties/enums.ts';
 import { type DropEvent, type Dropped, dropHandlers } from './drops.ts';
 
 let opened = openWithHistory();
-let activeMap: PMapDocument | null = null;
+let activeMap: MindMap | null = null;
 let told: string[] = [];
 let isReady = true;
 let ended = 0;
@@ -66,7 +66,7 @@ async function drop(place: { x: number; y: number }, ...all: Dropped[]): Promise
 const picture = (fileName: string): Dropped => ({
   kind: 'imageBlob',
   value: 'AAAA',
-  imageType: EImageType.jpegImage,
+  imageType: ImageType.jpegImage,
   fileName,
 });
 const text = (value: string): Dropped => ({ kind: 'text', value, imageType: '' });
@@ -130,7 +130,7 @@ test('what cannot be shown comes in by its name or address, and never at the cos
   for (const { box } of news()) expect(box.rect.isIntersecting(under)).toBe(false);
 
   const address = 'https://a.example/b.png';
-  await drop(centerOf('F'), { kind: 'image', value: address, imageType: EImageType.pngImage });
+  await drop(centerOf('F'), { kind: 'image', value: address, imageType: ImageType.pngImage });
   expect(opened.topic('F').link.getValue()).toBe(address);
   expect(told).toHaveLength(3);
   for (const fileName of ['Trip.mm', 'Trip.html']) {

@@ -1,13 +1,13 @@
 /** Adds what is dropped on the map, such as files and links, to the topic under the pointer, or as new topics. */
 import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { group } from '../model/live/edit.ts';
 import { getIntersectedPTopic } from '../model/live/hitTests.ts';
 import { isAlive } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
-import type { EImageType } from '../model/properties/enums.ts';
+import type { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 import { MARGIN } from './outlines/outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
@@ -23,7 +23,7 @@ export interface Dropped {
   readonly kind: 'text' | 'link' | 'image' | 'imageBlob';
   readonly value: string;
   /** Empty if it is not a picture. */
-  readonly imageType: EImageType | '';
+  readonly imageType: ImageType | '';
   /** The name of a dropped file. If the file is not a picture, `value` is this name, too. */
   readonly fileName?: string | undefined;
   /** Why only the name of a picture was taken. */
@@ -34,10 +34,10 @@ export interface Dropped {
 export type DropEvent = DragEvent & { _fileName?: string };
 
 interface DropSurroundings {
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   /** Nothing else is going on at the map, it may be edited, and no guided tour is running. */
   isReady(): boolean;
-  pointOn(map: PMapDocument, event: DragEvent): MapPoint;
+  pointOn(map: MindMap, event: DragEvent): MapPoint;
   readonly uploads: PictureUploads;
   /** Brings what the work adds into sight. */
   showingNew(work: () => void): void;
@@ -67,7 +67,7 @@ export function dropHandlers(around: DropSurroundings) {
       const map = mapAtHand();
       if (!map) return undefined;
       const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
-      setPlaceHolder(map, place && !getIntersectedPTopic(map, place) ? RectF.at(place, SIGN) : null);
+      setPlaceHolder(map, place && !getIntersectedPTopic(map, place) ? Rect.at(place, SIGN) : null);
       return true;
     },
 
@@ -94,9 +94,9 @@ export function dropHandlers(around: DropSurroundings) {
 }
 
 async function takeIn(
-  map: PMapDocument,
+  map: MindMap,
   all: readonly Dropped[],
-  target: PTopic | null,
+  target: Topic | null,
   place: MapPoint,
   { activeMap, uploads, showingNew, endProgress, tell }: DropSurroundings,
 ): Promise<void> {
@@ -143,16 +143,12 @@ async function contentOf(
 }
 
 /** Gives the picture its final size at once, before it has loaded. */
-function showPicture(
-  context: ImportingContext,
-  { id, width, height }: StoredPicture,
-  type: EImageType,
-): void {
+function showPicture(context: ImportingContext, { id, width, height }: StoredPicture, type: ImageType): void {
   context.image(id, type).imageOptimalSize(`${width},${height}`);
 }
 
 /** Adds a topic for each content, in one undo step: the first as near to the drop as there is room, the others below it. */
-function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPoint): void {
+function addTopics(map: MindMap, contents: readonly Content[], place: MapPoint): void {
   group(map, () => {
     let corner = place;
     for (const { fill } of contents) {

@@ -3,10 +3,10 @@
 import { Point } from '../foundation/geometry/point.ts';
 import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { growsLeft } from '../model/live/measures/growsLeft.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { EditKind } from '../model/properties/edits.ts';
 import { ImportingContext, type TreeIdea } from './importingContext.ts';
 
 /** The distance from the topic to its list, and from the top of one line of the list to the next, in map units. */
@@ -38,7 +38,7 @@ type Sent<T> = { readonly [Name in keyof T]?: unknown };
 interface Node extends TreeIdea<Node> {}
 
 /** Takes a `KDok` as JSON. */
-export function konstruktion(map: PMapDocument, json: string | undefined): void {
+export function konstruktion(map: MindMap, json: string | undefined): void {
   const { flat, gapX, nodes }: Sent<KDok> = parseRecord(json) ?? {};
   const isFlat = flat === true;
   const ideas = readNodes(nodes, isFlat);
@@ -53,7 +53,7 @@ export function konstruktion(map: PMapDocument, json: string | undefined): void 
     if (isFlat) context.positions(listPlaces(host, first, GAP_X + Math.max(0, extraGapX)));
     else context.with(host).balanceFromTopic(extraGapX, first);
   };
-  group(map, build, TRMainNameEnum.method_Create_MultiTopics);
+  group(map, build, EditKind.method_Create_MultiTopics);
 }
 
 /** Each node after its parent. */
@@ -75,7 +75,7 @@ function readNodes(nodes: unknown, isFlat: boolean): Node[] {
 }
 
 /** The left top corners of a list of topics beside `host`, centred on its middle. */
-function listPlaces(host: PTopic, list: readonly PTopic[], distance: number): [PTopic, Point][] {
+function listPlaces(host: Topic, list: readonly Topic[], distance: number): [Topic, Point][] {
   const { rect, center } = host.box;
   const x = growsLeft(host) ? rect.left - distance - SHORT_TEXT : rect.right + distance;
   const top = center.y - ((list.length - 1) * LINE.step + LINE.height) / 2;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
@@ -21,7 +21,7 @@ function fill(topics: readonly ForeignTopic[], spreadsFloats = false) {
   const opened = openTestMap();
   fillMap(opened.map, { topics, spreadsFloats });
   const rectOf = (text: string) =>
-    opened.map.topics.find((topic) => topic.text.getValue() === text)?.box.rect ?? new RectF();
+    opened.map.topics.find((topic) => topic.text.getValue() === text)?.box.rect ?? new Rect();
   return { ...opened, rectOf };
 }
 

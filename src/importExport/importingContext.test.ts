@@ -3,7 +3,7 @@ import { Point } from '../foundation/geometry/point.ts';
 import { EditCheck } from '../history/testing/checkEdit.ts';
 import { lastStep } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { EImageType } from '../model/properties/enums.ts';
+import { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 
 const MAP = 'C\n  A\n    A1\n  B\nF';
@@ -44,7 +44,7 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
 test('what is missing or changes nothing leaves no step', () => {
   const { stack } = take((context) => {
     context.note().note('').link('').addLink().label('x').icon().iconFMFromName('no such icon');
-    context.image('', EImageType.pngImage).background('', EImageType.pngImage).imageOptimalSize('0,5');
+    context.image('', ImageType.pngImage).background('', ImageType.pngImage).imageOptimalSize('0,5');
     context.position(null).collapse(false).style().format('topic', { fillColor: '', shape: undefined });
     context
       .change(1020, ({ topic }) => topic?.link, '')
@@ -54,8 +54,8 @@ test('what is missing or changes nothing leaves no step', () => {
   expect(stack.steps).toEqual([]);
 
   const again = take((context) => {
-    context.note('x').link('a.org').addLink('b.org').image(PICTURE, EImageType.pngImage);
-    context.note('x').addLink('http://a.org').image(PICTURE, EImageType.pngImage);
+    context.note('x').link('a.org').addLink('b.org').image(PICTURE, ImageType.pngImage);
+    context.note('x').addLink('http://a.org').image(PICTURE, ImageType.pngImage);
   });
   expect(again.stack.steps.map(({ kind }) => kind)).toEqual([1019, 1020, 1020, 1018]);
   expect(again.topic('A').link.getValue()).toBe('http://b.org;http://a.org;');

@@ -14,23 +14,23 @@ import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { changeLineColorsByRainbow } from '../model/live/formats/rainbow.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
-import type { PBoundary } from '../model/live/items/boundary.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Boundary } from '../model/live/items/boundary.ts';
+import type { Relationship } from '../model/live/items/relationship.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
 import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
-import type { PIcon } from '../model/live/pictures/resources.ts';
+import type { IconResource } from '../model/live/pictures/resources.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { balanceThis, layoutBalanceMain } from '../model/live/placement/oneSidedLayout.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
-import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/edits.ts';
-import type { EImageType } from '../model/properties/enums.ts';
+import { EditKind, MethodId } from '../model/properties/edits.ts';
+import type { ImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';
-import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
-import { joinLinks, splitLinks, YUrl } from '../model/records/links.ts';
-import type { DMapStyle } from '../model/records/styleRecords.ts';
+import { MoveType } from '../model/properties/viewEnums.ts';
+import { joinLinks, LinkTarget, splitLinks } from '../model/records/links.ts';
+import type { MapStyleRecord } from '../model/records/styleRecords.ts';
 import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
 
 /** A text that becomes a topic. Lists contain each after its parent. */
@@ -45,13 +45,13 @@ export interface TreeIdea<I> {
  * be passed on as they were read.
  */
 export class ImportingContext {
-  topic: PTopic | null = null;
-  currentRelationship: PRelationship | null = null;
-  currentBoundary: PBoundary | null = null;
+  topic: Topic | null = null;
+  currentRelationship: Relationship | null = null;
+  currentBoundary: Boundary | null = null;
   /** Topics without a parent get a random place in a square of this size around the origin, until they are placed. */
   floatRange = 2000;
 
-  constructor(readonly map: PMapDocument) {}
+  constructor(readonly map: MindMap) {}
 
   // The next five methods are for other programs: with them, all steps for an item can be written as one chain of calls.
 
@@ -60,7 +60,7 @@ export class ImportingContext {
     return this;
   }
 
-  do(work: (topic: PTopic | null) => void): this {
+  do(work: (topic: Topic | null) => void): this {
     work(this.topic);
     return this;
   }
@@ -84,7 +84,7 @@ export class ImportingContext {
     return isCentral ? this.central() : this.floating();
   }
 
-  with(item: PTopic | PRelationship | null): this {
+  with(item: Topic | Relationship | null): this {
     if (item === null || isTopic(item)) this.topic = item;
     else this.currentRelationship = item;
     return this;
@@ -99,13 +99,13 @@ export class ImportingContext {
   }
 
   /** Much faster than to create a floating topic and give it a parent afterwards. */
-  subtopic(parent: PTopic): this {
+  subtopic(parent: Topic): this {
     return this.with(createSubtopic(parent));
   }
 
   /** Creates topics with these texts. Ideas without a parent become children of `host`, or floating topics if it is null. */
-  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: PTopic | null): Map<I, PTopic> {
-    const topics = new Map<I, PTopic>();
+  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: Topic | null): Map<I, Topic> {
+    const topics = new Map<I, Topic>();
     for (const idea of ideas) {
       const parent = idea.parent ? topics.get(idea.parent) : host;
       const { topic } = (parent ? this.subtopic(parent) : this.floating()).text(idea.text);
@@ -119,7 +119,7 @@ export class ImportingContext {
     return this;
   }
 
-  boundary(topic: PTopic): this {
+  boundary(topic: Topic): this {
     this.currentBoundary = createBoundary(this.map, [topic]);
     return this;
   }
@@ -127,36 +127,40 @@ export class ImportingContext {
   /** An undefined or empty text empties the topic; if `isStrict`, it changes nothing. */
   text(text = '', isStrict = false): this {
     if (isStrict && text === '') return this;
-    return this.write(Kind.property_Change_Topic_Text, this.topic?.text, text);
+    return this.write(EditKind.property_Change_Topic_Text, this.topic?.text, text);
   }
 
   /** The text may be HTML. It is stored unchanged, and made safe only when it is shown. */
   note(text?: string): this {
-    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, text && asNote(text));
+    return this.replace(
+      EditKind.property_Change_Topic_note_html,
+      this.topic?.note.html,
+      text && asNote(text),
+    );
   }
 
   /** Replaces all links of the topic. */
   link(address?: string): this {
-    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
+    return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }
 
   /** Replaces all links of the topic by one to another topic of the map. */
-  linkToTopic(target?: PTopic): this {
-    const links = target && YUrl.writeUrls(YUrl.parseUrls(`topic:${target.guID}`));
-    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, links);
+  linkToTopic(target?: Topic): this {
+    const links = target && LinkTarget.writeUrls(LinkTarget.parseUrls(`topic:${target.guID}`));
+    return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, links);
   }
 
   /** Adds a link before the others, and removes those that are `outdated`. */
   addLink(address?: string, outdated: readonly string[] = []): this {
     const link = this.topic?.link;
     const links = link && address && linksWith(linksWithout(link.getValue(), outdated), address);
-    return this.replace(Kind.property_Change_Topic_link, link, links);
+    return this.replace(EditKind.property_Change_Topic_link, link, links);
   }
 
   /** The text at the relationship. */
   label(text?: string): this {
     if (!text) return this;
-    return this.write(Kind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
+    return this.write(EditKind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
   }
 
   collapse(isCollapsed: boolean): this {
@@ -164,10 +168,10 @@ export class ImportingContext {
     return this;
   }
 
-  icon(icon?: PIcon): this {
+  icon(icon?: IconResource): this {
     const { map, topic } = this;
     if (!icon || !topic) return this;
-    edit(map, Kind.method_Add_Topic_Icon, (step) => {
+    edit(map, EditKind.method_Add_Topic_Icon, (step) => {
       addIcons(step, [[topic, map.mapIcons.addIcon(icon).clone()]]);
     });
     return this;
@@ -181,11 +185,11 @@ export class ImportingContext {
     return this.icon(this.map.ports.library.iconFMFromName(name, this.map));
   }
 
-  image(id: string | undefined, type: EImageType): this {
+  image(id: string | undefined, type: ImageType): this {
     const { map, topic } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
     if (!image || !topic || topic.imageId.getValue() === image.guID) return this;
-    edit(map, Kind.property_Change_Topic_image, (step) => {
+    edit(map, EditKind.property_Change_Topic_image, (step) => {
       changeOneTopicImage(topic, image, step);
     });
     return this;
@@ -193,7 +197,7 @@ export class ImportingContext {
 
   /** How large the topic shows its image. */
   imageSize(size: Size): this {
-    return this.write(Kind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
+    return this.write(EditKind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
   }
 
   /** Takes the natural size of the topic's image, which may still be loading, and sets the size at which the topic shows it. */
@@ -205,14 +209,14 @@ export class ImportingContext {
     return this;
   }
 
-  background(id: string | undefined, type: EImageType): this {
+  background(id: string | undefined, type: ImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
     if (image && image.guID !== map.backgroundImage.guID) changeBgImage(map, image);
     return this;
   }
 
-  foreground(id: string | undefined, type: EImageType): this {
+  foreground(id: string | undefined, type: ImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
     if (image && image.guID !== map.foregroundImage.guID) changeFgImage(map, image);
@@ -225,9 +229,9 @@ export class ImportingContext {
   }
 
   /** Only for new maps: setting the style cannot be undone. */
-  style(style?: DMapStyle): this {
+  style(style?: MapStyleRecord): this {
     if (!style) return this;
-    edit(this.map, Kind.property_Change_Map_mapStyles, () => {
+    edit(this.map, EditKind.property_Change_Map_mapStyles, () => {
       setMapStyle(this.map, style);
       changeLineColorsByRainbow(this.map);
     });
@@ -278,7 +282,7 @@ export class ImportingContext {
   }
 
   /** Moves many topics in one step. */
-  positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
+  positions(places: Iterable<readonly [Topic, MapPoint]>): this {
     const centers = Array.from(places, ([topic, point]) => {
       const before = topic.box.center;
       topic.box.setPosition(point);
@@ -288,7 +292,7 @@ export class ImportingContext {
   }
 
   /** Places the topic's descendants on one side of it: all of them, or only the branches of `column`. */
-  balanceFromTopic(extraGapX = 0, column?: readonly PTopic[]): this {
+  balanceFromTopic(extraGapX = 0, column?: readonly Topic[]): this {
     if (!this.topic) return this;
     const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
     const centers = Array.from(corners, ([topic, corner]) => {
@@ -306,16 +310,16 @@ export class ImportingContext {
   /** The same, and gives floating topics random places in a square of this size around the origin. */
   layoutAndPositionMain(range: number): this {
     this.layoutAndPositionMainWithoutFloatMoving();
-    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), PMoveTypeEnum.withCallouts);
+    for (const topic of this.map.floats) moveTo(topic, randomPoint(range), MoveType.withCallouts);
     return this;
   }
 
   /** Makes an undo step of moves that are done already. Takes the topics with their centres from before. */
-  private recordMoves(moved: readonly (readonly [PTopic, MapPoint])[]): this {
-    edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
+  private recordMoves(moved: readonly (readonly [Topic, MapPoint])[]): this {
+    edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const [topic, before] of moved) {
-        const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
-        step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+        const values = [before, String(MoveType.onlyMe), topic.box.center];
+        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
       }
       updateSiblingOrder(moved.map(([topic]) => topic));
     });
@@ -349,4 +353,5 @@ function linksWithout(links: string, addresses: readonly string[]): string {
 /** A topic's list of links that contains only this one. */
 export const onlyLink = (address: string): string => linksWith('', address);
 
-const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));
+const linksWith = (links: string, address: string) =>
+  LinkTarget.addOneLinkAtBegining(links, fixUrlPrefix(address));

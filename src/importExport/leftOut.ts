@@ -1,12 +1,12 @@
 /** Finds out what an exported file lacks, since its format has no place for it. The user is told at once. */
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { isTopic } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { linkParts, publicLinks, YUrl } from '../model/records/links.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
+import { LinkTarget, linkParts, publicLinks } from '../model/records/links.ts';
 import { linkOf } from './freeMind/write.ts';
 
-type IsIn = (map: PMapDocument) => boolean;
+type IsIn = (map: MindMap) => boolean;
 
 const someLinks =
   (isLost: (links: string) => boolean): IsIn =>
@@ -20,8 +20,8 @@ const isMoreThan = (written: (links: string) => string | undefined) => (links: s
 const callouts: IsIn = ({ topics }) => topics.some(({ isCallout }) => isCallout);
 const boundaries: IsIn = (map) => map.boundaries.length > 0;
 const relationships: IsIn = (map) => map.relationships.length > 0;
-const hasPicture = (topic: PTopic) =>
-  !GuidD.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
+const hasPicture = (topic: Topic) =>
+  !Guid.isEmpty(topic.imageId.getValue()) || (topic.hasNote && /<img\b/i.test(topic.note.html.getValue()));
 const pictures: IsIn = ({ topics }) => topics.some(hasPicture);
 const icons: IsIn = ({ topics }) => topics.some((topic) => topic.icons.length > 0);
 const notes: IsIn = ({ topics }) => topics.some(({ hasNote }) => hasNote);
@@ -35,7 +35,7 @@ const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
     relationships,
     pictures,
     icons,
-    'some links': someLinks(isMoreThan(YUrl.oneWithoutDescription)),
+    'some links': someLinks(isMoreThan(LinkTarget.oneWithoutDescription)),
   },
   free: {
     callouts,
@@ -54,7 +54,7 @@ const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
 };
 
 /** The message for the user, or undefined if nothing is left out. */
-export function leftOut(map: PMapDocument, type: string): string | undefined {
+export function leftOut(map: MindMap, type: string): string | undefined {
   const found = Object.entries(LEFT_OUT[type] ?? {}).flatMap(([words, isIn]) => (isIn(map) ? words : []));
   return found.length > 0
     ? `Left out of the copy: ${new Intl.ListFormat('en-GB').format(found)}.`

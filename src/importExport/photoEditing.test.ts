@@ -3,7 +3,7 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { changeBgImage } from '../model/live/commands/mapPictures.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { ImageEditor, type SaveAnswer, type SavePicture } from './photoEditing.ts';
 
@@ -11,7 +11,7 @@ const NEW = 'aaaaaaaa-bbbb-4ccc-8ddd-000000000001';
 const PHOTO = new Blob(['photo'], { type: 'image/jpeg' });
 
 let opened = openWithHistory();
-let activeMap: PMapDocument | null = null;
+let activeMap: MindMap | null = null;
 let isRefused = false;
 let opening: { source: string; save: SavePicture } | undefined;
 let running = 0;

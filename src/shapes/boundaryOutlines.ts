@@ -8,17 +8,17 @@ import {
 } from '../foundation/geometry/hull.ts';
 import { clamp } from '../foundation/geometry/numbers.ts';
 import { copyPoints, Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
-import { BBPath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
+import { OutlinePath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
 
 interface Figure {
   center: Point;
   /** The polygon at which relationships end. It includes the control points of curves. */
   readonly polygon: Point[];
   /** What to draw; null when there is nothing to surround. */
-  readonly path: BBPath | null;
+  readonly path: OutlinePath | null;
   /** Set when the corners are to be rounded: how much depends on the width of the line. */
-  roundedRect?: RectF;
+  roundedRect?: Rect;
 }
 
 export interface BoundaryOutline extends Figure {
@@ -82,7 +82,7 @@ function eachPiece(
 }
 
 type Build = (outer: Point[], inner: Point[]) => Figure;
-type Through = (polygon: Point[]) => BBPath;
+type Through = (polygon: Point[]) => OutlinePath;
 
 /**
  * Makes a figure with thousands of corners only when it is first needed: hundreds of boundaries may be around each other, and
@@ -90,7 +90,7 @@ type Through = (polygon: Point[]) => BBPath;
  */
 function madeWhenAsked(center: Point, corners: () => Point[], through: Through): Figure {
   let polygon: Point[] | undefined;
-  let path: BBPath | undefined;
+  let path: OutlinePath | undefined;
   return {
     center,
     get polygon() {
@@ -105,8 +105,8 @@ function madeWhenAsked(center: Point, corners: () => Point[], through: Through):
 }
 
 /** Curves from every second point to the next but one. The points in between are their control points. */
-function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPath {
-  const path = new BBPath().moveTo(start.x, start.y);
+function curvesThrough([start = new Point(), ...others]: readonly Point[]): OutlinePath {
+  const path = new OutlinePath().moveTo(start.x, start.y);
   others.forEach((end, i) => {
     const control = others[i - 1];
     if (control && i % 2 === 1) path.quadraticCurveTo(control.x, control.y, end.x, end.y);
@@ -165,7 +165,7 @@ const curvedLines: Build = (outer) => {
 
   const start = first.plus(firstCut);
   const polygon = [start];
-  const path = new BBPath().moveTo(start.x, start.y);
+  const path = new OutlinePath().moveTo(start.x, start.y);
   cuts.forEach((cut, i) => {
     const corner = outer[i + 1] ?? first;
     const before = corner.minus(cut);
@@ -178,9 +178,9 @@ const curvedLines: Build = (outer) => {
 
 /** For shapes that follow the box around the members. */
 const boxed =
-  (build: (box: RectF) => Figure): Build =>
+  (build: (box: Rect) => Figure): Build =>
   ([leftBottom, , rightTop]) =>
-    leftBottom && rightTop ? build(RectF.around(leftBottom, rightTop)) : nothing();
+    leftBottom && rightTop ? build(Rect.around(leftBottom, rightTop)) : nothing();
 
 const rectangle = boxed((box) => ({
   center: box.getCenter(),
@@ -199,7 +199,7 @@ const roundedRectangle = boxed((box) => ({
  * A square bracket at the right side of the box, 4 thick: arms that reach back by `arm` at its top and bottom,
  * and a tip that reaches out by `tip` in the middle.
  */
-function bracketPolygon({ right, top, bottom }: RectF, arm: number, tip: number): Point[] {
+function bracketPolygon({ right, top, bottom }: Rect, arm: number, tip: number): Point[] {
   const middle = (top + bottom) / 2;
   return [
     new Point(right - arm, top - 2),
@@ -227,7 +227,7 @@ const arc = boxed((box) => {
   const { right, top, bottom } = box;
   const middle = (top + bottom) / 2;
   const polygon = bracketPolygon(box, 30, 20);
-  const path = new BBPath()
+  const path = new OutlinePath()
     .moveTo(right - 30, top - 2)
     .bezierCurveTo(right + 30, top - 2, right - 26, middle - 2, right + 20, middle - 2)
     .lineTo(right + 20, middle + 2)
@@ -278,6 +278,9 @@ export function boundaryOutline(shape: number, members: readonly Point[]): Bound
 }
 
 /** The path to draw, with corners of that radius where the shape has round ones. */
-export function boundaryPath({ path, roundedRect }: BoundaryOutline, cornerRadius: number): BBPath | null {
+export function boundaryPath(
+  { path, roundedRect }: BoundaryOutline,
+  cornerRadius: number,
+): OutlinePath | null {
   return roundedRect ? roundedRectPath(roundedRect, cornerRadius) : path;
 }

@@ -6,19 +6,19 @@ import type { Bezier } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';
 
 /** Which way a line leaves an item, as seen on the screen. */
-export enum VectorDirectionEnum {
+export enum ExitDirection {
   right = 1,
   down = 2,
   left = 3,
   up = 4,
 }
 
-const { right, down, left, up } = VectorDirectionEnum;
+const { right, down, left, up } = ExitDirection;
 
 /** Where the first run from an end stops, and which way it goes. */
 export interface Exit {
   point: Point;
-  direction: VectorDirectionEnum;
+  direction: ExitDirection;
 }
 
 /** Parallel runs this close merge into one. */
@@ -74,7 +74,7 @@ export function normalPoint(bezier: Bezier, cp: number, yaspect: number): Point 
  */
 type Turn = 'level' | 'upright' | 'acrossLevel' | 'acrossUpright';
 
-const TURNS: Record<VectorDirectionEnum, Record<VectorDirectionEnum, (a: Point, b: Point) => Turn>> = {
+const TURNS: Record<ExitDirection, Record<ExitDirection, (a: Point, b: Point) => Turn>> = {
   [right]: {
     [right]: (a, b) => (a.x > b.x ? 'upright' : 'level'),
     [left]: (a, b) => (a.x > b.x ? 'acrossLevel' : 'level'),

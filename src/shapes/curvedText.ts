@@ -6,7 +6,7 @@ import { Point } from '../foundation/geometry/point.ts';
  * character i, and the last entry that of the whole text. A text longer than the curve goes straight on. A shorter one
  * is centred, unless `along` moves it: with -1 it begins where the curve begins, and with 1 it ends where the curve ends.
  */
-export class SplineCurvedText {
+export class CurvedText {
   /** Length of the curve. */
   readonly length: number;
   /** Of the whole text. */

@@ -1,7 +1,7 @@
 import { pointOnCurve } from '../foundation/geometry/bezier.ts';
 import { Point } from '../foundation/geometry/point.ts';
 import { area } from '../foundation/geometry/polyline.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
 
 /** Takes a path step by step: a canvas context, a `Path2D`, or a recorder of the 3D scene. */
 export interface PathTarget {
@@ -43,7 +43,7 @@ const MOST_PIECES = 100_000;
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
  * It is built with the methods of a canvas path, and can then be drawn at any place, as often as needed.
  */
-export class BBPath implements PathTarget {
+export class OutlinePath implements PathTarget {
   close = false;
   private readonly steps: Step[] = [];
 
@@ -80,7 +80,7 @@ export class BBPath implements PathTarget {
   }
 
   /** Whether the other path has the same steps, and none of their points is further away than `distance`. */
-  isWithin(distance: number, { close, steps }: BBPath): boolean {
+  isWithin(distance: number, { close, steps }: OutlinePath): boolean {
     const isNear = (a: Step, b: Step | undefined) =>
       b?.kind === a.kind &&
       Math.hypot(a.x - b.x, a.y - b.y) <= distance &&
@@ -94,7 +94,7 @@ export class BBPath implements PathTarget {
   }
 
   /** Divides the path into so many parts, and returns the box around each. */
-  boxesAlong(count: number): RectF[] {
+  boxesAlong(count: number): Rect[] {
     const points: Point[] = [];
     const add = (x: number, y: number) => void points.push(new Point(x, y));
     this.drawInPieces(COARSE, {
@@ -208,8 +208,8 @@ function drawCircle({ scale, most, target, dx, dy }: Cutting, { x, y, x1: radius
 }
 
 /** An open path through the points. */
-export function polylinePath(points: readonly Point[]): BBPath {
-  const path = new BBPath();
+export function polylinePath(points: readonly Point[]): OutlinePath {
+  const path = new OutlinePath();
   let started = false;
   for (const { x, y } of points) {
     if (started) path.lineTo(x, y);
@@ -219,12 +219,12 @@ export function polylinePath(points: readonly Point[]): BBPath {
   return path;
 }
 
-export function polygonPath(points: readonly Point[]): BBPath {
+export function polygonPath(points: readonly Point[]): OutlinePath {
   return polylinePath(points).closePath();
 }
 
-export function rectPath({ left, top, right, bottom }: RectF): BBPath {
-  return new BBPath()
+export function rectPath({ left, top, right, bottom }: Rect): OutlinePath {
+  return new OutlinePath()
     .moveTo(left, top)
     .lineTo(right, top)
     .lineTo(right, bottom)
@@ -233,8 +233,8 @@ export function rectPath({ left, top, right, bottom }: RectF): BBPath {
 }
 
 /** The corners are quadratic curves around the rectangle's own; a radius over half a side makes them overlap. */
-export function roundedRectPath({ left, top, right, bottom }: RectF, radius: number): BBPath {
-  return new BBPath()
+export function roundedRectPath({ left, top, right, bottom }: Rect, radius: number): OutlinePath {
+  return new OutlinePath()
     .moveTo(left + radius, top)
     .lineTo(right - radius, top)
     .quadraticCurveTo(right, top, right, top + radius)
@@ -247,15 +247,15 @@ export function roundedRectPath({ left, top, right, bottom }: RectF, radius: num
     .closePath();
 }
 
-export function circlePath(x: number, y: number, radius: number): BBPath {
-  return new BBPath()
+export function circlePath(x: number, y: number, radius: number): OutlinePath {
+  return new OutlinePath()
     .moveTo(x + radius, y)
     .arc(x, y, radius)
     .closePath();
 }
 
-export function ellipsePath(x: number, y: number, r1: number, r2: number): BBPath {
-  const path = new BBPath().moveTo(x - r1, y);
+export function ellipsePath(x: number, y: number, r1: number, r2: number): OutlinePath {
+  const path = new OutlinePath().moveTo(x - r1, y);
   return arcTo(path, { x, y, r1, r2 }, 'left', 'top', 'right', 'bottom', 'left').closePath();
 }
 

@@ -2,8 +2,8 @@
 // topic's inner box (what it shows, with its margin). A polygon's last point joins its first.
 
 import { Point, type Size } from '../foundation/geometry/point.ts';
-import type { RectF } from '../foundation/geometry/rect.ts';
-import { arcTo, BBPath } from './outlinePath.ts';
+import type { Rect } from '../foundation/geometry/rect.ts';
+import { arcTo, OutlinePath } from './outlinePath.ts';
 
 /** Fixed measures of the shapes, in map units. */
 export const octagonD = 5;
@@ -21,7 +21,7 @@ export const rhombusDy = 20;
 
 const ring = (...corners: [x: number, y: number][]): Point[] => corners.map(([x, y]) => new Point(x, y));
 
-export function octagon({ left, top, right, bottom }: RectF, d: number): Point[] {
+export function octagon({ left, top, right, bottom }: Rect, d: number): Point[] {
   return ring(
     [left, top + d],
     [left + d, top],
@@ -35,7 +35,7 @@ export function octagon({ left, top, right, bottom }: RectF, d: number): Point[]
 }
 
 /** The side corners lie `dy` below the top. */
-export function hexagon({ left, top, right, bottom }: RectF, dx: number, dy: number): Point[] {
+export function hexagon({ left, top, right, bottom }: Rect, dx: number, dy: number): Point[] {
   return ring(
     [left, top + dy],
     [left + dx, top],
@@ -47,7 +47,7 @@ export function hexagon({ left, top, right, bottom }: RectF, dx: number, dy: num
 }
 
 /** The left top corner is cut off. */
-export function cartridge({ left, top, right, bottom }: RectF, d: number): Point[] {
+export function cartridge({ left, top, right, bottom }: Rect, d: number): Point[] {
   return ring([left + d, top], [right, top], [right, bottom], [left, bottom], [left, top + d]);
 }
 
@@ -127,17 +127,17 @@ export function rectOfProcess({ width, height }: Size, dx: number): Point[] {
 }
 
 /** The lines between the bars and the inner box. */
-export function linesOfProcess({ width, height }: Size): BBPath {
+export function linesOfProcess({ width, height }: Size): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  return new BBPath().moveTo(-w, -h).lineTo(-w, h).moveTo(w, -h).lineTo(w, h);
+  return new OutlinePath().moveTo(-w, -h).lineTo(-w, h).moveTo(w, -h).lineTo(w, h);
 }
 
 /** Stored data: hollow at the right end, round at the left. */
-export function externalData({ width, height }: Size, rb: number): BBPath {
+export function externalData({ width, height }: Size, rb: number): OutlinePath {
   const [w, h] = [width / 2, height / 2];
   const right = w + rb / 2;
   const left = -w + rb / 2;
-  const path = new BBPath().moveTo(right, -h);
+  const path = new OutlinePath().moveTo(right, -h);
   arcTo(path, { x: right, y: 0, r1: rb, r2: h }, 'top', 'left', 'bottom').lineTo(left, h);
   return arcTo(path, { x: left, y: 0, r1: rb, r2: h }, 'bottom', 'left', 'top').closePath();
 }
@@ -159,9 +159,9 @@ export function approximationOfExternalData({ width, height }: Size, rb: number)
 }
 
 /** A cylinder lying on its side. */
-export function database({ width, height }: Size, rb: number): BBPath {
+export function database({ width, height }: Size, rb: number): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  const path = new BBPath().moveTo(w, -h);
+  const path = new OutlinePath().moveTo(w, -h);
   arcTo(path, { x: w, y: 0, r1: rb, r2: h }, 'top', 'right', 'bottom').lineTo(-w, h);
   return arcTo(path, { x: -w, y: 0, r1: rb, r2: h }, 'bottom', 'left', 'top').closePath();
 }
@@ -183,9 +183,9 @@ export function approximationOfDatabase({ width, height }: Size, rb: number): Po
 }
 
 /** The near rim of the cylinder's right end; for a line of that width it reaches a little beyond the outline. */
-export function overStrokeOfDatabase({ width, height }: Size, lineWidth: number, rb: number): BBPath {
+export function overStrokeOfDatabase({ width, height }: Size, lineWidth: number, rb: number): OutlinePath {
   const [w, h] = [width / 2, height / 2];
-  const path = new BBPath().moveTo(w, -h - 0.5 * lineWidth);
+  const path = new OutlinePath().moveTo(w, -h - 0.5 * lineWidth);
   const rim = { x: w, y: 0.1875 * lineWidth, r1: rb, r2: h + 0.25 * lineWidth };
   return arcTo(path, rim, 'top', 'left', 'bottom');
 }

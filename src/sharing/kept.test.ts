@@ -1,7 +1,7 @@
 /** What becomes of the work of others when somebody undoes or redoes a step. */
 import { afterEach, expect, test, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
@@ -17,16 +17,16 @@ import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { changeFillColor, changeLinks, writeNote } from '../model/live/formats/formats.ts';
 import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { EditKind } from '../model/properties/edits.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
-import type { DMapDocument } from '../model/records/mapDocument.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
+import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 afterEach(() => {
@@ -34,25 +34,25 @@ afterEach(() => {
 });
 
 const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary } = pictureLibraries();
-const [ICON = GuidD.empty, IMAGE = GuidD.empty] = [
+const [ICON = Guid.empty, IMAGE = Guid.empty] = [
   ovglobal_IconsLibrary.icons.at(-1),
   ovglobal_ImagesLibrary.images[0],
-].map((picture) => GuidD.from(picture?.guid ?? ''));
+].map((picture) => Guid.from(picture?.guid ?? ''));
 
-function meet(stored: DMapDocument = mapOf('C\n  A\n    A1\n  B')) {
+function meet(stored: MapRecord = mapOf('C\n  A\n    A1\n  B')) {
   const party = new Party(stored);
   return { party, ada: party.join(), ben: party.join() };
 }
 
-function make({ map }: Pick<Guest, 'map'>, on: string | PTopic, text: string): GuidD {
+function make({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Guid {
   select(map, on);
-  const made = createTopicByUser(map, PUserWantedTopicType.child);
+  const made = createTopicByUser(map, NewTopicKind.child);
   if (!made) throw new Error('Nothing was selected');
   changeText(made, text);
   return made.guID;
 }
 
-function topicOf({ map }: Guest, id: GuidD): PTopic {
+function topicOf({ map }: Guest, id: Guid): Topic {
   const topic = map.getTopicByUID(id);
   if (!topic) throw new Error('It is gone');
   return topic;
@@ -72,7 +72,7 @@ function seen(party: Party): string[] {
   const all = party.guests.map(({ map }) => {
     const topics = map.topics.map(({ pTarent, text, note, link, icons, imageId }) => {
       const words = [note.html.getValue().replace(/<[^>]*>/g, ''), link.getValue()];
-      const pictures = [icons.length > 0 && 'icon', !GuidD.isEmpty(imageId.getValue()) && 'image'];
+      const pictures = [icons.length > 0 && 'icon', !Guid.isEmpty(imageId.getValue()) && 'image'];
       const work = [...words, ...pictures].filter(Boolean).join(' ');
       return `${text.getValue()} on ${pTarent?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
     });
@@ -82,7 +82,7 @@ function seen(party: Party): string[] {
   return all[0]?.split('\n') ?? [];
 }
 
-const WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+const WORK: Readonly<Record<string, (topic: Topic) => void>> = {
   text: (topic) => changeText(topic, 'by Ben'),
   note: (topic) => writeNote(topic.map, '<p>by Ben</p>', topic),
   link: (topic) => changeLinks(topic.map, 'http://ben.example;', [topic]),
@@ -216,7 +216,7 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
   },
 );
 
-const NO_WORK: Readonly<Record<string, (topic: PTopic) => void>> = {
+const NO_WORK: Readonly<Record<string, (topic: Topic) => void>> = {
   moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
   folded: changeCollapseTopic,
   'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
@@ -290,7 +290,7 @@ test.each([
   ['cut again', cutSelected, 'redo'],
   [
     'pasted, and that is taken back',
-    (map: PMapDocument) => {
+    (map: MindMap) => {
       cutSelected(map);
       select(map, 'B');
       pasteSelected(map);
@@ -374,7 +374,7 @@ test.each(['has heard of it', 'has not heard of it', 'hears of it when the other
     party.settle();
     if (how !== 'has heard of it') ada.breakLine();
     const theirs = ben.opened.topic('A').customizeProperties;
-    theirs.changeValue(property?.guID ?? GuidD.empty, 'by Ben');
+    theirs.changeValue(property?.guID ?? Guid.empty, 'by Ben');
     if (how.includes('left')) {
       ben.comeBack();
       close(party, ben);
@@ -436,30 +436,30 @@ test('a branch that was cut and pasted goes home with all that others have put t
 });
 
 /** A relationship with a label from A to B. */
-function relatedMap(): DMapDocument {
+function relatedMap(): MapRecord {
   const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
   const line = createRelation(map, topic('A'), topic('B'));
-  edit(map, TRMainNameEnum.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
+  edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
   return getDB(map);
 }
 
-const cut = (name: string) => (map: PMapDocument) => {
+const cut = (name: string) => (map: MindMap) => {
   select(map, name);
   cutSelected(map);
 };
-const pasteOn = (name: string) => (map: PMapDocument) => {
+const pasteOn = (name: string) => (map: MindMap) => {
   select(map, name);
   pasteSelected(map);
 };
 
 test.each([
   ['paste it', pasteOn('P')],
-  ['take that back', (_: PMapDocument, { opened }: Guest) => opened.stack.undo()],
+  ['take that back', (_: MindMap, { opened }: Guest) => opened.stack.undo()],
 ])('a relationship of which two people have cut an end each is back when both %s', (_, bringBack) => {
   const { party, ada, ben } = meet(relatedMap());
   // Each has a clipboard of their own.
   const boards = new Map<Guest, typeof clipboard>();
-  const act = (guest: Guest, work: (map: PMapDocument, guest: Guest) => void) => {
+  const act = (guest: Guest, work: (map: MindMap, guest: Guest) => void) => {
     Object.assign(clipboard, { cut: undefined, object: null }, boards.get(guest));
     work(guest.map, guest);
     boards.set(guest, { ...clipboard });

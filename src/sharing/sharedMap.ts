@@ -3,16 +3,16 @@
  * The connection that carries them is in `shell/maps/sharing`.
  */
 
-import type { GuidD } from '../foundation/guid.ts';
+import type { Guid } from '../foundation/guid.ts';
 import { TimeStuff } from '../foundation/timers.ts';
-import type { TRAction, TRMain } from '../history/changeRecords.ts';
+import type { EditAction, EditRecord } from '../history/changeRecords.ts';
 import type { Deletions, SharingChannel } from '../history/channel.ts';
-import { type IMapItem, isTopic } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { isTopic, type MapObject } from '../model/live/item.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { ancestorsOf, branchWithCallouts, isMapItem } from '../model/live/walks.ts';
-import type { DMapDocument } from '../model/records/mapDocument.ts';
+import type { MapRecord } from '../model/records/mapDocument.ts';
 import { type ConflictOutcome, resolveConflict } from './conflicts/conflicts.ts';
 import { readPresent, type Written } from './conflicts/replaced.ts';
 import { LABEL, TEXT, unreadWords, unseenText } from './conflicts/words.ts';
@@ -59,15 +59,15 @@ export class SharedMap implements SharingChannel {
   /** Values of others that the map does not show yet. */
   #arrived: ValueKey[] = [];
   readonly #ignore: () => void;
-  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
+  readonly #onGrown = (topic: Topic) => this.#placeGrown(topic);
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly session: Session,
     private readonly hand: Hand = NO_HAND,
   ) {
     const [values, steps] = [this.#values, this.#stepPlaces];
-    const isInHand = (item: IMapItem) => this.hand.holds(item);
+    const isInHand = (item: MapObject) => this.hand.holds(item);
     this.#updater = new MapUpdater(map, values, isInHand);
     this.#outgoing = new Outgoing(map, values, session);
     this.#steps = new OwnSteps(map, values, this.#updater, session, steps);
@@ -106,12 +106,12 @@ export class SharedMap implements SharingChannel {
     return this.session.isOngoing;
   }
 
-  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+  leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     return this.#steps.leavesToOthers(item, action, deletions);
   }
 
   /** The history has closed a step, or a group of steps. */
-  send(edits: TRMain | readonly TRMain[]): void {
+  send(edits: EditRecord | readonly EditRecord[]): void {
     if (this.#steps.addRecords('actions' in edits ? [edits] : edits)) this.sendStep();
   }
 
@@ -120,14 +120,14 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Sends what has changed here, and everything about the items in `back`, which brings them back for the others. */
-  sendStep(back: readonly GuidD[] = []): void {
+  sendStep(back: readonly Guid[] = []): void {
     this.#outgoing.asOne(() => tellStep(this.#steps.takeStep(back), this.#telling));
     // Items that others deleted while the user worked on them are removed at the end of the step.
     this.#tellTakenAway();
   }
 
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
-  readTyped(item: IMapItem, text: string): ReadonlyMap<string, Written> {
+  readTyped(item: MapObject, text: string): ReadonlyMap<string, Written> {
     const thing = { id: item.guID, aspect: isTopic(item) ? TEXT : LABEL };
     const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
     if (seen === undefined || text === present) return new Map();
@@ -251,14 +251,14 @@ export class SharedMap implements SharingChannel {
     this.#tellGone(present.filter((id) => !this.#updater.find(id)));
   }
 
-  #tellGone(gone: readonly GuidD[]): void {
+  #tellGone(gone: readonly Guid[]): void {
     const unread = unreadWords(this.#values, this.session, gone);
     if (unread.size > 0) this.session.news.onDeletedUnread(unread, true);
     this.#tellTakenAway(unread);
   }
 
   /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
-  #tellTakenAway(told: ReadonlyMap<GuidD, unknown> = new Map()): void {
+  #tellTakenAway(told: ReadonlyMap<Guid, unknown> = new Map()): void {
     const selected = this.#updater.selection.takeDeleted().filter(({ guID }) => !told.has(guID));
     if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
   }
@@ -285,7 +285,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Topics grow to the right when their picture has loaded. One on the left of its parent must keep its right edge instead. */
-  #placeGrown(topic: PTopic): void {
+  #placeGrown(topic: Topic): void {
     const { places } = this.#updater;
     // When several pictures load at once, topics further down may have been placed before this one had its size.
     const branch = branchWithCallouts(topic);
@@ -307,7 +307,7 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */
-  adoptStored(stored: DMapDocument): void {
+  adoptStored(stored: MapRecord): void {
     this.map.journal.record(0, 'others', () => this.#updater.adoptStored(stored));
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { type MapWithHistory, openShared } from '../history/testing/openWithHistory.ts';
 import { createHands } from '../interaction/machine/testing/hands.ts';
@@ -20,7 +20,7 @@ import { changeTieShape, writeNote } from '../model/live/formats/formats.ts';
 import { changeMapStyle } from '../model/live/formats/mapStyle.ts';
 import { isTopic } from '../model/live/item.ts';
 import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import type { Topic } from '../model/live/items/topic.ts';
 import { passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../model/live/placement/siblingOrder.ts';
@@ -29,10 +29,10 @@ import { itemOf, select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { allItems } from '../model/live/walks.ts';
-import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
-import { ETieShape } from '../model/properties/enums.ts';
+import { EditKind } from '../model/properties/edits.ts';
+import { TieShape } from '../model/properties/enums.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { type Guest, Party } from './testing/party.ts';
 import { idsText, MAP_ID, placeBeside, textOfKey, textOfValue } from './values.ts';
@@ -61,11 +61,11 @@ test('a topic on the left of its parent stays where it is after its picture has 
   const { mine, theirs } = openShared(OUTLINE);
   for (const { topic } of [mine, theirs]) topic('A').box.setPosition(new Point(-300, 0));
   select(mine.map, 'A');
-  changeTopicImage(mine.map, GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
+  changeTopicImage(mine.map, Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
   for (const { pictures } of [mine, theirs]) await pictures.arrive();
   const before = look(mine);
   expect(differences(before, look(theirs))).toEqual([]);
-  changeTieShape(mine.map, ETieShape.elbowTieShape);
+  changeTieShape(mine.map, TieShape.elbowTieShape);
   const moved = [mine, theirs].flatMap((opened) => differences(before, look(opened)));
   expect(moved.filter((line) => / [xy]: /.test(line))).toEqual([]);
 });
@@ -91,8 +91,8 @@ test('topics that a new map style only enlarges are not told: that would compete
   const { map } = ada.opened;
   look(ada.opened);
   changeMapStyle(map, 2);
-  const aspectOf = ({ parent }: PTopic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
-  const isTold = (topic: PTopic) => ada.unsent.has(textOfKey({ id: topic.guID, aspect: aspectOf(topic) }));
+  const aspectOf = ({ parent }: Topic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
+  const isTold = (topic: Topic) => ada.unsent.has(textOfKey({ id: topic.guID, aspect: aspectOf(topic) }));
   expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
@@ -101,11 +101,11 @@ test('topics that a new map style only enlarges are not told: that would compete
 test('undoing a new topic keeps what others have hung on it', () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'C');
-  const topic = createTopicByUser(mine.map, PUserWantedTopicType.child);
-  const copy = theirs.map.getTopicByUID(topic?.guID ?? GuidD.empty);
+  const topic = createTopicByUser(mine.map, NewTopicKind.child);
+  const copy = theirs.map.getTopicByUID(topic?.guID ?? Guid.empty);
   if (!copy) throw new Error('The topic did not reach the others');
   select(theirs.map, copy);
-  const hung = createTopicByUser(theirs.map, PUserWantedTopicType.child);
+  const hung = createTopicByUser(theirs.map, NewTopicKind.child);
   createRelation(theirs.map, copy, theirs.topic('A'));
   createBoundary(theirs.map, [copy]);
   mine.stack.undo();
@@ -123,7 +123,7 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
   const expectOrder = (order: string) => {
     for (const { map } of [mine, theirs]) {
       const topics = map.central?.children ?? [];
-      const namesOf = (list: readonly PTopic[]) => list.map(({ text }) => text.getValue()).join('');
+      const namesOf = (list: readonly Topic[]) => list.map(({ text }) => text.getValue()).join('');
       expect([namesOf(topics), namesOf(sortedByHeight(topics))]).toEqual([order, order]);
     }
   };
@@ -146,7 +146,7 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
 test("somebody else's icon is still there when the map is opened again", () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'A');
-  addIcon(mine.map, GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
+  addIcon(mine.map, Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
   look(mine);
   look(theirs);
   expect(openTestMap(getDB(theirs.map)).topic('A').icons).toHaveLength(1);
@@ -173,7 +173,7 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
   const boundary = createBoundary(map, [mine.topic('A'), mine.topic('B')]);
   if (!boundary) throw new Error('No boundary');
   const before = look(mine);
-  edit(map, Kinds.method_Switch_Boundary_Parents, (step) => {
+  edit(map, EditKind.method_Switch_Boundary_Parents, (step) => {
     const [a, b] = [mine.topic('A'), mine.topic('B')];
     boundary.setParentsP([b]);
     step.addMethod(boundary, [`${a.guID},${b.guID}`, b.guID]);
@@ -238,7 +238,7 @@ test.each([true, false])(
     const { map, topic } = ada.opened;
     const line = createRelation(map, topic('A1'), topic('B'));
     const write = () =>
-      edit(map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+      edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
     if (isUnheard) write();
     else party.settle();
     if (line) ada.inHand = line;
@@ -271,7 +271,7 @@ test.each(['known', 'unheard', 'heard too late'])(
       ada.breakLine();
       ada.work.clear();
     }
-    edit(ada.opened.map, Kinds.property_Change_Relation_Text, () =>
+    edit(ada.opened.map, EditKind.property_Change_Relation_Text, () =>
       line?.textNode.text.changeValue('by Ada'),
     );
     select(ben.opened.map, 'A');
@@ -410,7 +410,7 @@ function writeAndLeave() {
   return { ben, cara, remove, texts, leave: () => party.guests.shift() };
 }
 
-const outlineOf = ({ text, pTarent }: PTopic): string =>
+const outlineOf = ({ text, pTarent }: Topic): string =>
   (pTarent ? `${outlineOf(pTarent)}/` : '') + text.getValue();
 
 test.each([

@@ -11,7 +11,7 @@ import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 const placesOn = ({ map }: Guest) =>
@@ -25,7 +25,7 @@ test.each([
     begin({ map, opened: { topic } }: Guest) {
       const line = createRelation(map, topic('A'), topic('B'));
       selectOnly(map, line);
-      createTopicByUser(map, PUserWantedTopicType.callout);
+      createTopicByUser(map, NewTopicKind.callout);
       selectOnly(map, line);
     },
     onto: 'F',

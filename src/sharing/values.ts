@@ -2,11 +2,11 @@
  * The shared values of a map: one flat table with a value for each thing that can change. People who edit a map
  * together exchange nothing else, and whoever has the same values has the same map.
  */
-import { GuidD } from '../foundation/guid.ts';
+import { Guid } from '../foundation/guid.ts';
 import { readStored } from '../history/readStored.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
-import { TRPropertyNameEnum as Properties } from '../model/properties/edits.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import { ItemType } from '../model/properties/editEnums.ts';
+import { PropertyId } from '../model/properties/edits.ts';
 import { relationshipSchema } from '../model/records/lineRecords.ts';
 import { flag, guid, text, wholeNumber, withDefault } from '../model/records/members.ts';
 import { schemaOf } from '../model/records/schema.ts';
@@ -28,7 +28,7 @@ export interface SharedValue {
   /** The item was deleted by an undo or redo, which must not delete work of others with it. Earlier versions don't set this. */
   isCareful?: boolean | undefined;
   /** Of a deleted topic: what it hung on, if that was deleted with it. */
-  goneWith?: GuidD | undefined;
+  goneWith?: Guid | undefined;
   /** Of a text: its writer had not seen the text that it replaces, which arrived while the text box was open. */
   isBlind?: boolean | undefined;
   /** Written by an undo or redo: it gives way to what somebody else has chosen without knowing of that. */
@@ -39,7 +39,7 @@ export interface SharedValue {
   home?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to: of the property itself, and of what is written there. */
-  owner?: GuidD | undefined;
+  owner?: Guid | undefined;
 }
 
 /** The longest value that is accepted: enough for a note as long as a book, or for one with a dozen pictures. */
@@ -120,10 +120,10 @@ const BESIDE = 'beside ';
  * The aspect that tells where a topic stands, measured from what it hangs on. There is one for each host: parent and place may
  * be changed by different people, and a topic that is hung back on its old parent finds its old place there.
  */
-export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
+export const placeBeside = (host: Guid): string => `${BESIDE}${host}`;
 
 /** The value that tells where a topic stands now. */
-export const placeKeyOf = ({ guID: id, pTarent }: PTopic): ValueKey => ({
+export const placeKeyOf = ({ guID: id, pTarent }: Topic): ValueKey => ({
   id,
   aspect: placeBeside(pTarent?.guID ?? MAP_ID),
 });
@@ -133,22 +133,22 @@ export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
 
 /** The properties that are control points of a relationship: the first or the second one. */
 export const CONTROL_POINTS: Readonly<Record<number, 1 | 2>> = {
-  [Properties.property_Change_Relation_ControlPoint1]: 1,
-  [Properties.property_Change_Relation_ControlPoint2]: 2,
+  [PropertyId.property_Change_Relation_ControlPoint1]: 1,
+  [PropertyId.property_Change_Relation_ControlPoint2]: 2,
 };
 
 export const isHandle = (property: number): boolean => property in CONTROL_POINTS;
 
 /** A whole list of items as the text of a value. */
-export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
+export const idsText = (items: readonly { readonly guID: Guid }[]): string =>
   items.map(({ guID }) => guID).join(',');
 
 /** The map itself goes by the empty identifier. */
-export const MAP_ID = GuidD.empty;
+export const MAP_ID = Guid.empty;
 
 /** Names one value: the item, and what about it can change. */
 export interface ValueKey {
-  readonly id: GuidD;
+  readonly id: Guid;
   readonly aspect: string;
 }
 
@@ -162,13 +162,13 @@ export const textOfKey = ({ id, aspect }: ValueKey): string => `${id} ${aspect}`
 const LENGTH_OF_ID = MAP_ID.length;
 
 export function readKey(key: string): ValueKey | undefined {
-  const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+  const thing = { id: Guid.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
   return textOfKey(thing) === key ? thing : undefined;
 }
 
 /** The items at the two ends of a relationship, by its record; empty for other items. */
-export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
-  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
+export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): Guid[] {
+  const line = itemType === ItemType.relation ? readStored(relationshipSchema, text) : undefined;
   return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
 }
 
@@ -176,19 +176,19 @@ export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'
 export function hostsIn(
   { aspect }: ValueKey,
   value: Pick<SharedValue, 'itemType' | 'owner' | 'text'>,
-): GuidD[] {
+): Guid[] {
   if (value.owner) return [value.owner];
-  if (aspect === ASPECT.parent) return GuidD.parseNGuids(value.text?.split(';', 1).join());
-  return aspect === ASPECT.enclosed ? GuidD.parseNGuids(value.text) : endsOf(value);
+  if (aspect === ASPECT.parent) return Guid.parseNGuids(value.text?.split(';', 1).join());
+  return aspect === ASPECT.enclosed ? Guid.parseNGuids(value.text) : endsOf(value);
 }
 
 export class SharedValues {
-  readonly #items = new Map<GuidD, Map<string, SharedValue>>();
-  readonly #properties = new Map<GuidD, Set<GuidD>>();
+  readonly #items = new Map<Guid, Map<string, SharedValue>>();
+  readonly #properties = new Map<Guid, Set<Guid>>();
   /** By item, the values that tell what hangs on it, or once did. */
-  readonly #hanging = new Map<GuidD, Map<string, ValueKey>>();
+  readonly #hanging = new Map<Guid, Map<string, ValueKey>>();
   /** Items that were made here from another record than their value has now: the map has to make them again. */
-  readonly itemsToRemake = new Set<GuidD>();
+  readonly itemsToRemake = new Set<Guid>();
   #latest = 0;
 
   /** The time for a new value: `now`, or later if that is needed to come after all values seen so far. */
@@ -208,23 +208,23 @@ export class SharedValues {
     return value !== undefined && textOfValue(value) === written;
   }
 
-  isDeleted(id: GuidD): boolean {
+  isDeleted(id: Guid): boolean {
     const value = this.get({ id, aspect: ASPECT.is });
     return value !== undefined && value.text === undefined;
   }
 
   /** Everything that is known of an item. */
-  aspectsOf(id: GuidD): ValueKey[] {
+  aspectsOf(id: Guid): ValueKey[] {
     return Array.from(this.#items.get(id)?.keys() ?? [], (aspect) => ({ id, aspect }));
   }
 
   /** The custom properties that a topic has, or once had. */
-  propertiesOf(topic: GuidD): Iterable<GuidD> {
+  propertiesOf(topic: Guid): Iterable<Guid> {
     return this.#properties.get(topic) ?? [];
   }
 
   /** The items that a value concerns: its own one, what that hangs on or ends at, and the topic of a custom property. */
-  concernedBy(thing: ValueKey, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): GuidD[] {
+  concernedBy(thing: ValueKey, value: Parameters<typeof hostsIn>[1] | undefined = this.get(thing)): Guid[] {
     const { id, aspect } = thing;
     // An item that is brought back hangs on its parent again.
     const hanging = aspect === ASPECT.is ? this.get({ id, aspect: ASPECT.parent }) : undefined;
@@ -233,7 +233,7 @@ export class SharedValues {
   }
 
   /** The values that hang other items on this one. Deleted items are left out. */
-  hangingOn(host: GuidD): ValueKey[] {
+  hangingOn(host: Guid): ValueKey[] {
     const isThere = (thing: ValueKey) => {
       const value = this.get(thing);
       return value !== undefined && !this.isDeleted(thing.id) && hostsIn(thing, value).includes(host);
@@ -242,7 +242,7 @@ export class SharedValues {
   }
 
   /** All values of one kind, by item. */
-  *all(aspect: string): Iterable<[GuidD, SharedValue]> {
+  *all(aspect: string): Iterable<[Guid, SharedValue]> {
     for (const [id, values] of this.#items) {
       const value = values.get(aspect);
       if (value) yield [id, value];

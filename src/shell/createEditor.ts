@@ -2,7 +2,7 @@
 import { outerWindow } from '../foundation/browser/outerWindow.ts';
 import { ChangeSignal } from '../foundation/changeSignal.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
@@ -46,7 +46,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const identity = new MapIdentity();
   const service = new ServiceClient((address, options) => fetch(address, options));
   const activitySignal = new ChangeSignal();
-  const activeMap = (): PMapDocument | null => controller.activeMap;
+  const activeMap = (): MindMap | null => controller.activeMap;
   let madeHands: Hands | undefined;
   const scene = createScene({ settings, host, errors, identity, activeMap, madeHands: () => madeHands });
   const { view, pictures, ports } = scene;

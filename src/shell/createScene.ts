@@ -1,8 +1,8 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { MapPorts, UndoState } from '../model/live/ports.ts';
 import { GlobalStyleLibrary } from '../model/live/styles/styleLibrary.ts';
@@ -20,7 +20,7 @@ import { viewWords } from './spoken/changeWords.ts';
 
 interface SceneParts extends EditorParts {
   readonly identity: MapIdentity;
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   /** Undefined until the first map is shown. */
   madeHands(): Hands | undefined;
 }
@@ -28,9 +28,9 @@ interface SceneParts extends EditorParts {
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
 /** The part of the window that toolbars leave free, or null: a host's page may lack the hook. */
-function freeArea(): RectF | null {
+function freeArea(): Rect | null {
   const area = orvella().frontend?.freeArea?.();
-  return area ? new RectF(area.left, area.top, area.width, area.height) : null;
+  return area ? new Rect(area.left, area.top, area.width, area.height) : null;
 }
 
 export function createScene({ settings, host, errors, identity, activeMap, madeHands }: SceneParts) {

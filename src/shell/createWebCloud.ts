@@ -2,7 +2,7 @@ import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { CloudSurroundings, WebCloud } from '../importExport/web/webCloud.ts';
-import type { MachinaParts } from '../interaction/machine/parts.ts';
+import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Hands } from './hands.ts';
@@ -21,7 +21,7 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
 }
 
 /** Look-ups on the web. Few pages have a graph service, so the code loads with the first look-up. */
-interface LazyWebCloud extends Readonly<MachinaParts['webCloud']> {
+interface LazyWebCloud extends Readonly<StateMachineParts['webCloud']> {
   mapChanged(): void;
 }
 

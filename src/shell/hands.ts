@@ -4,8 +4,8 @@ import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
-import { Machina } from '../interaction/machine/machina.ts';
-import type { MachinaParts } from '../interaction/machine/parts.ts';
+import { StateMachine } from '../interaction/machine/machina.ts';
+import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
@@ -14,7 +14,7 @@ import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
 import type { Space } from '../presentation/space/space.ts';
 import type { PageHooks } from '../ui/hooks.ts';
-import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
+import { createCommands, type ViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -23,9 +23,9 @@ import type { SavedMaps } from './maps/savedMaps.ts';
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Hands {
   readonly keys: Keys;
-  readonly machina: Machina;
+  readonly machina: StateMachine;
   readonly input: MapInput;
-  readonly mapVC: IMindMapViewCommands;
+  readonly mapVC: ViewCommands;
   /** Begins the guided tour if the page before this one has asked for it. */
   maybeBeginTour(): Promise<void>;
   endTour(): void;
@@ -40,7 +40,7 @@ interface HandsParts {
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
   readonly hooks: HoverHooks;
-  readonly webCloud: MachinaParts['webCloud'];
+  readonly webCloud: StateMachineParts['webCloud'];
   readonly space: Pick<Space, 'states'>;
   readonly savedMaps: Pick<SavedMaps, 'webCleanMap'>;
 }
@@ -76,7 +76,7 @@ export function createHands(parts: HandsParts): Hands {
     },
     replays,
   });
-  const machina: Machina = new Machina({
+  const machina: StateMachine = new StateMachine({
     mapVC,
     keys,
     settings,

@@ -1,6 +1,6 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PictureUploads } from '../importExport/pictureUploads.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { NOT_LOADED } from './fileFormats.ts';
@@ -82,7 +82,7 @@ export function lateParts(
 export function lazyUploads(
   { isInWebView, standsAlone }: Settings,
   stored: PictureUploads,
-  activeMap: () => PMapDocument | null,
+  activeMap: () => MindMap | null,
 ): PictureUploads {
   if (!isInWebView && !standsAlone) return stored;
   const load = async () => {

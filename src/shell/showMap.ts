@@ -1,11 +1,11 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
 import { frontEnd } from './frontEnd.ts';
 import type { Speaker } from './spoken/speaker.ts';
 
 /** Shows a map that has just opened, and lets the user work on it. */
 export function showMap(
-  map: PMapDocument,
+  map: MindMap,
   { hands, ports, sharing, view }: Pick<Editor, 'hands' | 'ports' | 'sharing' | 'view'>,
   speaker: Speaker,
   webCloud: { mapChanged(): void },

@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest';
-import { MatrixF } from '../foundation/geometry/matrix.ts';
+import { Matrix } from '../foundation/geometry/matrix.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { PTopic } from '../model/live/items/topic.ts';
+import { Topic } from '../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
-import { ETopicType } from '../model/properties/enums.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { TopicType } from '../model/properties/enums.ts';
+import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { createCommands } from './commands.ts';
 import { ToolTip } from './tooltip.ts';
 import { Viewport } from './viewport.ts';
 
-const { child } = PUserWantedTopicType;
+const { child } = NewTopicKind;
 
 /** A map on a display of double density, with its origin in the page's corner. */
 function open(outline: string) {
@@ -21,7 +21,7 @@ function open(outline: string) {
   const opened = openTestMap(outline, {
     partsFor: (map) => {
       viewport = new Viewport(map, () => pane);
-      viewport.setMatrix(MatrixF.identity);
+      viewport.setMatrix(Matrix.identity);
       return { stack: new RecordingStack(), screen: viewport };
     },
   });
@@ -93,7 +93,7 @@ it('leaves every mode of presentation', () => {
 it('shows what was pasted beyond the window', () => {
   const { commands, map } = open('C');
   const pasted = commands.showingNew(() => {
-    const made = new PTopic(map, { topicType: ETopicType.floatingElement });
+    const made = new Topic(map, { topicType: TopicType.floatingElement });
     made.box.setPosition(new Point(5000, 100));
     return made;
   });

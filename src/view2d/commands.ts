@@ -3,7 +3,7 @@
  * are surface points. Places where the page is to show something beside the map are returned as page points.
  */
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import {
   createCentralU,
@@ -23,13 +23,13 @@ import {
   isOnLabel,
   isOnLine,
 } from '../model/live/hitTests.ts';
-import type { IBalloonable, IConnectable } from '../model/live/item.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import type { Connectable, TopicHost } from '../model/live/item.ts';
+import type { Relationship } from '../model/live/items/relationship.ts';
+import type { Topic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
-import type { PAlternateMenuActionEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import type { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import {
   hideAlternateMenu,
@@ -60,7 +60,7 @@ const AT_POINT = {
 };
 
 type AtPoint<T> = {
-  [N in keyof T]: T[N] extends (map: PMapDocument, point: MapPoint) => infer R
+  [N in keyof T]: T[N] extends (map: MindMap, point: MapPoint) => infer R
     ? (point: SurfacePoint) => R
     : never;
 };
@@ -68,19 +68,19 @@ type AtPoint<T> = {
 /** Half the size of the mark for the place of a new topic. */
 const PLACE = { x: 61, y: 16 };
 
-export type IMindMapViewCommands = ReturnType<typeof createCommands>;
+export type ViewCommands = ReturnType<typeof createCommands>;
 
 type ShownView = Pick<MindMapView, 'p' | 'ratio' | 'toolTip' | 'viewportOf'>;
 
 export function createCommands(view: ShownView, modes: ModeParts) {
-  const shownMap = (): PMapDocument => {
+  const shownMap = (): MindMap => {
     if (!view.p) throw new Error('No map is open');
     return view.p;
   };
   const viewport = () => view.viewportOf(shownMap());
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
   /** For topics that the user hasn't pointed at: they may be outside the window. */
-  const inSight = <T extends PTopic | null>(topic: T): T => {
+  const inSight = <T extends Topic | null>(topic: T): T => {
     if (topic) viewport().bringIntoSight(topic.box.rect, topic.pTarent?.box.rect);
     return topic;
   };
@@ -98,7 +98,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     ...createModes(shownMap, modes),
 
     /** The map that is shown. */
-    get p(): PMapDocument {
+    get p(): MindMap {
       return shownMap();
     },
     /** Surface pixels for each page pixel. */
@@ -127,37 +127,37 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       if (line) viewport().bringIntoSight(line.getRefRect());
     },
     /** The left top corner of a topic. */
-    getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
+    getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().transform(box.position),
     /** The last selected item: callouts can hang on it. */
-    getLastSelectedBalloonable: (): IBalloonable | null => shownMap().lastSelectedBalloonable,
-    setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
+    getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedBalloonable,
+    setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
       void relationship.setCP(cp, onMap(point)),
     /** The topic on which `topic` would be dropped at this point. */
-    getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
+    getTopicBeneath: (topic: Topic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
-    tryTapInsideTopicE: (topic: PTopic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
+    tryTapInsideTopicE: (topic: Topic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
 
     /** Creates a floating topic at the point, or at the marked place, or else in the middle of the map. */
-    createFloating(point?: SurfacePoint | null): PTopic {
+    createFloating(point?: SurfacePoint | null): Topic {
       const map = shownMap();
       const place = point ? onMap(point) : getPlaceHolder(map)?.getCenter();
       setPlaceHolder(map, null);
       return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
     },
-    createFloatingNear: (point: SurfacePoint): PTopic => createFloatingNear(shownMap(), onMap(point)),
+    createFloatingNear: (point: SurfacePoint): Topic => createFloatingNear(shownMap(), onMap(point)),
     /** Creates the first topic of an empty map, at the marked place or in the middle. */
-    createCentral(): PTopic {
+    createCentral(): Topic {
       const map = shownMap();
       const mark = getPlaceHolder(map);
       setPlaceHolder(map, null);
       return inSight(createCentralU(map, mark?.getCenter() ?? new Point()));
     },
-    createTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
+    createTopic(kind: NewTopicKind, point?: SurfacePoint | null): Topic | null {
       const topic = createTopicByUser(shownMap(), kind, point && onMap(point));
       return point ? topic : inSight(topic);
     },
     /** In a map without a central topic, creates that one if a place is marked. Otherwise the same as `createTopic`. */
-    createCentralOrTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
+    createCentralOrTopic(kind: NewTopicKind, point?: SurfacePoint | null): Topic | null {
       const map = shownMap();
       const mark = getPlaceHolder(map);
       setPlaceHolder(map, null);
@@ -167,7 +167,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Marks the place of a new topic around a point; null removes the mark. Returns the same as `getPlaceHolder`. */
     setPlaceHolder(point: SurfacePoint | null): PagePoint | null {
       const center = point && onMap(point);
-      const mark = center && new RectF(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
+      const mark = center && new Rect(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
       setPlaceHolder(shownMap(), mark);
       return this.getPlaceHolder();
     },
@@ -176,9 +176,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       const mark = getPlaceHolder(shownMap());
       return mark && viewport().transform(mark.LT);
     },
-    setLineMover: (start: IBalloonable | null, end: SurfacePoint | null) =>
+    setLineMover: (start: TopicHost | null, end: SurfacePoint | null) =>
       setLineMover(shownMap(), start, end && onMap(end)),
-    setRelationMover: (start: IConnectable | null, end: SurfacePoint | null) =>
+    setRelationMover: (start: Connectable | null, end: SurfacePoint | null) =>
       setRelationMover(shownMap(), start, end && onMap(end)),
 
     /** Returns the button of the quick menu under a point, and highlights it. */
@@ -187,9 +187,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       map.overlays.quickMenuAction = hitTestQuickMenu(map, onMap(point));
       return map.overlays.quickMenuAction;
     },
-    maybeQuickMenuByHover: (point: SurfacePoint, previous: IBalloonable | null, isTouch = false) =>
+    maybeQuickMenuByHover: (point: SurfacePoint, previous: TopicHost | null, isTouch = false) =>
       maybeQuickMenuByHover(shownMap(), onMap(point), isTouch, previous),
-    forceQuickMenuByTouch: <T extends IBalloonable>(item: T): T => forceQuickMenu(shownMap(), item),
+    forceQuickMenuByTouch: <T extends TopicHost>(item: T): T => forceQuickMenu(shownMap(), item),
     maybeTieMenuByHover: (point: SurfacePoint, isTouch = false) =>
       maybeTieMenuByHover(shownMap(), onMap(point), isTouch),
     /** The viewer's toolbar has a fixed place on the page, not on the map. */
@@ -205,11 +205,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setReParentMenuPos(place: MapPoint | null): void {
       shownMap().overlays.reParentMenu = place;
     },
-    setResizeImageMenuRect(place: RectF | null): void {
+    setResizeImageMenuRect(place: Rect | null): void {
       shownMap().overlays.resizeImageMenu = place;
     },
-    maybePositionAlternateMenu: (action: PAlternateMenuActionEnum) =>
-      maybePositionAlternateMenu(shownMap(), action),
+    maybePositionAlternateMenu: (action: LookupMenuAction) => maybePositionAlternateMenu(shownMap(), action),
     hideAlternateMenu: () => hideAlternateMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
       if (point) view.toolTip.update(point, shownMap(), onMap(point));
@@ -232,10 +231,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     pasteSelected(): void {
       this.showingNew(() => pasteSelected(shownMap()));
     },
-    offsetIntoSight: (area: RectF) => viewport().offsetIntoSight(area),
+    offsetIntoSight: (area: Rect) => viewport().offsetIntoSight(area),
     /** Moves the view until an area of the map isn't covered by something on the page (`cover`). */
-    uncover: (area: RectF, cover: RectF) => viewport().uncover(area, cover),
-    bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
+    uncover: (area: Rect, cover: Rect) => viewport().uncover(area, cover),
+    bringAreaIntoSight: (area: Rect) => viewport().bringIntoSight(area),
     /** Whether the user wants less motion: the view then jumps, and nothing flies. */
     wantsLessMotion: () => viewport().wantsLessMotion(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import * as EasingEquations from '../foundation/easing.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { COMMANDS } from '../history/testing/commands.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
@@ -22,7 +22,7 @@ const noPen = new Proxy({}, { get: () => () => {} }) as CanvasPen;
 // The page's own pictures are missing.
 vi.stubGlobal('document', { getElementById: () => null });
 vi.stubGlobal('HTMLImageElement', class {});
-const EVERYWHERE = new RectF(-1e6, -1e6, 2e6, 2e6);
+const EVERYWHERE = new Rect(-1e6, -1e6, 2e6, 2e6);
 
 test.each([0, 1, 2])(
   'a map is the same before, in and after every frame, whatever is on its way: seed %i',

@@ -1,9 +1,9 @@
 import type { ChangeNotes } from '../model/live/changeNotes.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/relationships/relationshipGeometry.ts';
-import type { IAlphaville } from '../presentation/liveliness/fades.ts';
+import type { Fadable } from '../presentation/liveliness/fades.ts';
 import { recalculateDependents } from './frame/dependents.ts';
 import { Touched } from './frame/touched.ts';
 import type { Stage } from './motion/motion.ts';
@@ -29,9 +29,9 @@ interface Running {
  * drawn, so no other code ever sees these.
  */
 export class MapDisplay implements DisplayLayer {
-  readonly #map: PMapDocument;
+  readonly #map: MindMap;
   #running: Running | undefined;
-  #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
+  #arriving: (Running & { readonly owners: Fadable[] }) | undefined;
   /** Set if the last frame showed the map as it was before a change: the notes of that change. */
   #before: ChangeNotes | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
@@ -40,7 +40,7 @@ export class MapDisplay implements DisplayLayer {
 
   /** No change is animated for users who want less motion. */
   constructor(
-    map: PMapDocument,
+    map: MindMap,
     private readonly wantsLessMotion = () => false,
   ) {
     this.#map = map;
@@ -77,7 +77,7 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /** Fades in a picture that has loaded late, unless something else is being animated: then it appears at once. */
-  #fadeInPicture(owner: IAlphaville, layer: number): void {
+  #fadeInPicture(owner: Fadable, layer: number): void {
     // Several topics may show the same picture: they fade in together.
     if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
       this.#arriving.owners.push(owner);

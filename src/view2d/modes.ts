@@ -1,6 +1,6 @@
 import type { States } from '../interaction/machine/statesByName.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { letSomeTopicBeSelected, selectOnly } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import type { Replays } from '../presentation/replays/replays.ts';
@@ -33,7 +33,7 @@ export interface ModeParts {
 }
 
 /** Begins and ends the ways of presenting a map. */
-export function createModes(shownMap: () => PMapDocument, { machine, replays }: ModeParts) {
+export function createModes(shownMap: () => MindMap, { machine, replays }: ModeParts) {
   /** They outlive the states, so that panning during a presentation can return to it. */
   const flags = {
     isOscillateShown: false,

@@ -1,8 +1,8 @@
 /** Keeps a hidden element in the page for each topic of the map, for screen readers and for scripts. */
 import { differenceOf } from '../foundation/difference.ts';
 import { TimeStuff } from '../foundation/timers.ts';
-import { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
 
@@ -23,24 +23,24 @@ interface Twin {
   shown: string;
 }
 
-type Kind = Pick<PTopic, 'isCentral' | 'isFloat'>;
+type Kind = Pick<Topic, 'isCentral' | 'isFloat'>;
 const tagOf = ({ isCentral, isFloat }: Kind) => (isCentral ? 'h1' : isFloat ? 'h2' : 'span');
 const classOf = ({ isCentral, isFloat }: Kind) =>
   isCentral ? 'centraltopic' : isFloat ? 'floatingtopic' : 'topic';
 
 /** The elements have the order of an outline: each topic is followed by its subtopics. */
 export class TopicElements {
-  readonly #twins = new Map<PTopic, Twin>();
-  #map: PMapDocument | undefined;
+  readonly #twins = new Map<Topic, Twin>();
+  #map: MindMap | undefined;
   #stopListening = () => {};
   #isWaiting = false;
   /** Topics were added, removed, or moved within the tree. */
   #isStale = false;
   /** Topics whose elements may have to change. */
-  readonly #changed = new Set<PTopic>();
-  #selected: readonly PTopic[] = [];
+  readonly #changed = new Set<Topic>();
+  #selected: readonly Topic[] = [];
   /** The topics in the order of their elements. */
-  #order: readonly PTopic[] = [];
+  #order: readonly Topic[] = [];
 
   constructor(private readonly container: HTMLElement) {
     // Screen readers can click an element, which selects its topic.
@@ -51,7 +51,7 @@ export class TopicElements {
   }
 
   /** Called when the map looks different, or is another one. Updates the elements a little later. */
-  follow(map: PMapDocument): void {
+  follow(map: MindMap): void {
     if (map !== this.#map) {
       this.#stopListening();
       this.#map = map;
@@ -59,10 +59,10 @@ export class TopicElements {
       this.#changed.clear();
       this.#stopListening = map.journal.onChange(({ changeNotes, cells }) => {
         this.#isStale ||= changeNotes.lists.size + changeNotes.parents.size > 0;
-        for (const { owner } of cells.keys()) if (owner instanceof PTopic) this.#changed.add(owner);
+        for (const { owner } of cells.keys()) if (owner instanceof Topic) this.#changed.add(owner);
         // The former and the new parent too: with its first subtopic, a topic can be folded.
         for (const [topic, before] of changeNotes.parents)
-          for (const host of [before, topic.parent]) if (host instanceof PTopic) this.#changed.add(host);
+          for (const host of [before, topic.parent]) if (host instanceof Topic) this.#changed.add(host);
       });
     }
     if (this.#isWaiting) return;
@@ -73,7 +73,7 @@ export class TopicElements {
     });
   }
 
-  #show(map: PMapDocument): void {
+  #show(map: MindMap): void {
     if (this.#isStale) this.#update(placesInTree(map));
     else for (const topic of this.#changed) showAgain(this.#twins.get(topic));
     this.#isStale = false;
@@ -99,7 +99,7 @@ export class TopicElements {
   }
 
   /** Puts the elements in order. Reads only those between the first and the last difference, as thousands would take long. */
-  #arrange(topics: readonly PTopic[]): void {
+  #arrange(topics: readonly Topic[]): void {
     const before = this.#order.filter((topic) => this.#twins.has(topic));
     this.#order = topics;
     const { start, ends } = differenceOf(before, topics);
@@ -113,7 +113,7 @@ export class TopicElements {
   }
 
   /** Creates the elements of a topic. The inner one keeps its tag even if the topic later becomes another kind. */
-  #make(topic: PTopic): Twin {
+  #make(topic: Topic): Twin {
     const number = String(topic.int_UID);
     const frame = document.createElement('div');
     frame.id = `topic${number}`;

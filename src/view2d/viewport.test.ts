@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point, Size } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
@@ -13,7 +13,7 @@ interface Opening {
   outline?: string;
   pane?: Partial<Pane>;
   isStill?: boolean;
-  freeArea?: () => RectF | null;
+  freeArea?: () => Rect | null;
 }
 
 function open({ outline = '', pane = {}, isStill = false, freeArea }: Opening = {}) {
@@ -158,12 +158,12 @@ describe('Viewport', () => {
   });
 
   it('fits and centres the map in what the tools of a small window leave free, also when they come later', () => {
-    let free: RectF | null = null;
+    let free: Rect | null = null;
     const pane = { width: 360, height: 740 };
     const { view, topic } = open({ outline: 'C', pane, isStill: true, freeArea: () => free });
     const middle = () => view.transform(topic('C').box.center);
     const before = middle();
-    free = new RectF(60, 60, 300, 600);
+    free = new Rect(60, 60, 300, 600);
     view.keepMiddle();
     expect(middle().minus(before)).toEqual(new Point(30, -10));
     view.fitTo();
@@ -195,7 +195,7 @@ describe('Viewport', () => {
   it('goes no further than it takes to show a place beside the tools', () => {
     const { view, frames } = open();
     const shownAt = (x: number, y: number) => {
-      view.bringIntoSight(new RectF(x, y, 100, 20));
+      view.bringIntoSight(new Rect(x, y, 100, 20));
       frames.run(300);
       return view.transform(new Point(x, y)).toString();
     };
@@ -211,13 +211,13 @@ describe('Viewport', () => {
     ['readable around its middle, when it is far larger', new Point(2500, 0), false, false, false],
     ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
   ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
-    const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
+    const freeArea = isSmall ? () => new Rect(60, 60, 300, 600) : undefined;
     const { view, topic } = open({ outline: 'C\n  A', ...(freeArea && { freeArea }) });
     topic('A').box.setCenter(place);
     const before = view.getCurrentMatrix();
     view.showOpened();
     expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
-    const window = new RectF(0, 0, 1000, 700);
+    const window = new Rect(0, 0, 1000, 700);
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
     expect(view.scaleXY).toBeGreaterThan(0.5);
     expect(view.scaleXY === 1).toBe(place.x < 1000);
@@ -225,7 +225,7 @@ describe('Viewport', () => {
 
   it('shows a map whole again that has grown with its pictures, unless somebody has moved the view', () => {
     const { view, topic } = open({ outline: 'C\n  A' });
-    const isSeen = () => new RectF(0, 0, 1000, 700).contains(view.transform(topic('A').box.center));
+    const isSeen = () => new Rect(0, 0, 1000, 700).contains(view.transform(topic('A').box.center));
     view.showOpened();
     topic('A').box.setCenter(new Point(800, 0));
     view.followPicture();
@@ -237,7 +237,7 @@ describe('Viewport', () => {
   });
 
   it('opens a large map in a small window without an empty half beside its first topic', () => {
-    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new RectF(60, 60, 300, 600) });
+    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new Rect(60, 60, 300, 600) });
     topic('A').box.setCenter(new Point(2500, 0));
     view.showOpened();
     expect(view.transform(topic('C').box.rect.LT).x).toBeCloseTo(72);
@@ -248,11 +248,11 @@ describe('Viewport', () => {
     ['with its parent, smaller', 400, [72, 378], 0.51],
     ['alone, when texts could not be read otherwise', 900, [-928, 172], 1],
   ])('shows a topic of a small window %s', (_, x, [start, end], scale) => {
-    const freeArea = () => new RectF(60, 0, 330, 800);
+    const freeArea = () => new Rect(60, 0, 330, 800);
     const { view } = open({ pane: { width: 390, height: 800 }, isStill: true, freeArea });
-    const parent = new RectF(-100, 0, 200, 20);
+    const parent = new Rect(-100, 0, 200, 20);
     view.panMap(new Point(-2000, 0));
-    view.bringIntoSight(new RectF(x, 0, 100, 20), parent);
+    view.bringIntoSight(new Rect(x, 0, 100, 20), parent);
     expect(view.transform(parent.LT).x).toBeCloseTo(start ?? 0);
     expect(view.transform(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
     expect(view.scaleXY).toBeCloseTo(scale);
@@ -292,7 +292,7 @@ describe('Viewport', () => {
 
   it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {
     const { view } = open({ isStill: true });
-    const openPanel = () => view.uncover(new RectF(0, 0, 100, 20), new RectF(100, 200, 500, 400));
+    const openPanel = () => view.uncover(new Rect(0, 0, 100, 20), new Rect(100, 200, 500, 400));
     const before = view.getCurrentMatrix();
     openPanel();
     openPanel();
@@ -308,32 +308,32 @@ describe('Viewport', () => {
 
   it('looks for room anew when a turned window has lost sight of what stood beside a panel', () => {
     const { view, shown } = open({ isStill: true, pane: { width: 400, height: 800 } });
-    const item = new RectF(0, 0, 100, 20);
-    view.uncover(item, new RectF(0, 0, 400, 600));
+    const item = new Rect(0, 0, 100, 20);
+    view.uncover(item, new Rect(0, 0, 400, 600));
     expect(view.transform(ORIGIN)).toEqual(new Point(200, 616));
     Object.assign(shown, { width: 800, height: 400 });
     view.keepMiddle();
-    view.uncover(item, new RectF(0, 0, 500, 300));
+    view.uncover(item, new Rect(0, 0, 500, 300));
     expect(view.transform(ORIGIN)).toEqual(new Point(516, 200));
   });
 
   it('comes out from under what covers it on the page, on the shortest way', () => {
     const { view, frames } = open();
     type Cover = [number, number, number, number];
-    const bringBeside = (area: RectF, cover: Cover) => {
-      view.uncover(area, new RectF(...cover));
+    const bringBeside = (area: Rect, cover: Cover) => {
+      view.uncover(area, new Rect(...cover));
       frames.run(300);
       return view.transform(area.LT).toString();
     };
-    const shownAt = (...cover: Cover) => bringBeside(new RectF(0, 0, 100, 20), cover);
+    const shownAt = (...cover: Cover) => bringBeside(new Rect(0, 0, 100, 20), cover);
     expect(shownAt(100, 0, 300, 700)).toBe('500,350');
     expect(shownAt(100, 200, 500, 400)).toBe('616,350');
     // There is no room at all.
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
     // The area is wider than what the tools leave free, but has room below.
-    expect(bringBeside(new RectF(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
+    expect(bringBeside(new Rect(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
     // Only its beginning has room.
-    expect(bringBeside(new RectF(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
+    expect(bringBeside(new Rect(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
     view.panMap(new Point(-532, 0));
     // An area that is cut off by an edge is moved too, but one that is out of sight stays there.
     view.panMap(new Point(-134, 0));

@@ -1,4 +1,4 @@
-import type { MatrixF } from '../foundation/geometry/matrix.ts';
+import type { Matrix } from '../foundation/geometry/matrix.ts';
 import {
   type MapPoint,
   type PagePoint,
@@ -6,12 +6,12 @@ import {
   Size,
   type SurfacePoint,
 } from '../foundation/geometry/point.ts';
-import { RectF } from '../foundation/geometry/rect.ts';
+import { Rect } from '../foundation/geometry/rect.ts';
 import { Thickness } from '../foundation/geometry/thickness.ts';
 import { random } from '../foundation/random.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Topic } from '../model/live/items/topic.ts';
+import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
@@ -58,31 +58,31 @@ const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
 /** How the view was moved when a new map style changed the sizes of the topics. */
 interface TriedStyles {
-  readonly from: MatrixF;
-  readonly to: MatrixF;
+  readonly from: Matrix;
+  readonly to: Matrix;
   /** The topics that were in view before, and the area of the page where they have to stay. */
-  readonly topics: readonly PTopic[];
-  readonly sight: RectF;
+  readonly topics: readonly Topic[];
+  readonly sight: Rect;
 }
 
 /** The view of one map. Pans, zooms, rotates and skews it, at once or by an animation. */
 export class Viewport implements MapScreen {
-  readonly #map: PMapDocument;
+  readonly #map: MindMap;
   readonly #pane: () => Pane;
   /** From map units to page pixels. Replaced at every change, never changed itself. */
-  #matrix: MatrixF;
+  #matrix: Matrix;
   #values: MatrixValues;
   /** The inverse of the matrix, cached until the next change, since each move of the pointer needs it. */
-  #inverse: MatrixF | undefined;
+  #inverse: Matrix | undefined;
   /** The matrix at which a running animation will end. */
-  #target: MatrixF | undefined;
+  #target: Matrix | undefined;
   /** The `startPoint` to which the view was last adapted. */
   #lastStart: PagePoint;
-  #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
+  #pinch: { matrix: Matrix; scale: number; center: MapPoint };
   /** The matrix that was chosen when the map was opened. As long as it is the current one, the view hasn't been moved. */
-  #opened: MatrixF | undefined;
+  #opened: Matrix | undefined;
   /** The views before and after making room for a text box or a panel. */
-  #away: { from: MatrixF; to: MatrixF } | undefined;
+  #away: { from: Matrix; to: Matrix } | undefined;
   /** Undefined again as soon as this user changes something other than the style. */
   #tried: TriedStyles | undefined;
 
@@ -91,10 +91,10 @@ export class Viewport implements MapScreen {
    * part of a small window that the page's tools leave free.
    */
   constructor(
-    map: PMapDocument,
+    map: MindMap,
     pane: () => Pane,
     readonly wantsLessMotion = () => false,
-    private readonly freeArea: () => RectF | null = () => null,
+    private readonly freeArea: () => Rect | null = () => null,
   ) {
     this.#map = map;
     this.#pane = pane;
@@ -104,15 +104,15 @@ export class Viewport implements MapScreen {
     this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
   }
 
-  get matrix(): Readonly<MatrixF> {
+  get matrix(): Readonly<Matrix> {
     return this.#matrix;
   }
 
-  get goal(): MatrixF | undefined {
+  get goal(): Matrix | undefined {
     return this.#target;
   }
 
-  getCurrentMatrix(): MatrixF {
+  getCurrentMatrix(): Matrix {
     return this.#matrix.getCopy();
   }
 
@@ -145,14 +145,14 @@ export class Viewport implements MapScreen {
     return this.#lastStart;
   }
 
-  get #free(): RectF {
-    return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
+  get #free(): Rect {
+    return this.freeArea() ?? Rect.at(Point.empty, this.windowSize);
   }
 
   /** The area of the page where something is clearly visible: not under the page's tools, nor at the very edge. */
-  get #sight(): RectF {
+  get #sight(): Rect {
     return (
-      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? RectF.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
+      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? Rect.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
     );
   }
 
@@ -162,7 +162,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The box around what the window shows of the map. */
-  get visibleArea(): RectF {
+  get visibleArea(): Rect {
     return visibleArea(this.#matrix, this.#pane());
   }
 
@@ -180,7 +180,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The view's matrix, with a point of the map as its origin when one is given. */
-  buildTransform(origin?: MapPoint | null): MatrixF {
+  buildTransform(origin?: MapPoint | null): Matrix {
     const matrix = this.getCurrentMatrix();
     return origin ? matrix.translate(-origin.x, -origin.y) : matrix;
   }
@@ -193,7 +193,7 @@ export class Viewport implements MapScreen {
   }
 
   /** Sets the view at once. For animations that control it themselves. */
-  setMatrix(matrix: MatrixF): void {
+  setMatrix(matrix: Matrix): void {
     this.#matrix = matrix.getCopy();
     this.#inverse = undefined;
     this.#values = extract(matrix);
@@ -253,8 +253,8 @@ export class Viewport implements MapScreen {
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
     const place = (this.#target ?? this.#matrix).transform(text);
     const { width, height } = this.windowSize;
-    const free = new RectF(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
-    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free);
+    const free = new Rect(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
+    const offset = offsetInto(new Rect(place.x, place.y, 0, 0), free);
     if (offset.length > 0) this.#glideForText(text, place.plus(offset));
     return place.plus(offset);
   }
@@ -279,7 +279,7 @@ export class Viewport implements MapScreen {
     const away = this.#away;
     this.#away = undefined;
     if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return false;
-    if (!RectF.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
+    if (!Rect.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
     this.#glideTo(() => away.from, GLIDE.short);
     return true;
   }
@@ -288,7 +288,7 @@ export class Viewport implements MapScreen {
    * Moves the view just as far as necessary to show an area of the map, with some room around it. In a small window, may also
    * zoom out, so that `owner` stays in view: the item to which the area belongs.
    */
-  bringIntoSight(area: RectF, owner?: RectF): void {
+  bringIntoSight(area: Rect, owner?: Rect): void {
     const offset = offsetInto(this.#seen(area), this.#sight);
     if (offset.length === 0) return;
     const view = this.#target ?? this.#matrix;
@@ -302,7 +302,7 @@ export class Viewport implements MapScreen {
    * tries several styles in a row, the view before the first one counts, so that it comes back with the old sizes.
    */
   keepInSight({ boxes, cause, changeNotes }: NotedChanges): void {
-    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<PMapDocument>(this.#map);
+    const { mapStyles = this.#map.mapStyles } = changeNotes.formerFieldsOf<MindMap>(this.#map);
     if (mapStyles === this.#map.mapStyles) {
       if (cause !== 'others') this.#tried = undefined;
       return;
@@ -332,14 +332,14 @@ export class Viewport implements MapScreen {
   }
 
   /** How far something on the map would have to move to be in view. */
-  offsetIntoSight(area: RectF): MapPoint {
+  offsetIntoSight(area: Rect): MapPoint {
     const view = this.#target ?? this.#matrix;
     const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
     return this.#onMap(place, view).minus(area.LT);
   }
 
   /** Moves the view until an area of the map isn't covered any more by something on the page. */
-  uncover(area: RectF, cover: RectF): void {
+  uncover(area: Rect, cover: Rect): void {
     // After a phone was turned, an earlier move to make room may have put the area outside the window.
     if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
     const offset = offsetToUncover(this.#seen(area), this.#sight, cover, this.#free);
@@ -347,7 +347,7 @@ export class Viewport implements MapScreen {
   }
 
   /** Where an area of the map will be on the page when a running animation has ended. */
-  #seen(area: RectF): RectF {
+  #seen(area: Rect): Rect {
     return boxOnPage(this.#target ?? this.#matrix, area);
   }
 
@@ -360,7 +360,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The view `from`, moved so that a point of the map is at this place of the page. */
-  #panned(from: MatrixF, point: MapPoint, place: PagePoint): MatrixF {
+  #panned(from: Matrix, point: MapPoint, place: PagePoint): Matrix {
     const offset = this.#onMap(place, from).minus(point);
     return from.getCopy().translatePrepend(offset.x, offset.y);
   }
@@ -394,14 +394,14 @@ export class Viewport implements MapScreen {
   }
 
   /** The view that shows the whole map; undefined if the current one does. */
-  get matrixToAll(): MatrixF | undefined {
+  get matrixToAll(): Matrix | undefined {
     const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
     return isInSight ? undefined : this.#whole;
   }
 
   /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
-  get #whole(): MatrixF {
+  get #whole(): Matrix {
     const { rect, count } = getMapRect(this.#map);
     if (count === 0) return resetedAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
@@ -447,7 +447,7 @@ export class Viewport implements MapScreen {
    * Animates the view. `target` gets the end of a running animation, so that two quick clicks move the view twice as far. Other
    * animations end at once. The view doesn't move while the user is pressing something.
    */
-  #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
+  #glideTo(target: (from: Matrix) => Matrix, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
     const to = target(this.#target ?? here);
     if (this.wantsLessMotion()) {
@@ -460,7 +460,7 @@ export class Viewport implements MapScreen {
       this.#target = undefined;
       onEnd?.();
     };
-    const show = (matrix: MatrixF) => this.setMatrix(matrix);
+    const show = (matrix: Matrix) => this.setMatrix(matrix);
     const { frames, settings } = this.#map.ports;
     animateMatrix(frames, here, to, show, arrive, duration, () => settings.actionDown);
     this.#target = to;
@@ -484,7 +484,7 @@ const zoomStepOf = (values: MatrixValues) => Math.log(meanScale(values)) / Math.
 const clampFrom = (value: number, least: number, most: number, before: number) =>
   Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
 
-function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
+function zoomed(matrix: Matrix, steps: number, at: MapPoint): Matrix {
   const step = zoomStepOf(extract(matrix));
   const next = clampFrom(step + steps, -MOST_STEPS, MOST_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { random } from '../random.ts';
-import { HSLColor, OVColor, RGBColor } from './colors.ts';
+import { HexColor, HSLColor, RGBColor } from './colors.ts';
 
 describe('colour texts', () => {
   it.each([
@@ -11,7 +11,7 @@ describe('colour texts', () => {
     ['0xff8800ff', Number.NaN, '0xff880000'],
     ['0xff8800ff7', 0.5, '0xff880080'],
   ])('%s with alpha times %d is %s', (color, factor, result) => {
-    expect(OVColor.multiplyAlphaInOvColor(color, factor)).toBe(result);
+    expect(HexColor.multiplyAlphaInOvColor(color, factor)).toBe(result);
   });
 
   it.each([
@@ -22,18 +22,18 @@ describe('colour texts', () => {
     ['', '#ffffff', '0xffffffff'],
     ['#ff0000', '#ff0000', '#ff0000fff'],
   ])('%j is drawn %s and completed to %s', (color, web, full) => {
-    expect(OVColor.convertOVColorToWebColor(color)).toBe(web);
-    expect(OVColor.fixOvColor(color)).toBe(full);
+    expect(HexColor.convertOVColorToWebColor(color)).toBe(web);
+    expect(HexColor.fixOvColor(color)).toBe(full);
   });
 
   it('reads the alpha of full texts only', () => {
-    expect(OVColor.getOvColorAlpha('0xff000080')).toBe(128 / 255);
-    expect(OVColor.getOvColorAlpha('0xff0000')).toBeUndefined();
-    expect(OVColor.getOvColorAlpha('0xff0000801')).toBeUndefined();
+    expect(HexColor.getOvColorAlpha('0xff000080')).toBe(128 / 255);
+    expect(HexColor.getOvColorAlpha('0xff0000')).toBeUndefined();
+    expect(HexColor.getOvColorAlpha('0xff0000801')).toBeUndefined();
   });
 
   it('takes web colours as they are', () => {
-    expect(OVColor.convertWebColorToOVColor('#FF0000')).toBe('0xFF0000');
+    expect(HexColor.convertWebColorToOVColor('#FF0000')).toBe('0xFF0000');
   });
 
   it.each([
@@ -44,15 +44,15 @@ describe('colour texts', () => {
     [4335, 'ff'],
     [-5, '0f'],
   ])('writes %d as %s', (value, text) => {
-    expect(OVColor.byte2Hex(value)).toBe(text);
+    expect(HexColor.byte2Hex(value)).toBe(text);
   });
 
   it('hands out the rainbow round and round, and random colours', () => {
-    const colors = Array.from({ length: 11 }, OVColor.getRainbowColor);
+    const colors = Array.from({ length: 11 }, HexColor.getRainbowColor);
     expect([colors[0], colors[9], colors[10]]).toEqual(['0xe66665', '0x993366', '0xe66665']);
     const real = random.next;
     random.next = () => 0.9999;
-    expect(OVColor.randomOVColor()).toBe('0xffffff');
+    expect(HexColor.randomOVColor()).toBe('0xffffff');
     random.next = real;
   });
 });

@@ -1,4 +1,4 @@
-import { Math2, roundToEven } from '../geometry/numbers.ts';
+import { MathUtils, roundToEven } from '../geometry/numbers.ts';
 
 /**
  * Maps hold colours as texts: "0x" and hex digit pairs for red, green, blue and, optionally, alpha. Without
@@ -34,7 +34,7 @@ function writeDigit(value: number): string {
   return '0123456789abcdef'[value] ?? 'f';
 }
 
-export const OVColor = {
+export const HexColor = {
   hex2Byte(text: string, position: number): number {
     return 16 * readDigit(text, position) + readDigit(text, position + 1);
   },
@@ -45,13 +45,13 @@ export const OVColor = {
 
   /** From 0 to 1; undefined when the text has no alpha. */
   getOvColorAlpha(color: string): number | undefined {
-    return color.length === FULL_LENGTH ? OVColor.hex2Byte(color, 8) / 255 : undefined;
+    return color.length === FULL_LENGTH ? HexColor.hex2Byte(color, 8) / 255 : undefined;
   },
 
   multiplyAlphaInOvColor(color: string, factor: number): string {
-    const full = OVColor.fixOvColor(color);
-    const alpha = roundToEven(factor * OVColor.hex2Byte(full, 8)) || 0;
-    return full.slice(0, 8) + OVColor.byte2Hex(Math.min(Math.max(alpha, 0), 255));
+    const full = HexColor.fixOvColor(color);
+    const alpha = roundToEven(factor * HexColor.hex2Byte(full, 8)) || 0;
+    return full.slice(0, 8) + HexColor.byte2Hex(Math.min(Math.max(alpha, 0), 255));
   },
 
   /** The text with its alpha pair: cut, or filled up with f. */
@@ -71,7 +71,7 @@ export const OVColor = {
   },
 
   randomOVColor(): string {
-    const channel = () => OVColor.byte2Hex(Math2.randomLEInt(255));
+    const channel = () => HexColor.byte2Hex(MathUtils.randomLEInt(255));
     return `0x${channel()}${channel()}${channel()}`;
   },
 
@@ -93,15 +93,15 @@ export class RGBColor {
 
   static fromOVColor(color: string): RGBColor {
     return new RGBColor(
-      color.length > 3 ? OVColor.hex2Byte(color, 2) : 0,
-      color.length > 5 ? OVColor.hex2Byte(color, 4) : 0,
-      color.length > 7 ? OVColor.hex2Byte(color, 6) : 0,
-      color.length === FULL_LENGTH ? OVColor.hex2Byte(color, 8) : 255,
+      color.length > 3 ? HexColor.hex2Byte(color, 2) : 0,
+      color.length > 5 ? HexColor.hex2Byte(color, 4) : 0,
+      color.length > 7 ? HexColor.hex2Byte(color, 6) : 0,
+      color.length === FULL_LENGTH ? HexColor.hex2Byte(color, 8) : 255,
     );
   }
 
   toOVColor(): string {
-    return `0x${[this.r, this.g, this.b, this.a].map(OVColor.byte2Hex).join('')}`;
+    return `0x${[this.r, this.g, this.b, this.a].map(HexColor.byte2Hex).join('')}`;
   }
 
   toWebRGBA(): string {

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { pointsText } from '../testing/pathText.ts';
 import { Bezier } from './bezier.ts';
 import { Point } from './point.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 
 function curve(start: Point, end: Point): Bezier {
   const bezier = new Bezier();
@@ -66,7 +66,7 @@ describe('Bezier', () => {
     // The chord from 147 to 150 comes before the one that starts right at the pointer.
     expect(bezier.getIntersection(at(150, 4.9), 5)?.x).toBeCloseTo(148.5);
     expect(bezier.getIntersection(at(150, 5), 5)).toBeNull();
-    expect(pointsText([bezier.getFirstPointIn(new RectF(29, -1, 50, 2)) ?? at(0, 0)])).toBe('30,0');
+    expect(pointsText([bezier.getFirstPointIn(new Rect(29, -1, 50, 2)) ?? at(0, 0)])).toBe('30,0');
     const spot = new Bezier();
     spot.controlPoint1 = spot.controlPoint2 = at(0, 0);
     expect(spot.getIntersection(at(3, 0), 5)).toEqual(at(0, 0));

@@ -1,6 +1,6 @@
 import { Point, PolarPoint } from './point.ts';
 import { closestPoint } from './polyline.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 
 /** How near a pointer must be to a control point to grab it, in map units. */
 const GRAB_RADIUS = 10;
@@ -120,7 +120,7 @@ export class Bezier {
   }
 
   /** The first of 101 points of the curve that lies in the rectangle. */
-  getFirstPointIn(rect: RectF): Point | null {
+  getFirstPointIn(rect: Rect): Point | null {
     return this.get101Points().find((p) => rect.contains(p)) ?? null;
   }
 
@@ -153,8 +153,8 @@ export class Bezier {
   }
 
   /** Squares of 10 by 10 along the curve. */
-  get101Rects(): RectF[] {
-    return this.get101Points().map(({ x, y }) => new RectF(x - 5, y - 5, 10, 10));
+  get101Rects(): Rect[] {
+    return this.get101Points().map(({ x, y }) => new Rect(x - 5, y - 5, 10, 10));
   }
 }
 

@@ -3,7 +3,7 @@
 
 import { copyPoints, Point } from './point.ts';
 import { area, isThrough } from './polyline.ts';
-import type { RectF } from './rect.ts';
+import type { Rect } from './rect.ts';
 
 /**
  * The convex hull, from the top point down the left side to the bottom and up the right side. A point on a
@@ -151,7 +151,7 @@ export function isPointInPolygon(polygon: readonly Point[], { x, y }: Point): bo
 }
 
 /** Whether the line of a polygon runs through a rectangle, or around it. */
-export const isThroughOrAround = (polygon: readonly Point[], rect: RectF): boolean =>
+export const isThroughOrAround = (polygon: readonly Point[], rect: Rect): boolean =>
   isThrough([...polygon, ...polygon.slice(0, 1)], rect) || isPointInPolygon(polygon, rect.getCenter());
 
 /** Crossings farther away are not seen. */

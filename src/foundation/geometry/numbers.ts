@@ -5,7 +5,7 @@ import { Point, PolarPoint } from './point.ts';
 let firstOnCircle = true;
 
 /** Angles, random numbers and random places. */
-export const Math2 = {
+export const MathUtils = {
   fuzzyCompare,
 
   degToRad(degrees: number): number {
@@ -44,12 +44,12 @@ export const Math2 = {
 
   /** At a whole number of degrees. */
   randomPointOnCircle(center: Point, radius: number): Point {
-    return center.plus(new PolarPoint(Math2.degToRad(Math2.randomLEInt(360)), radius).toPoint());
+    return center.plus(new PolarPoint(MathUtils.degToRad(MathUtils.randomLEInt(360)), radius).toPoint());
   },
 
   /** As `randomPointOnCircle`, but the first one of the program run lies left of the centre. */
   randomishPointOnCircle(center: Point, radius: number): Point {
-    if (!firstOnCircle) return Math2.randomPointOnCircle(center, radius);
+    if (!firstOnCircle) return MathUtils.randomPointOnCircle(center, radius);
     firstOnCircle = false;
     return center.plus(new PolarPoint(Math.PI, radius).toPoint());
   },

@@ -1,13 +1,13 @@
-import { QLineF } from './line.ts';
+import { Line } from './line.ts';
 import type { Point } from './point.ts';
-import { RectF } from './rect.ts';
+import { Rect } from './rect.ts';
 
 /** The middle of the first piece of an open line that passes nearer to the point than `minDist`. */
 export function closestPoint(polyline: readonly Point[], point: Point, minDist: number): Point | null {
   let from: Point | undefined;
   for (const to of polyline) {
     if (from) {
-      const piece = new QLineF(from, to);
+      const piece = new Line(from, to);
       const distance = piece.isNull ? point.distanceTo(from) : piece.distanceToPoint(point);
       if (distance < minDist) return piece.getCenter();
     }
@@ -17,7 +17,7 @@ export function closestPoint(polyline: readonly Point[], point: Point, minDist: 
 }
 
 /** The smallest rectangle around the points; none without points. */
-export function area(points: readonly Point[]): RectF | null {
+export function area(points: readonly Point[]): Rect | null {
   const [first] = points;
   if (!first) return null;
   let { x: left, y: top } = first;
@@ -28,7 +28,7 @@ export function area(points: readonly Point[]): RectF | null {
     right = Math.max(right, x);
     bottom = Math.max(bottom, y);
   }
-  return RectF.ofEdges(left, top, right, bottom);
+  return Rect.ofEdges(left, top, right, bottom);
 }
 
 export function lengthOf(line: readonly Point[]): number {
@@ -59,7 +59,7 @@ export function middleOf(line: readonly Point[], length: number): Point[] {
 }
 
 /** Whether an open line runs through the inside of the rectangle, or passes it within `distance`. */
-export function isThrough(line: readonly Point[], rect: RectF, distance = 0): boolean {
+export function isThrough(line: readonly Point[], rect: Rect, distance = 0): boolean {
   const left = rect.left - distance;
   const top = rect.top - distance;
   const right = rect.right + distance;

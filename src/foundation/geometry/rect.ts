@@ -3,7 +3,7 @@ import { Point, Size } from './point.ts';
 import type { Thickness } from './thickness.ts';
 
 /** An axis-aligned rectangle; y grows downward, so `top` is the smaller y. Width and height are never negative. */
-export class RectF {
+export class Rect {
   private l: number;
   private t: number;
   private r: number;
@@ -16,13 +16,13 @@ export class RectF {
     this.b = y + Math.max(0, height);
   }
 
-  static get empty(): RectF {
-    return new RectF();
+  static get empty(): Rect {
+    return new Rect();
   }
 
   /** From two opposite corners, in any order. */
-  static ofEdges(x1: number, y1: number, x2: number, y2: number): RectF {
-    const rect = new RectF();
+  static ofEdges(x1: number, y1: number, x2: number, y2: number): Rect {
+    const rect = new Rect();
     rect.l = Math.min(x1, x2);
     rect.t = Math.min(y1, y2);
     rect.r = Math.max(x1, x2);
@@ -31,14 +31,14 @@ export class RectF {
   }
 
   /** The smallest rectangle around the given points, in any order. */
-  static around(...[first = new Point(), ...others]: readonly Point[]): RectF {
-    const rect = RectF.ofEdges(first.x, first.y, first.x, first.y);
+  static around(...[first = new Point(), ...others]: readonly Point[]): Rect {
+    const rect = Rect.ofEdges(first.x, first.y, first.x, first.y);
     for (const p of others) rect.union(p);
     return rect;
   }
 
-  static at(position: Point, size: Size): RectF {
-    return new RectF(position.x, position.y, size.width, size.height);
+  static at(position: Point, size: Size): Rect {
+    return new Rect(position.x, position.y, size.width, size.height);
   }
 
   get left(): number {
@@ -154,12 +154,12 @@ export class RectF {
   }
 
   /** Rectangles that touch intersect. */
-  isIntersecting(other: RectF): boolean {
+  isIntersecting(other: Rect): boolean {
     return !(other.l > this.r || other.r < this.l || other.t > this.b || other.b < this.t);
   }
 
   /** In place: becomes the common part, or empty at the origin when there is none. */
-  intersect(other: RectF): void {
+  intersect(other: Rect): void {
     this.l = Math.max(this.l, other.l);
     this.t = Math.max(this.t, other.t);
     this.r = Math.min(this.r, other.r);
@@ -168,8 +168,8 @@ export class RectF {
   }
 
   /** In place: grows to hold the point or the rectangle too. */
-  union(other: Point | RectF): void {
-    if (other instanceof RectF) {
+  union(other: Point | Rect): void {
+    if (other instanceof Rect) {
       this.l = Math.min(this.l, other.l);
       this.t = Math.min(this.t, other.t);
       this.r = Math.max(this.r, other.r);
@@ -183,11 +183,11 @@ export class RectF {
   }
 
   /** A new rectangle with every side moved outward. */
-  grownBy(margin: number | Thickness): RectF {
+  grownBy(margin: number | Thickness): Rect {
     if (typeof margin === 'number') {
-      return RectF.ofEdges(this.l - margin, this.t - margin, this.r + margin, this.b + margin);
+      return Rect.ofEdges(this.l - margin, this.t - margin, this.r + margin, this.b + margin);
     }
-    return RectF.ofEdges(
+    return Rect.ofEdges(
       this.l - margin.left,
       this.t - margin.top,
       this.r + margin.right,
@@ -196,9 +196,9 @@ export class RectF {
   }
 
   /** A new rectangle with every side moved inward; sides that pass each other change places. */
-  shrunkBy(margin: number | Thickness): RectF {
+  shrunkBy(margin: number | Thickness): Rect {
     if (typeof margin === 'number') return this.grownBy(-margin);
-    return RectF.ofEdges(
+    return Rect.ofEdges(
       this.l + margin.left,
       this.t + margin.top,
       this.r - margin.right,
@@ -206,7 +206,7 @@ export class RectF {
     );
   }
 
-  equals(other: RectF): boolean {
+  equals(other: Rect): boolean {
     return (
       fuzzyCompare(this.l, other.l) &&
       fuzzyCompare(this.t, other.t) &&
@@ -215,8 +215,8 @@ export class RectF {
     );
   }
 
-  getCopy(): RectF {
-    return RectF.ofEdges(this.l, this.t, this.r, this.b);
+  getCopy(): Rect {
+    return Rect.ofEdges(this.l, this.t, this.r, this.b);
   }
 
   /** Both corners in whole numbers: "0,0:10,1". */
@@ -231,7 +231,7 @@ const WHOLE_NUMBER = /^[+-]?\d+$/;
  * A copy of the rectangle, inset by a padding text: one whole number for all sides, or four for left, top,
  * right and bottom. Negative numbers grow it; any other text leaves it as it is.
  */
-export function padMe(rect: RectF, padding: string | null | undefined): RectF {
+export function padMe(rect: Rect, padding: string | null | undefined): Rect {
   const copy = rect.getCopy();
   const pieces = (padding ?? '').split(',');
   if ((pieces.length !== 1 && pieces.length !== 4) || !pieces.every((p) => WHOLE_NUMBER.test(p))) return copy;

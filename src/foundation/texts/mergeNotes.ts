@@ -4,7 +4,7 @@
  */
 import { diff } from 'lib0/diff/patience';
 import { differenceOf } from '../difference.ts';
-import { GuidD } from '../guid.ts';
+import { Guid } from '../guid.ts';
 import { depthOf, linesOf, noteOf } from './noteLines.ts';
 
 /** A line without a text has been removed. Its identifier stays, as another user may still have the line. */
@@ -22,7 +22,7 @@ export const textsOf = (lines: readonly Line[]): string[] => lines.flatMap(({ te
 /** Identifiers begin with a hash of the text. The next character tells whether this user has read or written the line. */
 const LENGTH_OF_CODE = 12;
 const [READ, WRITTEN] = ['#', '.'];
-const codeOf = (text: string) => GuidD.from(text).slice(-LENGTH_OF_CODE);
+const codeOf = (text: string) => Guid.from(text).slice(-LENGTH_OF_CODE);
 
 /** Splits a note into lines. They have the same identifiers for everybody who reads the same note. */
 export function readNote(note: string): Line[] {
@@ -34,7 +34,7 @@ export function readNote(note: string): Line[] {
   });
 }
 
-const newLine = (text: string): Line => ({ id: codeOf(text) + WRITTEN + GuidD.create().slice(0, 8), text });
+const newLine = (text: string): Line => ({ id: codeOf(text) + WRITTEN + Guid.create().slice(0, 8), text });
 
 /** Is added to the identifier of a line that was moved. */
 const MOVED = "'";

@@ -1,9 +1,9 @@
 /** What a person sees of a map, for comparing two copies of it, or one before and after. */
-import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { asOthersSeeIt } from '../../model/live/visibility.ts';
-import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
+import { ValueType } from '../../model/properties/fieldKinds.ts';
 import { cellOf } from '../../model/properties/property.ts';
 import { partsOf } from '../propertyCells.ts';
 
@@ -19,19 +19,19 @@ interface Comparison {
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
 /** A branch that is only kept open on one page counts as folded there, too. */
-export const stateOf = (map: PMapDocument, comparison: Comparison = { withOrder: true }): MapState =>
+export const stateOf = (map: MindMap, comparison: Comparison = { withOrder: true }): MapState =>
   asOthersSeeIt(map, () => readState(map, comparison));
 
-function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
+function readState(map: MindMap, { withOrder }: Comparison): MapState {
   const state = new Map<string, string | number>();
   const list = (items: readonly { guID: string }[]) => {
     const names = items.map(({ guID }) => guID);
     return (withOrder ? names : names.toSorted()).join(' ');
   };
-  const values = (name: string, item: IMapItem) => {
+  const values = (name: string, item: MapObject) => {
     partsOf(item).forEach(([part, fields], owner) => {
       for (const [key, { place, code }] of Object.entries(fields)) {
-        if (place === 'stored' || code === TRPropertyTypeEnum.dateTime || NOT_SEEN.test(key)) continue;
+        if (place === 'stored' || code === ValueType.dateTime || NOT_SEEN.test(key)) continue;
         state.set(`${name} ${key}${owner || ''}`, String(cellOf(part, key)?.getValue()));
       }
     });
@@ -75,7 +75,7 @@ function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
   }
   for (const [id, item] of map.dictTheOtherItems) {
     values(`custom property ${id}`, item);
-    if (!(item instanceof PCustomProperty)) continue;
+    if (!(item instanceof CustomProperty)) continue;
     state.set(`custom property ${id} index`, String(item.container.customProperties.indexOf(item)));
   }
   return state;

@@ -1,13 +1,13 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import { clipboard, clipboardFromXml } from '../../model/live/clipboard/clipboard.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { writeXmlF64 } from '../viewerPages/embeddedMap.ts';
 import { cutAndKeep, pasteKept } from './lastCopied.ts';
@@ -18,7 +18,7 @@ vi.stubGlobal('DOMParser', function Parser() {
   return quiet;
 });
 
-function open(outline: string | DMapDocument = 'C\n  A\n    B\nF') {
+function open(outline: string | MapRecord = 'C\n  A\n    B\nF') {
   const opened = openTestMap(outline);
   const { settings } = opened;
   const keys = { isListening: true };
@@ -131,7 +131,7 @@ test('a browser with a single text gets a mark, which only this page can follow'
   const paste = (text = '') => onPasteFromClipboard({ text, html: text }, true);
   expect(paste(copied?.text)).toBe(true);
   expect([stack.last?.kind, topic('F').children.length]).toEqual([185, 1]);
-  expect(paste(copied?.text.replace(/[^=]+$/, GuidD.create()))).toBe(false);
+  expect(paste(copied?.text.replace(/[^=]+$/, Guid.create()))).toBe(false);
   expect(paste('')).toBe(false);
   expect(paste('x\ny')).toBe(true);
   expect(topic('F').children).toHaveLength(3);

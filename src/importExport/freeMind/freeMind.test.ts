@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
 import { freeMind } from './freeMind.ts';
@@ -12,7 +12,7 @@ useXmlParser();
 function open(file: string) {
   const { map } = openTestMap();
   freeMind.read(file)(map);
-  const topic = (text: string): PTopic => {
+  const topic = (text: string): Topic => {
     const found = map.topics.find((each) => each.text.getValue() === text);
     if (!found) throw new Error(`No topic ${text}`);
     return found;
@@ -66,8 +66,7 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
   );
   const one = topic('one');
   expect([one.fontColor.getValue(), one.fillColor.isAutomatic()]).toEqual(['0x112233', true]);
-  const fontOf = ({ font: { name, size, bold } }: PTopic) =>
-    [name, size, bold].map((cell) => cell.getValue());
+  const fontOf = ({ font: { name, size, bold } }: Topic) => [name, size, bold].map((cell) => cell.getValue());
   expect([fontOf(one), fontOf(topic('two'))]).toEqual([
     ['Arial', 14, true],
     ['Arial', 12, false],

@@ -1,6 +1,6 @@
 /** Outlines as plain text: a line for each topic, with a tab for each level. */
 import { inOneLine } from '../../model/live/clipboard/copyTree.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import { checkAmount } from '../amounts.ts';
 import { withoutListMarks } from './listMarks.ts';
@@ -81,7 +81,7 @@ function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
 }
 
 /** Leaves out callouts, relationships and boundaries. */
-export function writeOutline(map: PMapDocument): string {
+export function writeOutline(map: MindMap): string {
   const topics = rootsOf(map).flatMap(branchOf);
   return topics.map(({ level, text }) => `${'\t'.repeat(level)}${inOneLine(text.getValue())}\r\n`).join('');
 }

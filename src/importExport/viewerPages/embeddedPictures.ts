@@ -3,8 +3,8 @@
  * are fetched only for the export, and the open map does not change.
  */
 import { TimeStuff } from '../../foundation/timers.ts';
-import type { IImage } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { PictureResource } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { getImageDataUrl } from '../../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 import type { DataOf } from '../../model/live/pictures/resources.ts';
@@ -20,7 +20,7 @@ export interface EmbeddedPictures {
 }
 
 /** Leaves out pictures that are still in the map's libraries, but not on any topic. */
-function shownPictures(map: PMapDocument): { icons: IImage[]; images: IImage[] } {
+function shownPictures(map: MindMap): { icons: PictureResource[]; images: PictureResource[] } {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const used = new Set(
     topics.flatMap(({ imageId, icons }) => [imageId.getValue(), ...icons.map((i) => i.guID)]),
@@ -37,7 +37,7 @@ function shownPictures(map: PMapDocument): { icons: IImage[]; images: IImage[] }
 const isPictureData = (data: string | null | undefined): data is string =>
   data?.startsWith('data:image/') === true;
 
-export async function collectPictures(map: PMapDocument, ofHost?: DownloadOfHost): Promise<EmbeddedPictures> {
+export async function collectPictures(map: MindMap, ofHost?: DownloadOfHost): Promise<EmbeddedPictures> {
   const shown = shownPictures(map);
   const sources = map.topics.flatMap((topic) =>
     topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [],
@@ -48,8 +48,8 @@ export async function collectPictures(map: PMapDocument, ofHost?: DownloadOfHost
   const wanted = [...addresses, ...sources].filter((address) => address && !address.startsWith('data:'));
   const fetched = await FileDownloader.bufferDownload(wanted, ofHost);
 
-  const found = new Map<IImage, string>();
-  const take = async (image: IImage, type: 'icon' | 'image') => {
+  const found = new Map<PictureResource, string>();
+  const take = async (image: PictureResource, type: 'icon' | 'image') => {
     if (image.base64.getValue()) return;
     let data = fetched.get(image.getUrlForResource());
     if (!isPictureData(data)) {

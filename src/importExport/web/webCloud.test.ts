@@ -8,7 +8,7 @@ import { writeNote } from '../../model/live/formats/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { writeOutline } from '../outlines/outline.ts';
 import type { SpiderRequest } from './records.ts';
@@ -274,7 +274,7 @@ test('the first text of a tree is looked up when the keys have rested, for peopl
   void cloud.tryAutomaticLookUp(topic('C'));
   void cloud.tryAutomaticLookUp(topic('F'));
   select(map, 'F');
-  createTopicByUser(map, PUserWantedTopicType.sibling);
+  createTopicByUser(map, NewTopicKind.sibling);
   await vi.advanceTimersByTimeAsync(900);
   expect(sent).toEqual([]);
   await run(() => false);

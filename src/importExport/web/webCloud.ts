@@ -3,8 +3,8 @@ import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { Refusal } from '../pictureUploads.ts';
 import { type Answer, readAnswer } from './answer.ts';
 import { isUndone, KnownGraph, type MergedAnswer } from './known.ts';
@@ -35,7 +35,7 @@ type Kind = 'lookup' | 'explore';
 export interface CloudSurroundings {
   readonly settings: Pick<Settings, 'spiderOn' | 'vivoOn' | 'isAnonymousUser'>;
   readonly service: GraphService;
-  activeMap(): PMapDocument | null;
+  activeMap(): MindMap | null;
   requestMetaData(): TessalyMetaData;
   /** Shows a progress message: first for the look-up itself, then for the layout. */
   beginProgress(kind: Kind | 'layouting'): void;
@@ -44,7 +44,7 @@ export interface CloudSurroundings {
   block(): void;
   unblock(): void;
   /** Moves the middle of the view to this point, at natural size; without a point, only changes the size. */
-  centerView(map: PMapDocument, center?: MapPoint): Promise<void>;
+  centerView(map: MindMap, center?: MapPoint): Promise<void>;
   /** Resolves when the user is doing nothing on the map and has not typed for a while. */
   whenIdle(): Promise<void>;
   tell(paragraphs: readonly string[]): void;
@@ -93,7 +93,7 @@ export class WebCloud {
   }
 
   /** For a central or floating topic that has just got its first text: looks it up when the user has stopped typing. */
-  async tryAutomaticLookUp(topic: PTopic): Promise<void> {
+  async tryAutomaticLookUp(topic: Topic): Promise<void> {
     const { settings, activeMap, whenIdle } = this.around;
     const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloat);
     if (!isAsked || this.#isWaitingForIdle) return;
@@ -121,7 +121,7 @@ export class WebCloud {
   }
 
   /** Returns whether the topics have got their places. */
-  async #run(map: PMapDocument, kind: Kind, ask: Ask): Promise<boolean> {
+  async #run(map: MindMap, kind: Kind, ask: Ask): Promise<boolean> {
     const { around } = this;
     const stopped = new Promise<never>((_, reject) => {
       this.#stop = reject;
@@ -168,7 +168,7 @@ export class WebCloud {
   }
 }
 
-const newTopics = (map: PMapDocument, { nodes }: MergedAnswer): PTopic[] =>
+const newTopics = (map: MindMap, { nodes }: MergedAnswer): Topic[] =>
   map.getTopicsByUID([...nodes.values()].flatMap(({ id, topic }) => (id === topic ? [] : topic)));
 
 function read(reply: GraphReply, failure: string): Answer {

@@ -7,7 +7,7 @@ import {
   ShortcutArgs,
   type WheelArgs,
 } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { createHands } from '../machine/testing/hands.ts';
 import { Keys } from './keys.ts';
 import { type HoverHooks, MapInput } from './mapInput.ts';
@@ -24,7 +24,7 @@ const typist = new RealKeys();
 const mouse = new RealMouse();
 
 /** Prevents the browser's Tab, as the editing states do, and handles Escape. */
-class Listening extends AState {
+class Listening extends InteractionState {
   shortcut(args: ShortcutArgs) {
     if (args.shortcut.does === 'addTopic') args.original_PreventAndStop();
   }

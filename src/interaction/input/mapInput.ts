@@ -1,6 +1,6 @@
 import { MAP_INPUTS } from '../../foundation/browser/mapInputs.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
-import type { Machina } from '../machine/machina.ts';
+import type { StateMachine } from '../machine/machina.ts';
 import { Gestures, isUsed } from './gestures.ts';
 import type { Keys } from './keys.ts';
 import { notchesOf } from './wheel.ts';
@@ -11,7 +11,7 @@ export interface HoverHooks {
 }
 
 interface MapInputParts {
-  machina: Machina;
+  machina: StateMachine;
   keys: Keys;
   hooks: HoverHooks;
   /** Surface pixels for each page pixel, now. */
@@ -85,7 +85,7 @@ export class MapInput {
     machina.process('wheel', new WheelArgs(event, ratio(), x, y));
   }
 
-  /** Tells the page of presses beside the map. For those on it, `AState.touch` does, and their events don't get here. */
+  /** Tells the page of presses beside the map. For those on it, `InteractionState.touch` does, and their events don't get here. */
   #pressOnPage(event: PointerEvent): void {
     const { machina, page } = this.#parts;
     if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;

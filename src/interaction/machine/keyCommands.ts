@@ -6,21 +6,21 @@ import { changeCollapseSelected } from '../../model/live/commands/collapse.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
-import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { isInColumn, passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PAlternateMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { LookupMenuAction, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
-import type { Machina } from './machina.ts';
-import type { MachinaParts } from './parts.ts';
+import type { StateMachine } from './machina.ts';
+import type { StateMachineParts } from './parts.ts';
 
-const { sibling, child, callout } = PUserWantedTopicType;
-const { none, exploreMinimal } = PAlternateMenuActionEnum;
+const { sibling, child, callout } = NewTopicKind;
+const { none, exploreMinimal } = LookupMenuAction;
 
 /** How far a key moves topics and bends lines, in map units. */
 const SHIFT = 20;
@@ -28,42 +28,42 @@ const SHIFT = 20;
 /** Milliseconds. Keys pressed within this time create only one topic. Press times count, as a busy page handles keys late. */
 const CREATION_PAUSE = 100;
 
-const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
+const selectedWithText = ({ lastSelected, lastSelectedTopic }: MindMap) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
 
-const hasText = (item: IMapItem): boolean =>
+const hasText = (item: MapObject): boolean =>
   isTopic(item) ? !item.text.isAutomatic() : isRelationship(item) && item.textNode.text.getValue() !== '';
 
 /** A second click on a topic deselects it, but what is typed next is still meant for it: selects it again. */
-function takeUpAgain(map: PMapDocument): void {
+function takeUpAgain(map: MindMap): void {
   if (map.justDeselected && isAlive(map.justDeselected)) selectOnly(map, map.justDeselected);
 }
 
 /** What each command of `KEY_TABLE` does. `letters` is the typed text; `pressTime` is when the keys were pressed. */
 export type KeyCommands = Readonly<
-  Record<KeyCommand, (map: PMapDocument, letters?: string, pressTime?: number) => void>
+  Record<KeyCommand, (map: MindMap, letters?: string, pressTime?: number) => void>
 >;
 
-export function createKeyCommands(machina: Machina): KeyCommands {
+export function createKeyCommands(machina: StateMachine): KeyCommands {
   const { mapVC } = machina.parts;
   let lastCreation = TimeStuff.initAmortizer();
-  let lastCreated: PTopic | null = null;
+  let lastCreated: Topic | null = null;
 
   /** Creates the first topic of an empty map, or a topic at the place that a click on the canvas has marked. Else null. */
-  const createAtMark = (map: PMapDocument): PTopic | null => {
+  const createAtMark = (map: MindMap): Topic | null => {
     if (map.topics.length === 0) return mapVC.createCentral();
     return mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
   };
 
   /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
-  const createForText = ({ lastSelected, mayHaveLostKeys }: PMapDocument): PTopic | null => {
+  const createForText = ({ lastSelected, mayHaveLostKeys }: MindMap): Topic | null => {
     if (!lastSelected) return mapVC.createFloating();
     const isNext = isBoundary(lastSelected) || (mayHaveLostKeys && hasText(lastSelected));
     return isNext ? mapVC.createTopic(sibling) : null;
   };
 
   const creating =
-    (make: () => PTopic | null): KeyCommands['addTopic'] =>
+    (make: () => Topic | null): KeyCommands['addTopic'] =>
     (map, _letters, pressTime = pageClock.now()) => {
       const note = (now: number) => {
         lastCreation = now;
@@ -81,7 +81,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     };
 
   /** Moves the selected topics; subtopics pass their siblings on the way up or down. With only lines selected, bends these. */
-  const moving = (x: number, y: number) => (map: PMapDocument) => {
+  const moving = (x: number, y: number) => (map: MindMap) => {
     if (map.selectedTopics.length === 0) bendSelected(map, new Point(x, y), [1, 2]);
     const hasPassed = y !== 0 && passSiblings(map, y < 0 ? 'up' : 'down');
     // A topic at the end of its column stays there: further on are the topics of other branches.
@@ -90,10 +90,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     mapVC.bringIntoSight(map.lastSelectedTopic);
   };
 
-  const bendingEnd = (x: number, y: number) => (map: PMapDocument) => bendSelected(map, new Point(x, y), [2]);
+  const bendingEnd = (x: number, y: number) => (map: MindMap) => bendSelected(map, new Point(x, y), [2]);
 
   /** Searches the web only where the menu beside the selected topic would offer it. */
-  const whereOffered = (search: (webCloud: MachinaParts['webCloud']) => void) => () => {
+  const whereOffered = (search: (webCloud: StateMachineParts['webCloud']) => void) => () => {
     if (!mapVC.maybePositionAlternateMenu(none)) return;
     mapVC.hideAlternateMenu();
     search(machina.parts.webCloud);

@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { ArgsOfEvent, GestureArgs, WheelArgs } from './events.ts';
-import { AState } from './state.ts';
+import { InteractionState } from './state.ts';
 import { createHands, gestureArgs, RestingState } from './testing/hands.ts';
 
 /** Logs what happens to it. */
-class TestState extends AState {
+class TestState extends InteractionState {
   constructor(
     readonly name: string,
     readonly said: string[],
@@ -42,7 +42,7 @@ class TestState extends AState {
   }
 }
 
-describe('Machina', () => {
+describe('StateMachine', () => {
   it('gives the current state the events that it answers', () => {
     const { machina, log, gesture } = createHands();
     machina.setState(new TestState('a', log));
@@ -61,7 +61,7 @@ describe('Machina', () => {
     log.length = 0;
     expect(isPrevented(gesture('tap', 0, 0, { isRight: true }))).toBe(true);
     expect(log).toEqual([]);
-    class RightState extends AState {
+    class RightState extends InteractionState {
       righttap(args: GestureArgs) {
         log.push(`right at ${args.center}`);
       }
@@ -214,7 +214,7 @@ describe('Machina', () => {
   });
 
   it('refuses a state whose methods expect other events', () => {
-    class Mistaken extends AState {
+    class Mistaken extends InteractionState {
       tap(args: WheelArgs) {
         this.zoomByWheel(args);
       }

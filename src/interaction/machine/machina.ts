@@ -1,4 +1,4 @@
-import type { IMapItem } from '../../model/live/item.ts';
+import type { MapObject } from '../../model/live/item.ts';
 import { isActedOn } from '../../model/live/selection.ts';
 import { IdleBaseState } from '../states/idleBaseState.ts';
 import {
@@ -14,12 +14,12 @@ import {
 import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import { LateTexts } from './lateTexts.ts';
-import type { MachinaParts } from './parts.ts';
-import type { AState } from './state.ts';
+import type { StateMachineParts } from './parts.ts';
+import type { InteractionState } from './state.ts';
 import { STATES, type States } from './statesByName.ts';
 
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
-export type TypedState = AState & Handlers & RightHandlers;
+export type TypedState = InteractionState & Handlers & RightHandlers;
 
 /** Gets each event before the current state, and can keep it from that state by setting its `block`. */
 export type Gate = TypedState & {
@@ -31,8 +31,8 @@ export type Gate = TypedState & {
  * The state machine of the map. Passes each event to the gate, if there is one, and then to the current state unless the
  * gate has blocked it. The page has one machine, whatever map is open.
  */
-export class Machina {
-  readonly parts: MachinaParts;
+export class StateMachine {
+  readonly parts: StateMachineParts;
   readonly keyCommands: KeyCommands;
   readonly lateTexts = new LateTexts();
   readonly #later: Partial<LaterStates> = {};
@@ -42,7 +42,7 @@ export class Machina {
   #blocking: object | undefined;
   #isSelectionInPanel = false;
 
-  constructor(parts: MachinaParts) {
+  constructor(parts: StateMachineParts) {
     this.parts = parts;
     this.keyCommands = createKeyCommands(this);
     this.setStateIdle();
@@ -149,7 +149,7 @@ export class Machina {
   }
 
   /** Whether other users' changes to this item have to wait, as the user is working on it. Without an item: whether all have. */
-  isBusyWith(item?: IMapItem): boolean {
+  isBusyWith(item?: MapObject): boolean {
     return this.#current?.isBusyWith(item) || (this.#isSelectionInPanel && isActedOn(item));
   }
 
@@ -160,7 +160,7 @@ export class Machina {
   }
 
   /** The text that an item had when the user began to edit it: other users may have changed it since. */
-  seenText(item: IMapItem): string | undefined {
+  seenText(item: MapObject): string | undefined {
     return this.#current?.seenText(item);
   }
 

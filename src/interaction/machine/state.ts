@@ -1,9 +1,9 @@
 import type { Settings } from '../../foundation/settings.ts';
-import { type IMapItem, isAlive, type MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import type { IMindMapViewCommands } from '../../view2d/commands.ts';
+import { isAlive, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import type { ViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
-import type { Machina } from './machina.ts';
+import type { StateMachine } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
 import type { States } from './statesByName.ts';
 
@@ -11,8 +11,8 @@ import type { States } from './statesByName.ts';
  * One way in which the map responds to input. A new object is created for each entry. It takes what it needs in its
  * constructor, and has a method for every event that it handles, named like the event (see `Handlers`):
  *
- *   export class CollapseTopicInteractionState extends AState {
- *     constructor(private readonly topic: PTopic) { super(); }
+ *   export class CollapseTopicInteractionState extends InteractionState {
+ *     constructor(private readonly topic: Topic) { super(); }
  *     tap() { changeCollapseTopic(this.topic); }
  *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
  *   }
@@ -20,22 +20,22 @@ import type { States } from './statesByName.ts';
  * Once it has been left, a state can't change the current state any more, and its timers are cancelled. Callbacks that run
  * later may still record their result; where they should not, they test `signal.aborted`.
  */
-export abstract class AState {
-  #machina: Machina | undefined;
+export abstract class InteractionState {
+  #machina: StateMachine | undefined;
   readonly #life = new AbortController();
 
-  get machina(): Machina {
+  get machina(): StateMachine {
     if (!this.#machina) throw new Error('A state has its machine from its entry on');
     return this.#machina;
   }
 
   /** Commands that need the view or a place on it. For all others, states call the functions of `model/live`. */
-  get mapVC(): IMindMapViewCommands {
+  get mapVC(): ViewCommands {
     return this.machina.parts.mapVC;
   }
 
   /** The map that is shown. */
-  protected get map(): PMapDocument {
+  protected get map(): MindMap {
     return this.mapVC.p;
   }
 
@@ -146,17 +146,17 @@ export abstract class AState {
   quit(): void {}
 
   /** Whether other users' changes to this item have to wait while this state lasts. Without an item: whether all have to. */
-  isBusyWith(_item?: IMapItem): boolean {
+  isBusyWith(_item?: MapObject): boolean {
     return false;
   }
 
   /** The text that an item had when the user began to edit it; undefined while it isn't being edited. */
-  seenText(_item: IMapItem): string | undefined {
+  seenText(_item: MapObject): string | undefined {
     return undefined;
   }
 
   /** For the machine only. */
-  enter(machina: Machina): void {
+  enter(machina: StateMachine): void {
     this.#machina = machina;
     this.onEntry();
   }

@@ -1,4 +1,4 @@
-/** The interaction states by name. States enter each other by name, so none has to import another (see `AState.go`). */
+/** The interaction states by name. States enter each other by name, so none has to import another (see `InteractionState.go`). */
 import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
 import { AlternateMenuInteractionState } from '../states/alternateMenuInteractionState.ts';
 import { CollapseTopicInteractionState } from '../states/collapseTopicInteractionState.ts';

@@ -1,12 +1,12 @@
-import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { LookupMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const { none, lookUp } = PAlternateMenuActionEnum;
+const { none, lookUp } = LookupMenuAction;
 
 /** A button of the web search menu is pressed. What counts is the button under the pointer at the release. */
-export class AlternateMenuInteractionState extends AState {
-  constructor(private readonly action: PAlternateMenuActionEnum) {
+export class AlternateMenuInteractionState extends InteractionState {
+  constructor(private readonly action: LookupMenuAction) {
     super();
   }
 

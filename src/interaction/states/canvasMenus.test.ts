@@ -1,13 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
-import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { coversOthers } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { PAlternateMenuActionEnum, PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
-const { createRelationshipByDrag, createTopicByDrag, menuOptions, none } = PQuickMenuActionEnum;
+const { createRelationshipByDrag, createTopicByDrag, menuOptions, none } = QuickMenuAction;
 const PRESS = new Point(500, 300);
 const OUTLINE = 'C\n  A\n    A1\n  B';
 
@@ -17,7 +17,7 @@ function click({ gesture }: Hands, how: 'tap' | 'hold' = 'tap') {
 }
 
 describe('a button of the quick menu', () => {
-  const press = (action: PQuickMenuActionEnum, hands = createHands({}, OUTLINE)) => {
+  const press = (action: QuickMenuAction, hands = createHands({}, OUTLINE)) => {
     const { map, topic, machina } = hands;
     selectOnly(map, topic('B'));
     map.overlays.quickMenu = PRESS;
@@ -62,7 +62,7 @@ describe('a button of the quick menu', () => {
   it('makes that topic beside others, not on them', () => {
     const hands = createHands({}, `${OUTLINE}\nF`);
     const { machina, map, topic } = hands;
-    vi.spyOn(Math2, 'randomishPointOnCircle').mockReturnValueOnce(topic('F').box.center);
+    vi.spyOn(MathUtils, 'randomishPointOnCircle').mockReturnValueOnce(topic('F').box.center);
     selectOnly(map, topic('A'));
     machina.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);
@@ -148,11 +148,11 @@ it('a tap on the collapse sign folds a topic, and selects it', () => {
 });
 
 it('the menu of web content asks for what is under the release', () => {
-  const { exploreMinimal, lookUp } = PAlternateMenuActionEnum;
+  const { exploreMinimal, lookUp } = LookupMenuAction;
   for (const [end, asked] of [
     [exploreMinimal, ['explore 1']],
     [lookUp, ['look up']],
-    [PAlternateMenuActionEnum.none, []],
+    [LookupMenuAction.none, []],
   ] as const) {
     const { machina, log, gesture, topic } = createHands({}, OUTLINE);
     const { mapVC } = machina.parts;

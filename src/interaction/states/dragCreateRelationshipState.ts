@@ -2,7 +2,7 @@ import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { DrawOutState } from './drawOutState.ts';
 import { itemAt } from './itemAt.ts';
@@ -16,7 +16,7 @@ export class DragCreateRelationshipState extends DrawOutState {
     this.mapVC.setRelationMover(this.start, end);
   }
 
-  protected create(place: SurfacePoint): PTopic | null {
+  protected create(place: SurfacePoint): Topic | null {
     const { mapVC, start } = this;
     const target = this.#targetAt(place);
     return group(this.map, () => {

@@ -1,7 +1,7 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { DrawOutState } from './drawOutState.ts';
 
 /** Creates a subtopic where the pointer is released; with Shift, a callout. */
@@ -10,8 +10,8 @@ export class DragCreateTopicState extends DrawOutState {
     this.mapVC.setLineMover(this.start, end);
   }
 
-  protected create(place: SurfacePoint): PTopic | null {
-    const { child, callout } = PUserWantedTopicType;
+  protected create(place: SurfacePoint): Topic | null {
+    const { child, callout } = NewTopicKind;
     const topic = this.mapVC.createTopic(this.keys.shift ? callout : child, place);
     selectOnly(this.map, topic);
     return topic;

@@ -1,9 +1,9 @@
 import { backEaseOut } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/placement/moveBranch.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
 import { Formation } from './formation.ts';
@@ -20,19 +20,19 @@ export class DragTopicState extends TopicMoveState {
   #formation: Formation | undefined;
   /** The offset from the pointer to the topic's middle. */
   #grip: Point | undefined;
-  readonly #moveType: PMoveTypeEnum;
+  readonly #moveType: MoveType;
   /** A topic dropped on another one becomes its child at once; otherwise a menu asks first. */
   readonly #reParents: boolean;
 
   /** The keys that are held now decide what moves, even if they are released during the drag. */
   constructor(
-    private readonly topic: PTopic,
+    private readonly topic: Topic,
     private readonly press: SurfacePoint,
     holdTime: number,
     { space, shift }: HeldKeys,
   ) {
     super();
-    const { onlyMe, meAndCallouts, withCallouts } = PMoveTypeEnum;
+    const { onlyMe, meAndCallouts, withCallouts } = MoveType;
     const isFree = space || holdTime > LONG_PRESS;
     const freeMove = shift ? meAndCallouts : onlyMe;
     this.#moveType = isFree ? freeMove : withCallouts;
@@ -65,7 +65,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   /** The topic under the pointer, if the dragged one can become its child. */
-  #targetAt(pointer: SurfacePoint): PTopic | null {
+  #targetAt(pointer: SurfacePoint): Topic | null {
     const target = this.mapVC.getTopicBeneath(this.topic, pointer);
     return target && canHangOn(this.topic, target) ? target : null;
   }

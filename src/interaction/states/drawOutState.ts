@@ -1,12 +1,12 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** The user drags a new topic or relationship out of an item's quick menu. It is created where the pointer is released. */
-export abstract class DrawOutState extends AState {
-  #topic: PTopic | null = null;
+export abstract class DrawOutState extends InteractionState {
+  #topic: Topic | null = null;
 
   constructor(protected readonly start: MapItem) {
     super();
@@ -20,7 +20,7 @@ export abstract class DrawOutState extends AState {
   protected abstract preview(end: SurfacePoint | null): void;
 
   /** Returns the new topic, if there is one. */
-  protected abstract create(place: SurfacePoint): PTopic | null;
+  protected abstract create(place: SurfacePoint): Topic | null;
 
   drag({ center }: GestureArgs): void {
     this.mapVC.tryAutoPanMap(center);

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
-import { PImage } from '../../model/live/pictures/resources.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -166,7 +166,7 @@ describe('the frame around an image', () => {
   function open() {
     const hands = createHands({}, 'C');
     const { map, topic, machina, comeToRest, gesture, viewport } = hands;
-    const image = new PImage(map, { guid: idOf('image') });
+    const image = new ImageResource(map, { guid: idOf('image') });
     image.picture = { naturalWidth: 100, naturalHeight: 50 };
     topic('C').imageLoadedAndReady(image);
     machina.go('ResizeImageState', topic('C'));

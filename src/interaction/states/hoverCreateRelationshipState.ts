@@ -4,13 +4,13 @@ import { setRelationMover } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { itemAt } from './itemAt.ts';
 
 const ARROWS: ReadonlySet<KeyCommand> = new Set(['goUp', 'goDown', 'goLeft', 'goRight']);
 
 /** A relationship leads from the selected item to the pointer, until the user picks its other end. */
-export class HoverCreateRelationshipState extends AState {
+export class HoverCreateRelationshipState extends InteractionState {
   #start: MapItem | null = null;
 
   override onEntry(): void {

@@ -5,7 +5,7 @@ import { createBoundary, createRelation } from '../../model/live/commands/create
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -124,7 +124,7 @@ it.each([
 ])('the link indicator opens the first that it can of %s, and selects nothing', (links, opened) => {
   const { click, machina, topic, selected, log } = open();
   topic('A').link.setValue(links);
-  machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.link;
+  machina.parts.mapVC.tryTapInsideTopicE = () => IndicatorType.link;
   click('A');
   expect(selected()).toEqual([]);
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
@@ -419,7 +419,7 @@ describe('a map that was opened for reading', () => {
     held.add('ctrl');
     press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
     expect(machina.isIt('MultiSelectionState')).toBe(false);
-    machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.note;
+    machina.parts.mapVC.tryTapInsideTopicE = () => IndicatorType.note;
     click('B');
     expect(log).not.toContain('notes');
     vi.advanceTimersByTime(1);

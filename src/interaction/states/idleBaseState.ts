@@ -1,13 +1,13 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { pageClock, TimeStuff } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
-import { isAddress, YUrl } from '../../model/records/links.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
+import { isAddress, LinkTarget } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 export interface Press {
   readonly start: SurfacePoint;
@@ -20,14 +20,14 @@ export interface Press {
 }
 
 /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
-function addressIn({ url, mail }: YUrl): string[] {
+function addressIn({ url, mail }: LinkTarget): string[] {
   const [text] = (url ?? mail ?? '').split('\t', 1);
   const address = text && fixUrlPrefix(text);
   return address && isAddress(address) ? [address] : [];
 }
 
 /** The base of the idle states, for editing and for reading. Every press begins here. */
-export abstract class IdleBaseState extends AState {
+export abstract class IdleBaseState extends InteractionState {
   /** The last press that began in this very state. */
   protected press: Press | undefined;
   #wasTapped = false;
@@ -42,10 +42,10 @@ export abstract class IdleBaseState extends AState {
     if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
   }
 
-  protected abstract dragTopic(topic: PTopic, press: Press, here: SurfacePoint): void;
+  protected abstract dragTopic(topic: Topic, press: Press, here: SurfacePoint): void;
 
   /** Handles a drag by a finger that was held still before it moved. */
-  protected abstract dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void;
+  protected abstract dragHeld(topic: Topic | null, press: Press, here: SurfacePoint): void;
 
   /** Returns the item that a click selects, null for the empty map, or undefined if the click has already done something else. */
   protected abstract click(args: GestureArgs): MapItem | null | undefined;
@@ -136,26 +136,26 @@ export abstract class IdleBaseState extends AState {
   }
 
   /** Opens the link, note or properties whose indicator is at this place. Returns false if there is none. */
-  protected openIndicator(topic: PTopic, place: SurfacePoint): boolean {
+  protected openIndicator(topic: Topic, place: SurfacePoint): boolean {
     const part = this.mapVC.tryTapInsideTopicE(topic, place);
     const { page } = this.machina.parts;
-    if (part === PIndicatorTypeEnum.link) this.openLink(topic);
-    else if (part === PIndicatorTypeEnum.note) {
+    if (part === IndicatorType.link) this.openLink(topic);
+    else if (part === IndicatorType.note) {
       selectOnly(this.map, topic);
       TimeStuff.async(() => page.triggerStartNotes());
-    } else if (part === PIndicatorTypeEnum.customProperty) this.showProperties(topic);
+    } else if (part === IndicatorType.customProperty) this.showProperties(topic);
     else return false;
     return true;
   }
 
-  protected showProperties(topic: PTopic): void {
+  protected showProperties(topic: Topic): void {
     selectOnly(this.map, topic);
     this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
   }
 
   /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */
-  protected openLink(topic: PTopic): number {
-    const addresses = YUrl.parseUrls(topic.link.getValue()).flatMap(addressIn);
+  protected openLink(topic: Topic): number {
+    const addresses = LinkTarget.parseUrls(topic.link.getValue()).flatMap(addressIn);
     if (addresses[0]) this.machina.parts.host.openLink(addresses[0]);
     return addresses.length;
   }

@@ -1,15 +1,11 @@
 import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import { type IBalloonable, isAlive, type MapItem } from '../../model/live/item.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
-import { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
+import { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import {
-  PAlternateMenuActionEnum,
-  PIndicatorTypeEnum,
-  PQuickMenuActionEnum,
-} from '../../model/properties/viewEnums.ts';
+import { IndicatorType, LookupMenuAction, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
@@ -19,15 +15,15 @@ const NOTICING = 250;
 /** The idle state of maps that may be edited. */
 export class IdleState extends IdleBaseState {
   /** The item whose quick menu is shown. */
-  #menuItem: IBalloonable | null = null;
+  #menuItem: TopicHost | null = null;
   /** Where that item was when a touch opened the menu. */
   #menuCenter = Point.empty;
   /** When hovering opened the menu. */
   #menuTime = 0;
   /** The topic whose tie shows a dot. A click on the dot detaches the topic. */
-  #tieTopic: PTopic | null = null;
+  #tieTopic: Topic | null = null;
   /** The button or the dot that is pressed: its menu stays open for the state that handles the press. */
-  #quickAction = PQuickMenuActionEnum.none;
+  #quickAction = QuickMenuAction.none;
   #isTiePressed = false;
 
   /** `item` is for a command that may follow, such as `needsToEditTextOnTopic`. */
@@ -36,7 +32,7 @@ export class IdleState extends IdleBaseState {
   }
 
   override onEntry(): void {
-    const offerSearch = () => this.mapVC.maybePositionAlternateMenu(PAlternateMenuActionEnum.none);
+    const offerSearch = () => this.mapVC.maybePositionAlternateMenu(LookupMenuAction.none);
     offerSearch();
     this.signal.addEventListener('abort', this.mapVC.onSelectionChanged(offerSearch));
     this.whenChanged(() => this.#followItems());
@@ -103,8 +99,7 @@ export class IdleState extends IdleBaseState {
     // A click on a line: hovering may just have opened a menu over it. Only the selected topic's menu is expected there.
     const isOnLine =
       this.#isMenuNew && this.#menuItem !== this.map.lastSelectedTopic && mapVC.isOnLine(place);
-    this.#quickAction =
-      isOnTopic || isOnLine ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
+    this.#quickAction = isOnTopic || isOnLine ? QuickMenuAction.none : mapVC.hitTestQuickMenuWithSet(place);
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
     const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
     this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
@@ -117,11 +112,11 @@ export class IdleState extends IdleBaseState {
     else super.pressOn(args);
   }
 
-  protected dragTopic(topic: PTopic, { start, time }: Press, here: SurfacePoint): void {
+  protected dragTopic(topic: Topic, { start, time }: Press, here: SurfacePoint): void {
     this.go('PreDragTopicState', start, here, pageClock.now() - time, topic);
   }
 
-  protected dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void {
+  protected dragHeld(topic: Topic | null, press: Press, here: SurfacePoint): void {
     if (!topic) {
       this.go('SelectionRectangleState', press.start);
       return;
@@ -180,7 +175,7 @@ export class IdleState extends IdleBaseState {
     this.#hideTieMenu();
   }
 
-  #showMenuOf(item: IBalloonable): void {
+  #showMenuOf(item: TopicHost): void {
     this.#menuItem = this.mapVC.forceQuickMenuByTouch(item);
     this.#menuCenter = item.getRefCenter();
   }
@@ -190,8 +185,8 @@ export class IdleState extends IdleBaseState {
     const topic = mapVC.getMeantTopic(place);
     const relationship = topic ? null : mapVC.getRelationship(place);
     const part = topic && mapVC.tryTapInsideTopicE(topic, place);
-    if (part === PIndicatorTypeEnum.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
-    else if (part === PIndicatorTypeEnum.image) {
+    if (part === IndicatorType.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
+    else if (part === IndicatorType.image) {
       this.go('AfterTouchReleaseState', 'needsToGoToResizeImage', topic);
     } else if (topic) this.go('AfterTouchReleaseState');
     else if (relationship) this.go('AfterTouchReleaseState', 'needsToEditTextOnRelation', relationship);
@@ -212,13 +207,13 @@ export class IdleState extends IdleBaseState {
   }
 
   #editText(item: unknown): void {
-    if (!(item instanceof PTopic) && !(item instanceof PRelationship)) return;
+    if (!(item instanceof Topic) && !(item instanceof Relationship)) return;
     selectOnly(this.map, item);
     this.go('UserInputMenuState', item);
   }
 
   needsToGoToResizeImage(): void {
-    if (!(this.item instanceof PTopic)) return;
+    if (!(this.item instanceof Topic)) return;
     selectOnly(this.map, this.item);
     this.go('ResizeImageState', this.item);
   }

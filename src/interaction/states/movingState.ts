@@ -1,21 +1,21 @@
 import type { Easing } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { recordThrow } from '../../model/live/edit.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';
 
 /**
  * The base of all states in which the pointer moves something on the map. The move is recorded once: when the pointer is
  * released, or when other code ends the state before.
  */
-export abstract class MovingState extends AState {
+export abstract class MovingState extends InteractionState {
   /** Something has moved, and the history doesn't know it yet. */
   #isMoved = false;
 
   /** The map of the moved items, even if another map is shown by now. */
-  protected abstract override get map(): PMapDocument;
+  protected abstract override get map(): MindMap;
 
   /** Saves the places of everything that is going to move. */
   protected abstract begin(): void;

@@ -1,13 +1,13 @@
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
-import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
-import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { EditKind, MethodId } from '../../model/properties/edits.ts';
+import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { Formation } from './formation.ts';
 import { MovingState } from './movingState.ts';
@@ -19,7 +19,7 @@ export class MultiDragTopicsState extends MovingState {
   #grip: Point | undefined;
 
   constructor(
-    private readonly topic: PTopic,
+    private readonly topic: Topic,
     private readonly press: SurfacePoint,
   ) {
     super();
@@ -61,10 +61,10 @@ export class MultiDragTopicsState extends MovingState {
 
   protected record(): void {
     const moved = this.#formation?.start.filter(({ topic }) => isAlive(topic)) ?? [];
-    edit(this.map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
+    edit(this.map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) {
-        const values = [from, String(PMoveTypeEnum.onlyMe), topic.box.center];
-        step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+        const values = [from, String(MoveType.onlyMe), topic.box.center];
+        step.addMethod(topic, values, MethodId.method_Switch_Topic_Position);
       }
       const before = new Map(moved.map(({ topic, from }) => [topic, from]));
       moveCalloutsAlong(step, this.map, before);

@@ -1,14 +1,14 @@
 import { backEaseOut } from '../../foundation/easing.ts';
 import type { MapPoint, SurfacePoint } from '../../foundation/geometry/point.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';
 
 /** How far, in page pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
 const FLIGHT = { distance: 200, duration: 200 };
 
 /** Pans the map, so that the place that was pressed stays under the pointer. */
-export class PanMapState extends AState {
+export class PanMapState extends InteractionState {
   #held: MapPoint | undefined;
   #isFlying = false;
 

@@ -1,8 +1,8 @@
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** Two fingers zoom about the place of the press, which the idle state has remembered. */
-export class PinchToZoomState extends AState {
+export class PinchToZoomState extends InteractionState {
   constructor(private readonly first: GestureArgs) {
     super();
   }

@@ -1,17 +1,17 @@
-import { Math2 } from '../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
-import { type IBalloonable, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { PQuickMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind, QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
 
 /**
  * How far from the press a topic is created as the other end of a new relationship. In surface pixels: on a phone these are
@@ -20,13 +20,13 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuic
 const ASIDE = 400;
 
 /** A button of an item's quick menu is pressed. It acts at the release; a drag creates something where it ends. */
-export class QuickMenuInteractionState extends AState {
+export class QuickMenuInteractionState extends InteractionState {
   /** The item that was selected before: a new relationship starts there. */
   #previous: MapItem | null = null;
 
   constructor(
-    private readonly action: PQuickMenuActionEnum,
-    private readonly item: IBalloonable | null,
+    private readonly action: QuickMenuAction,
+    private readonly item: TopicHost | null,
     private readonly press: SurfacePoint,
   ) {
     super();
@@ -70,20 +70,20 @@ export class QuickMenuInteractionState extends AState {
     }
   }
 
-  #createTopic(): PTopic | null {
-    const { child, callout } = PUserWantedTopicType;
+  #createTopic(): Topic | null {
+    const { child, callout } = NewTopicKind;
     const topic = this.mapVC.createTopic(this.keys.shift ? callout : child);
     selectOnly(this.map, topic);
     return topic;
   }
 
   /** Connects the item selected before with this one. If there is no other, connects and returns a new floating topic. */
-  #createRelationship(item: MapItem): PTopic | null {
+  #createRelationship(item: MapItem): Topic | null {
     const start = this.#previous ?? item;
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = this.mapVC.createFloatingNear(Math2.randomishPointOnCircle(this.press, ASIDE));
+        const floating = this.mapVC.createFloatingNear(MathUtils.randomishPointOnCircle(this.press, ASIDE));
         createRelation(this.map, item, floating);
         return floating;
       });

@@ -3,7 +3,7 @@ import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { SeededRandom } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
-import { PImage } from '../../model/live/pictures/resources.ts';
+import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';
@@ -92,7 +92,7 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         'C\n  A\n    A1\n    (note)\n  B\nF\n  F1',
       );
       const { map, machina, comeToRest, stack, frames, topic } = hands;
-      const image = new PImage(map, { guid: idOf('image') });
+      const image = new ImageResource(map, { guid: idOf('image') });
       image.picture = { naturalWidth: 100, naturalHeight: 50 };
       topic('B').imageLoadedAndReady(image);
       comeToRest();

@@ -1,8 +1,8 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
-import { type IMapItem, isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { type DragTopicValues, move, movingWith } from '../../model/live/placement/moveBranch.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
@@ -13,7 +13,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   constructor(
     protected readonly values: DragTopicValues,
-    private readonly target: PTopic,
+    private readonly target: Topic,
     private readonly place: SurfacePoint,
   ) {
     super();
@@ -45,7 +45,7 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   /** Other users can go on while the menu is open, except with the topics that it is about. */
-  override isBusyWith(item?: IMapItem): boolean {
+  override isBusyWith(item?: MapObject): boolean {
     return item === this.target || this.#moving.has(item);
   }
 

@@ -1,10 +1,10 @@
 import { Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
-import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { ReaderMenuAction } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
+const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = ReaderMenuAction;
 
 /** How long tips are hidden while a button moves the map: a little longer than the animation, in milliseconds. */
 const ZOOM_MS = 251;
@@ -16,7 +16,7 @@ const NOWHERE: SurfacePoint = new Point(-1, -1);
  * The viewer's toolbar on the map. A press that begins on a button belongs to the toolbar until it ends, and acts when it
  * ends there too; every other press is the map's.
  */
-export class ReaderMenuGate extends AState implements Gate {
+export class ReaderMenuGate extends InteractionState implements Gate {
   #pressed = none;
 
   /** `openProduct` is what the first button does: it leads out of the map. */
@@ -61,7 +61,7 @@ export class ReaderMenuGate extends AState implements Gate {
     if (this.#pressed !== none) args.block = true;
   }
 
-  #run(action: PReaderMenuActionEnum): void {
+  #run(action: ReaderMenuAction): void {
     const { mapVC } = this;
     switch (action) {
       case Tessaly:

@@ -1,12 +1,12 @@
 import { type MapPoint, Point, Size } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { changeImageSize } from '../../model/live/formats/formats.ts';
-import type { IMapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 
 /** Width and height of a picture stay larger than this, in map units. */
 const LEAST_SIDE = 10;
@@ -23,12 +23,12 @@ const GROWTH: Partial<Record<KeyCommand, number>> = {
  * Resizes a topic's image by a frame around it: its right and bottom edges can be dragged, a tap beside them ends it. By
  * keyboard, arrows change the size and Enter applies it.
  */
-export class ResizeImageState extends AState {
+export class ResizeImageState extends InteractionState {
   /** Hosts may turn this off: width and height then follow the pointer independently. */
   static keepAspect = true;
 
   /** The image itself, without the room around it. */
-  readonly #image: RectF | undefined;
+  readonly #image: Rect | undefined;
   readonly #startSize: Size;
   #size: Size;
   /** Relative to `#startSize`. */
@@ -36,7 +36,7 @@ export class ResizeImageState extends AState {
   /** Where an edge was pressed, and the scale and size at that time; undefined while none is held. */
   #held: { readonly place: MapPoint; readonly scale: number; readonly size: Size } | undefined;
 
-  constructor(private readonly topic: PTopic) {
+  constructor(private readonly topic: Topic) {
     super();
     this.#image = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
     this.#startSize = wholeSize(this.#image?.width, this.#image?.height);
@@ -56,7 +56,7 @@ export class ResizeImageState extends AState {
     this.machina.parts.page.tellNextStep(null);
   }
 
-  override isBusyWith(item?: IMapItem): boolean {
+  override isBusyWith(item?: MapObject): boolean {
     return item === this.topic;
   }
 
@@ -99,7 +99,7 @@ export class ResizeImageState extends AState {
   #show(width: number, height: number): boolean {
     if (!this.#image || Math.min(width, height) <= LEAST_SIDE) return false;
     this.#size = wholeSize(width, height);
-    this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
+    this.mapVC.setResizeImageMenuRect(Rect.at(this.#image.LT, this.#size));
     return true;
   }
 

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import { RestingState } from '../machine/testing/hands.ts';
@@ -24,7 +24,7 @@ describe('text input', () => {
 
   it('that stays the same is no step, and an automatic one stays automatic', () => {
     const { map, machina, type, steps } = openIdle(OUTLINE);
-    const made = createSubtopic(map.topics[0] as PTopic);
+    const made = createSubtopic(map.topics[0] as Topic);
     selectOnly(map, made);
     steps.length = 0;
     type('Character');

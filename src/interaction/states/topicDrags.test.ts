@@ -8,7 +8,7 @@ import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { crowdedBranches } from '../../model/live/testing/tidiness.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -130,7 +130,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
 it('takes along the callouts of boundaries around it, and those of its relationships keep their place beside the middle', () => {
   const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
   const lines = [createBoundary(map, [topic('F')]), createRelation(map, topic('F1'), topic('G'))];
-  const { callout } = PUserWantedTopicType;
+  const { callout } = NewTopicKind;
   const callouts = lines.map((line) => {
     selectOnly(map, line);
     return createTopicByUser(map, callout);
@@ -156,7 +156,7 @@ it('takes along the callouts of boundaries around it, and those of its relations
 it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {
   const { map, topic, press, drop, centerOf, comeToRest, keys } = open('C\n  A\n    A1\n  B\nF');
   selectOnly(map, createBoundary(map, [topic('A')]));
-  const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+  const callout = createTopicByUser(map, NewTopicKind.callout);
   comeToRest();
   const place = String(callout?.box.center);
   press('A1');
@@ -240,7 +240,7 @@ describe('a topic that leaves its place in a column', () => {
     const { machina, map, drop, topic, centerOf, movedAfterUndo } = openColumn();
     const boundary = createBoundary(map, [topic('b')]);
     if (boundary) selectOnly(map, boundary);
-    const remark = createTopicByUser(map, PUserWantedTopicType.callout);
+    const remark = createTopicByUser(map, NewTopicKind.callout);
     const apart = () => String(remark?.box.center.minus(centerOf('b')));
     const before = apart();
     selectOnly(map, topic(held));

@@ -1,7 +1,7 @@
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
 import {
   centersBefore,
@@ -11,7 +11,7 @@ import {
 } from '../../model/live/placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../../model/live/placement/moveCalloutsAlong.ts';
 import { updateSiblingOrder } from '../../model/live/placement/siblingOrder.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { MovingState } from './movingState.ts';
 
 /** Moves one topic, with everything that moves along, to a new place or to a new parent. */
@@ -24,7 +24,7 @@ export abstract class TopicMoveState extends MovingState {
     if (!values) return;
     const { lastSelected: topic, oldPoint, moveType, deltas } = values;
     if (!isAlive(topic)) return;
-    edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
+    edit(this.map, EditKind.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
       mirrorAfterMove(step, values);
       const before = centersBefore(values);
@@ -36,7 +36,7 @@ export abstract class TopicMoveState extends MovingState {
   }
 
   /** Makes `target` the parent. The undo step for this includes the move. */
-  protected reParent(values: DragTopicValues, target: PTopic): void {
+  protected reParent(values: DragTopicValues, target: Topic): void {
     this.forgetMove();
     switch_Topic_Parent(values, target);
     // The new parent gives it another place than the one where it was dropped.

@@ -1,19 +1,19 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
-import { type IMapItem, isAlive, isTopic } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { isAlive, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
-import type { MachinaParts } from '../machine/parts.ts';
-import { AState } from '../machine/state.ts';
+import type { StateMachineParts } from '../machine/parts.ts';
+import { InteractionState } from '../machine/state.ts';
 
-const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
+const textOf = (item: Topic | Relationship) => (isTopic(item) ? item.text : item.textNode.text);
 
 /** Text boxes turn every line break into "\n". */
 const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
@@ -22,7 +22,7 @@ const isSameText = (typed: string, text: string) => typed === text.replaceAll('\
 interface Made {
   readonly step: object | undefined;
   /** What was selected before the item was created. */
-  readonly before: IMapItem | null;
+  readonly before: MapObject | null;
 }
 
 interface Typing {
@@ -36,7 +36,7 @@ interface Typing {
 }
 
 /** The text of an item is typed, in the page's text box or in that of a native host. */
-export class UserInputMenuState extends AState {
+export class UserInputMenuState extends InteractionState {
   #text: string | undefined;
   /** The press that ended the text is still under way. */
   #isPressed = false;
@@ -44,7 +44,7 @@ export class UserInputMenuState extends AState {
   readonly #before: string;
 
   constructor(
-    private readonly item: PTopic | PRelationship,
+    private readonly item: Topic | Relationship,
     private readonly typing: Typing = {},
   ) {
     super();
@@ -136,14 +136,14 @@ export class UserInputMenuState extends AState {
     // With its new text, the item may have become larger.
     if (textOf(item).getValue() === this.#before) return;
     if (isTopic(item)) mapVC.bringIntoSight(item);
-    else mapVC.bringAreaIntoSight(RectF.around(...item.label.area()));
+    else mapVC.bringAreaIntoSight(Rect.around(...item.label.area()));
   }
 
-  override isBusyWith(item?: IMapItem): boolean {
+  override isBusyWith(item?: MapObject): boolean {
     return item === this.item;
   }
 
-  override seenText(item: IMapItem): string | undefined {
+  override seenText(item: MapObject): string | undefined {
     return item === this.item ? this.#before : undefined;
   }
 
@@ -177,9 +177,9 @@ export class UserInputMenuState extends AState {
 }
 
 export function changeTopicText(
-  item: PTopic | PRelationship,
+  item: Topic | Relationship,
   text: string,
-  { webCloud }: Pick<MachinaParts, 'webCloud'>,
+  { webCloud }: Pick<StateMachineParts, 'webCloud'>,
 ): void {
   // An unchanged text must not make an undo step without effect, nor turn an automatic text into a typed one.
   if (!isAlive(item) || isSameText(text, textOf(item).getValue())) return;
@@ -188,7 +188,7 @@ export function changeTopicText(
     changeText(item, text);
     if (isFirst) webCloud.tryAutomaticLookUp(item);
   } else {
-    const kind = TRMainNameEnum.property_Change_Relation_Text;
+    const kind = EditKind.property_Change_Relation_Text;
     edit(item.map, kind, () => item.textNode.text.changeValue(text));
   }
 }

@@ -1,44 +1,44 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import { KEY_TABLE, type Shortcut } from '../keyTable.ts';
 import { KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
-import type { QTOneStateModel } from './step.ts';
+import type { TourStep } from './step.ts';
 import type { TourPage } from './tourParts.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const SELECT: QTOneStateModel = {
+const SELECT: TourStep = {
   zoneType: 'central',
   commandName: 'tap',
   commandPass: 'touch',
   description: 'select',
 };
-const OPENER: QTOneStateModel = {
+const OPENER: TourStep = {
   onMenu: true,
   zoneSelector: '#opener',
   commandName: 'tap',
   commandSelector: '#opener',
   description: 'open',
 };
-const PANEL: QTOneStateModel = {
+const PANEL: TourStep = {
   onMenu: true,
   zoneSelector: '#panel',
   commandName: 'tap',
   commandSelector: '@choice',
   description: 'choose',
 };
-const END: QTOneStateModel = { zoneType: 'map', commandName: 'tap', description: 'end' };
+const END: TourStep = { zoneType: 'map', commandName: 'tap', description: 'end' };
 
-const BUTTON = new RectF(20, 20, 44, 44);
+const BUTTON = new Rect(20, 20, 44, 44);
 
 /** A tour in a small map, on a page that only has the elements that a test puts there. */
-function begin(steps: readonly QTOneStateModel[]) {
+function begin(steps: readonly TourStep[]) {
   const hands = openIdle('C\n  A\nF');
   const elements = new Map([['#opener', BUTTON]]);
   const log: string[] = [];
@@ -131,7 +131,7 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
   const line = createRelation(map, topic('A'), topic('F'));
   click('C');
   expect(step()).toBe('line');
-  const { left, bottom } = RectF.around(...(line?.getPolyLine() ?? []));
+  const { left, bottom } = Rect.around(...(line?.getPolyLine() ?? []));
   click(machina.parts.mapVC.transform(new Point(left + 2, bottom - 2)));
   expect([step(), map.lastSelected]).toEqual(['end', line]);
 });
@@ -212,7 +212,7 @@ test('a panel that is gone is opened once more; what stays away is left out', ()
   const { elements, step, click } = begin([OPENER, PANEL, END]);
   const open = (opens: boolean) => {
     click(BUTTON.getCenter());
-    if (opens) elements.set('#panel', new RectF(100, 100, 200, 200));
+    if (opens) elements.set('#panel', new Rect(100, 100, 200, 200));
     return step();
   };
   expect(open(true)).toBe('choose');

@@ -1,7 +1,7 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import { selectionClear } from '../../model/live/selection.ts';
-import { isTimer, type QTOneStateModel } from './step.ts';
-import { QTDynamicState, type TourControl } from './stepGate.ts';
+import { isTimer, type TourStep } from './step.ts';
+import { type TourControl, TourStepState } from './stepGate.ts';
 import type { TourParts } from './tourParts.ts';
 import { holeOf } from './zones.ts';
 
@@ -12,7 +12,7 @@ const PAUSE = 100;
 export class QuickTour {
   /** While the tour is on, the map only gets the events that the current step asks for. */
   isON = false;
-  #steps: readonly QTOneStateModel[] = [];
+  #steps: readonly TourStep[] = [];
   #current = -1;
   /** Indices of the steps whose target was missing once; the next time, they are skipped. */
   readonly #retraced = new Set<number>();
@@ -79,7 +79,7 @@ export class QuickTour {
     const step = this.#steps[next];
     if (step) {
       this.#current = next;
-      this.parts.machina.setGate(new QTDynamicState(step, this.#guide()));
+      this.parts.machina.setGate(new TourStepState(step, this.#guide()));
       // If the step's target were missing, the new gate would have called `retrace` already, and changed `#current`.
       if (this.#current === next) this.#retraced.delete(next);
       return;
@@ -88,7 +88,7 @@ export class QuickTour {
     this.#stopNow(false);
   }
 
-  #isForPointer({ mouseOnly, touchOnly }: QTOneStateModel): boolean {
+  #isForPointer({ mouseOnly, touchOnly }: TourStep): boolean {
     return !(this.parts.machina.parts.settings.actionWasFinger ? mouseOnly : touchOnly);
   }
 
@@ -109,7 +109,7 @@ export class QuickTour {
     // The quick menu may have lost the item that it belonged to.
     this.parts.mapVC.setQuickMenuPos(null);
     const at = this.#current;
-    const isOpen = (step: QTOneStateModel) =>
+    const isOpen = (step: TourStep) =>
       !isTimer(step) &&
       !step.commandHitAnywhere &&
       this.#isForPointer(step) &&

@@ -1,5 +1,5 @@
 /** One step of the guided tour, as the page lists it. Options that are left out are off. */
-export interface QTOneStateModel {
+export interface TourStep {
   readonly id?: number;
   readonly title?: string;
   /** `mouseOnly`: skipped for users who press with a finger; `touchOnly`: skipped for all others. */
@@ -34,6 +34,6 @@ export const TEXT_STEPS = {
   k_CmdGoUserInput: '|Go|userInput',
 } as const;
 
-export const isTimer = ({ commandName }: QTOneStateModel): boolean => commandName === 'timer';
-export const isTextStep = ({ commandSelector }: QTOneStateModel): boolean =>
+export const isTimer = ({ commandName }: TourStep): boolean => commandName === 'timer';
+export const isTextStep = ({ commandSelector }: TourStep): boolean =>
   commandSelector === TEXT_STEPS.k_CmdIsUserInput;

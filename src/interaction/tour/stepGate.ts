@@ -10,11 +10,11 @@ import {
   type ShortcutArgs,
 } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
-import { AState } from '../machine/state.ts';
+import { InteractionState } from '../machine/state.ts';
 import { areaOf } from '../screenPlaces.ts';
 import { itemAt } from '../states/itemAt.ts';
 import { hasOwnEvent, isKeyAmong, isKeyStep } from './keySteps.ts';
-import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
+import { isTextStep, isTimer, TEXT_STEPS, type TourStep } from './step.ts';
 import type { TourParts } from './tourParts.ts';
 import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
@@ -46,7 +46,7 @@ type Placed = GestureArgs | HoverArgs;
  * The gate for one step of the guided tour. It blocks every event except those that the step asks for; their handlers are
  * added to this object when the step begins.
  */
-export class QTDynamicState extends AState implements Gate {
+export class TourStepState extends InteractionState implements Gate {
   readonly isStrict = true;
   #isDone = false;
   /** The press has rested for too long to be a tap, and has not moved since. */
@@ -57,7 +57,7 @@ export class QTDynamicState extends AState implements Gate {
   #window: Size | undefined;
 
   constructor(
-    private readonly step: QTOneStateModel,
+    private readonly step: TourStep,
     private readonly guide: TourControl,
   ) {
     super();

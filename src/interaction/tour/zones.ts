@@ -1,14 +1,14 @@
 /** What a step of the guided tour frames, and where that is now: in page pixels, since the veil lies over the page. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import { padMe, RectF } from '../../foundation/geometry/rect.ts';
+import { padMe, Rect } from '../../foundation/geometry/rect.ts';
 import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { getQuickMenuActionGeometry } from '../../view2d/menus/quickMenu.ts';
 import type { Hole } from '../../view2d/tour/balloon.ts';
 import { firstTopic, itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts';
-import { isTimer, type QTOneStateModel } from './step.ts';
+import { isTimer, type TourStep } from './step.ts';
 import type { TourParts } from './tourParts.ts';
 
 type ZoneParts = Pick<TourParts, 'machina' | 'mapVC' | 'page'>;
@@ -25,7 +25,7 @@ const LEAST = { mouse: 16, finger: 44 };
 const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
 
 /** The zones that are an item of the map, by name. */
-const ITEMS: Readonly<Record<string, (map: PMapDocument, text?: string) => MapItem | null | undefined>> = {
+const ITEMS: Readonly<Record<string, (map: MindMap, text?: string) => MapItem | null | undefined>> = {
   item: (map) => map.lastSelectedBalloonable,
   central: firstTopic,
   main: (map) => firstTopic(map)?.children.at(-1),
@@ -34,22 +34,22 @@ const ITEMS: Readonly<Record<string, (map: PMapDocument, text?: string) => MapIt
   boundary: ({ boundaries }) => boundaries.at(-1),
 };
 
-const BUTTONS: Readonly<Record<string, PQuickMenuActionEnum>> = {
-  qmaddrelation: PQuickMenuActionEnum.createRelationshipByDrag,
-  qmaddtopic: PQuickMenuActionEnum.createTopicByDrag,
-  qmoptions: PQuickMenuActionEnum.menuOptions,
+const BUTTONS: Readonly<Record<string, QuickMenuAction>> = {
+  qmaddrelation: QuickMenuAction.createRelationshipByDrag,
+  qmaddtopic: QuickMenuAction.createTopicByDrag,
+  qmoptions: QuickMenuAction.menuOptions,
 };
 
 /** Zones for the drop of something that is dragged out of the first topic: 1 is on its right, -1 on its left. */
 const AREAS: Readonly<Record<string, 1 | -1>> = { right_screen: 1, left_screen: -1 };
 
-export const itemOf = ({ zoneType = '', zoneSelector }: QTOneStateModel, map: PMapDocument) =>
+export const itemOf = ({ zoneType = '', zoneSelector }: TourStep, map: MindMap) =>
   ITEMS[zoneType]?.(map, zoneSelector) ?? null;
 
-const pageArea = ({ screen }: PMapDocument): RectF => RectF.at(Point.empty, screen.windowSize);
+const pageArea = ({ screen }: MindMap): Rect => Rect.at(Point.empty, screen.windowSize);
 
 /** The hole that the veil gets for a step. Returns null while the step's target is missing. */
-export function holeOf(step: QTOneStateModel, guide: ZoneParts): Hole | null {
+export function holeOf(step: TourStep, guide: ZoneParts): Hole | null {
   const { onMenu, zoneType, zoneSelector, zonePadding } = step;
   const { mapVC, page } = guide;
   if (onMenu) return zoneSelector ? framed(page.placeOf(zoneSelector), guide, zonePadding) : NO_HOLE;
@@ -70,7 +70,7 @@ export function holeOf(step: QTOneStateModel, guide: ZoneParts): Hole | null {
   return framed(pageArea(mapVC.p), guide, zonePadding);
 }
 
-function framed(place: RectF | null, { machina }: ZoneParts, padding?: string): Hole | null {
+function framed(place: Rect | null, { machina }: ZoneParts, padding?: string): Hole | null {
   if (!place) return null;
   const rect = padMe(place, padding);
   const least = machina.parts.settings.actionWasFinger ? LEAST.finger : LEAST.mouse;
@@ -81,7 +81,7 @@ function framed(place: RectF | null, { machina }: ZoneParts, padding?: string): 
   return { rect, center: null, radius: NO_CIRCLE };
 }
 
-function buttonHole(button: PQuickMenuActionEnum, { mapVC }: ZoneParts): Hole | null {
+function buttonHole(button: QuickMenuAction, { mapVC }: ZoneParts): Hole | null {
   const circle = getQuickMenuActionGeometry(mapVC.p, button);
   if (!circle) return null;
   const center = mapVC.transform(circle.center);
@@ -90,19 +90,19 @@ function buttonHole(button: PQuickMenuActionEnum, { mapVC }: ZoneParts): Hole | 
 }
 
 /** Highlights the button of the quick menu that the step is about. */
-export function lightButton({ zoneType = '' }: QTOneStateModel, map: PMapDocument): void {
+export function lightButton({ zoneType = '' }: TourStep, map: MindMap): void {
   const button = BUTTONS[zoneType];
   if (button) map.overlays.quickMenuAction = button;
 }
 
 /** Beside the first topic; where the window is too narrow for that, below or above it. */
-function dropArea(side: 1 | -1, { machina, mapVC }: ZoneParts): RectF | null {
+function dropArea(side: 1 | -1, { machina, mapVC }: ZoneParts): Rect | null {
   const topic = firstTopic(mapVC.p);
   const frame = topic && itemOnPage(mapVC, topic);
   // In the idle state nothing is being dragged any more: the press was lost.
   if (!frame || machina.isIt('IdleState')) return null;
   const page = pageArea(mapVC.p);
-  const area = new RectF(0, 0, page.width / 4, page.height / 4);
+  const area = new Rect(0, 0, page.width / 4, page.height / 4);
   const { x, y } = frame.getCenter();
   area.setCenter(new Point(x + side * (frame.width / 2 + ASIDE + area.width / 2), y));
   if (area.left >= TOOLS && area.right <= page.right) return area;
@@ -113,7 +113,7 @@ function dropArea(side: 1 | -1, { machina, mapVC }: ZoneParts): RectF | null {
 }
 
 /** Whether the step has had its effect. A tap may have hit a menu that covers the target instead. */
-export function isReached(step: QTOneStateModel, { machina, mapVC }: ZoneParts): boolean {
+export function isReached(step: TourStep, { machina, mapVC }: ZoneParts): boolean {
   const { zoneType = '', commandName, commandSelector } = step;
   const map = mapVC.p;
   if (zoneType === 'quickmenu') return map.overlays.quickMenu !== null;
@@ -124,7 +124,7 @@ export function isReached(step: QTOneStateModel, { machina, mapVC }: ZoneParts):
 }
 
 /** Whether a step with "only" accepts a press on this item: the kind of line that the zone names, else only the empty map. */
-export const isWanted = ({ zoneType }: QTOneStateModel, item: MapItem | null): boolean => {
+export const isWanted = ({ zoneType }: TourStep, item: MapItem | null): boolean => {
   if (zoneType === 'relation') return isRelationship(item);
   return zoneType === 'boundary' ? isBoundary(item) : item === null;
 };

@@ -1,22 +1,22 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
-import { ETieShape } from '../properties/enums.ts';
+import { TieShape } from '../properties/enums.ts';
 import type { Property } from '../properties/property.ts';
-import { IMapItem, newAlphas } from './item.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
+import { MapObject, newAlphas } from './item.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
 
 export interface CalloutHost {
   readonly visible: Property<boolean>;
 }
 
 /** A relationship or a boundary: it carries callouts, but no subtopics, and belongs to no tree itself. */
-export abstract class CalloutHost extends IMapItem {
+export abstract class CalloutHost extends MapObject {
   readonly alphas: Alpha[] = newAlphas();
   readonly betas: Alpha[] = [null];
-  readonly callouts: PTopic[] = [];
-  readonly relationships: PRelationship[] = [];
+  readonly callouts: Topic[] = [];
+  readonly relationships: Relationship[] = [];
 
   readonly isCentral = false;
   readonly isFloat = false;
@@ -24,7 +24,7 @@ export abstract class CalloutHost extends IMapItem {
   readonly isCallout = false;
   readonly mustHostCallouts = true;
   readonly level = 0;
-  readonly tieShapeOfChildren = ETieShape.straightTieShape;
+  readonly tieShapeOfChildren = TieShape.straightTieShape;
 
   /** The point from which callouts are placed, and at which the quick menu opens. */
   abstract getRefCenter(): MapPoint;
@@ -55,7 +55,7 @@ export abstract class CalloutHost extends IMapItem {
     return this.getRefPoint(angle);
   }
 
-  getRefRect(): RectF {
-    return RectF.around(this.getRefCenter());
+  getRefRect(): Rect {
+    return Rect.around(this.getRefCenter());
   }
 }

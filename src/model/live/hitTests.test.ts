@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { ETopicType } from '../properties/enums.ts';
+import { TopicType } from '../properties/enums.ts';
 import * as hits from './hitTests.ts';
-import { PBoundary } from './items/boundary.ts';
-import { PRelationship } from './items/relationship.ts';
-import { PTopic } from './items/topic.ts';
+import { Boundary } from './items/boundary.ts';
+import { Relationship } from './items/relationship.ts';
+import { Topic } from './items/topic.ts';
 import { selectionAdd } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -33,8 +33,8 @@ test('the topic on top is hit, but not what is hidden', () => {
 
 test('a topic on a line is found without a look at those far away', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1');
-  const line = new PRelationship(map, topic('C'), topic('A'));
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const line = new Relationship(map, topic('C'), topic('A'));
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
   callout.box.setPosition(new Point(5000, 0));
   const asked = vi.spyOn(topic('A1').box, 'contains');
   expect(hits.getIntersectedPTopic(map, callout.box.center)).toBe(callout);
@@ -59,7 +59,7 @@ test('a collapse sign is hit beside its topic', () => {
 
 test('curve handles are hit on selected relationships only', () => {
   const { map, topic } = openTestMap('C\n  A');
-  const relationship = new PRelationship(map, topic('C'), topic('A'));
+  const relationship = new Relationship(map, topic('C'), topic('A'));
   const handle = relationship.bezier.getCP(2);
   expect(hits.getIntersectedRelationshipCP(map, handle)).toBeNull();
   selectionAdd(map, relationship);
@@ -70,7 +70,7 @@ test('curve handles are hit on selected relationships only', () => {
 test('a finger may miss a curve and its handles by as much at every zoom, a mouse may not', () => {
   const { map, topic } = openTestMap('C\nF');
   topic('F').box.setPosition(new Point(600, 0));
-  const relationship = new PRelationship(map, topic('C'), topic('F'));
+  const relationship = new Relationship(map, topic('C'), topic('F'));
   const aside = new Point(0, 24);
   const found = () => {
     selectionAdd(map, relationship);
@@ -88,8 +88,8 @@ test('a finger may miss a curve and its handles by as much at every zoom, a mous
 test('the area of a map holds all that is seen of it', () => {
   const { map, topic } = openTestMap('C\n  A');
   expect(hits.getMapRect(map).count).toBe(2);
-  const boundary = new PBoundary(map, [topic('C')]);
-  const line = new PRelationship(map, topic('C'), topic('A'), {
+  const boundary = new Boundary(map, [topic('C')]);
+  const line = new Relationship(map, topic('C'), topic('A'), {
     control1polar: '1570,900',
     textNode: { text: 'a label' },
   });

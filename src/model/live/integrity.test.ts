@@ -9,7 +9,7 @@ import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
 import { cellOf } from '../properties/property.ts';
 import { clipboard } from './clipboard/clipboard.ts';
 import { changeCollapseTopic } from './commands/collapse.ts';
-import type { PMapDocument } from './map.ts';
+import type { MindMap } from './map.ts';
 import { getDB } from './storage/saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { allItems } from './walks.ts';
@@ -36,7 +36,7 @@ const FAR_REACHING = [
 ];
 
 /** Saves the map, opens it again, and expects the same state. */
-function expectSameWhenReopened(map: PMapDocument): void {
+function expectSameWhenReopened(map: MindMap): void {
   const states = [map, openTestMap(getDB(map)).map].map((each) => stateOf(each, { withOrder: false }));
   const [now, reopened] = states;
   const lost = now && reopened ? differences(now, reopened, 2) : [];
@@ -81,7 +81,7 @@ const FOLLOWED = [
 ];
 
 /** Automatic values that are out of date. Control points and dates are left out: they also depend on places and on the clock. */
-function outdatedValues(map: PMapDocument): string[] {
+function outdatedValues(map: MindMap): string[] {
   return [map, ...allItems(map)].flatMap(partsOf).flatMap(([owner, fields]) =>
     Object.keys(fields).filter((name) => {
       const cell = /^(control|date)/.test(name) ? undefined : cellOf(owner, name);

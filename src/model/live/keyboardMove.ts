@@ -1,12 +1,12 @@
 /** The arrow keys move the selection to the nearest topic, or with Ctrl to the next relationship or boundary. */
 import { Point } from '../../foundation/geometry/point.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { IMapItem } from './item.ts';
-import type { PBoundary } from './items/boundary.ts';
-import type { PRelationship } from './items/relationship.ts';
-import type { PTopic } from './items/topic.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { MapObject } from './item.ts';
+import type { Boundary } from './items/boundary.ts';
+import type { Relationship } from './items/relationship.ts';
+import type { Topic } from './items/topic.ts';
 import { lastTopic } from './lastPlace.ts';
-import type { PMapDocument } from './map.ts';
+import type { MindMap } from './map.ts';
 import { letSomeTopicBeSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
 import { dependenciesOf } from './walks.ts';
 
@@ -19,7 +19,7 @@ export enum MoveDirection {
 
 interface Way {
   /** The middle of the edge that the way crosses. */
-  from(rect: RectF, center: Point): Point;
+  from(rect: Rect, center: Point): Point;
   leadsTo(offset: Point): boolean;
 }
 
@@ -34,7 +34,7 @@ const WAYS: Record<MoveDirection, Way> = {
  * Selects the nearest topic beyond that edge of the selected one, however far to the side it stands. With nothing
  * selected, the way begins where the user was last.
  */
-export function keyboardMove(map: PMapDocument, direction: MoveDirection): void {
+export function keyboardMove(map: MindMap, direction: MoveDirection): void {
   if (map.lastSelected && letSomeTopicBeSelected(map)) return;
   const start = map.lastSelectedTopic ?? (map.lastPlace && lastTopic(map));
   const nearest = start && nearestTopic(map, start, WAYS[direction]);
@@ -43,7 +43,7 @@ export function keyboardMove(map: PMapDocument, direction: MoveDirection): void 
 }
 
 /** Adds the nearest topic on that side to the selection. If it is selected already, removes the last selected one instead. */
-export function extendSelection(map: PMapDocument, direction: MoveDirection): void {
+export function extendSelection(map: MindMap, direction: MoveDirection): void {
   const last = map.lastSelectedTopic;
   if (!last) {
     keyboardMove(map, direction);
@@ -55,10 +55,10 @@ export function extendSelection(map: PMapDocument, direction: MoveDirection): vo
 }
 
 /** Selects the relationships and boundaries one after the other, those of the selected topic first. */
-export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBoundary | undefined {
+export function selectLine(map: MindMap, step: 1 | -1): Relationship | Boundary | undefined {
   const { lastSelected } = map;
   const lines = [...map.relationships, ...map.boundaries].filter(({ isVisible }) => isVisible);
-  const items: readonly (IMapItem | null)[] = lines;
+  const items: readonly (MapObject | null)[] = lines;
   const at = items.indexOf(lastSelected);
   const first = lines.findIndex((line) => dependenciesOf(line).some((item) => item === lastSelected));
   const next = lines.at(at < 0 ? Math.max(0, first) : (at + step) % lines.length);
@@ -66,11 +66,11 @@ export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBo
   return next;
 }
 
-function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way | undefined): PTopic | undefined {
+function nearestTopic(map: MindMap, { guID, box }: Topic, way: Way | undefined): Topic | undefined {
   // Other programs may pass a direction that does not exist.
   if (!way) return undefined;
   const start = way.from(box.rect, box.center);
-  let nearest: PTopic | undefined;
+  let nearest: Topic | undefined;
   let shortest = Number.POSITIVE_INFINITY;
   for (const topic of map.topics) {
     if (topic.guID === guID || !topic.isVisible) continue;

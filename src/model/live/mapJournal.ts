@@ -1,8 +1,8 @@
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { ChangeNotes } from './changeNotes.ts';
-import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
+import { type MapItem, MapObject, type TopicHost } from './item.ts';
+import type { Topic } from './items/topic.ts';
 import type { CellBefore, Changes, Flight, Journal } from './journal.ts';
 import { isMapItem } from './walks.ts';
 
@@ -155,19 +155,19 @@ function changesOf(
     if (before.isAutomatic && cell.isAutomatic()) return;
     chosen.set(cell, before);
     const { owner, name } = cell;
-    if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
+    if (name === 'visible' && owner instanceof MapObject && isMapItem(owner) && isStill(owner)) {
       (before.value ? hidden : revealed).add(owner);
     }
   });
-  const boxes = new Map<PTopic, RectF>();
+  const boxes = new Map<Topic, Rect>();
   for (const [topic, { area, isStale }] of changeNotes.boxes) {
     if (!isStill(topic)) continue;
     const { rect } = topic.box;
     // The former size of a topic that was not measured is unknown, so it counts as unchanged.
-    const before = isStale ? RectF.at(area.LT, rect.getSize()) : area;
+    const before = isStale ? Rect.at(area.LT, rect.getSize()) : area;
     if (!before.equals(rect)) boxes.set(topic, before);
   }
-  const parents = new Map<PTopic, IBalloonable | null>();
+  const parents = new Map<Topic, TopicHost | null>();
   for (const [topic, parent] of changeNotes.parents) {
     if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);
   }

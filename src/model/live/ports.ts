@@ -1,19 +1,19 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { MapPoint, PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { PageEvents } from '../../ui/hooks.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
-import type { IMapItem } from './item.ts';
-import type { PMapDocument } from './map.ts';
+import type { MapObject } from './item.ts';
+import type { MindMap } from './map.ts';
 import type { GlobalLibrary } from './pictures/library.ts';
 import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 
-export interface IMeasureText {
+export interface Measurer {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
   measureTextWithFont(text: string, font: string): number;
   /** How many times wider letters are than in the font itself, when the system uses another font in its place. */
@@ -47,7 +47,7 @@ export interface PictureLoader {
 
 /** The user under whose name edits are recorded. */
 export interface MapUser {
-  readonly id: GuidD;
+  readonly id: Guid;
   readonly name: string;
   /** Colour text. */
   readonly color: string;
@@ -56,8 +56,8 @@ export interface MapUser {
 /** An undo step that is still being filled. Closing it twice does nothing, and so does filling a closed one. */
 export interface OpenStep {
   /** `kind` defaults to that of the step. Undo and redo restore places exactly only if they are passed as points. */
-  addMethod(item: IMapItem, values: readonly (string | Point)[], kind?: number): void;
-  addProperty(item: IMapItem, change: PropertyChange): void;
+  addMethod(item: MapObject, values: readonly (string | Point)[], kind?: number): void;
+  addProperty(item: MapObject, change: PropertyChange): void;
   flush(): void;
 }
 
@@ -101,7 +101,7 @@ export interface MapScreen {
   readonly rest: PagePoint;
   /** A random point in view, at least 5 % away from every edge. */
   randomPointOnScreenInWorld(): MapPoint;
-  getCurrentMatrix(): MatrixF;
+  getCurrentMatrix(): Matrix;
 }
 
 /** Objects that belong to one map, but are made by folders that this one must not import. */
@@ -114,7 +114,7 @@ export interface MapPorts {
   readonly settings: Settings;
   readonly surroundings: Surroundings;
   readonly frames: FrameLoop;
-  readonly measurer: IMeasureText;
+  readonly measurer: Measurer;
   readonly page: PageNotices;
   readonly pictures: PictureLoader;
   /** The built-in pictures and map styles. */
@@ -123,5 +123,5 @@ export interface MapPorts {
   /** Key of the map at the hosting service; set before a map is built, since picture addresses carry it. */
   activeMapKey(): string;
   user(): MapUser;
-  partsFor(map: PMapDocument): MapParts;
+  partsFor(map: MindMap): MapParts;
 }

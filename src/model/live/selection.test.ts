@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { PRelationship } from './items/relationship.ts';
-import { PTopic } from './items/topic.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Relationship } from './items/relationship.ts';
+import { Topic } from './items/topic.ts';
 import * as selection from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -10,13 +10,13 @@ import { openTestMap } from './testing/openTestMap.ts';
 function sample() {
   const { map, page, settings } = openTestMap();
   const topicAt = (x: number) => {
-    const topic = new PTopic(map);
+    const topic = new Topic(map);
     topic.box.setPosition(new Point(x, 0));
     return topic;
   };
   const [first, second, hidden] = [topicAt(0), topicAt(200), topicAt(400)];
   hidden.visible.setValue(false);
-  const relationship = new PRelationship(map, first, second);
+  const relationship = new Relationship(map, first, second);
   return { map, page, settings, first, second, relationship };
 }
 
@@ -36,7 +36,7 @@ test('many items are selected with one notice: visible ones, topics last', () =>
   selection.selectAll(map, true, true, true);
   expect(map.selectedItems).toEqual([relationship, first, second]);
   // The band touches the first topic's right edge.
-  selection.setSelectionRectangle(map, new RectF(first.box.rect.right, 0, 10, 10));
+  selection.setSelectionRectangle(map, new Rect(first.box.rect.right, 0, 10, 10));
   expect(map.selectedItems).toEqual([first]);
   selection.setSelectionRectangle(map, null);
   expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);

@@ -1,9 +1,9 @@
 /** Decides which items are visible: topics hide with their parent, or when it is collapsed; all others with what they hang on. */
 import { TimeStuff } from '../../foundation/timers.ts';
-import { TRMainNameEnum } from '../properties/edits.ts';
+import { EditKind } from '../properties/edits.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 import { dependenciesOf, isMapItem, itemsBelow, withDependencies } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;
@@ -28,10 +28,10 @@ export function refreshVisibility(item: MapItem): void {
 }
 
 /** What is selected, and all that it hangs on. */
-const workedOn = ({ selectedItems }: PMapDocument) => withDependencies(selectedItems.filter(isMapItem));
+const workedOn = ({ selectedItems }: MindMap) => withDependencies(selectedItems.filter(isMapItem));
 
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
-export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic = false): void {
+export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
   const held = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
   if (children.some((child) => held.has(child))) keepOpen(topic);
@@ -41,7 +41,7 @@ export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic 
 }
 
 /** Others have folded a branch in which this user works: it is hidden on this page only when something else is selected. */
-function keepOpen(topic: PTopic): void {
+function keepOpen(topic: Topic): void {
   const { eventSelectionChanged, openHere } = topic.map;
   if (openHere.size === 0) {
     // Commands may select several things one after the other.
@@ -58,21 +58,21 @@ function keepOpen(topic: PTopic): void {
 }
 
 /** Hides on this page, too, what others have folded. */
-export function foldHere(topic: PTopic): void {
+export function foldHere(topic: Topic): void {
   const { journal, openHere } = topic.map;
-  journal.record(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+  journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
     openHere.delete(topic);
     if (isAlive(topic)) refreshVisibility(topic);
   });
 }
 
 /** Called after the map was reopened: others may have folded the branch in which this user works. */
-export function unfoldAroundSelection(map: PMapDocument): void {
+export function unfoldAroundSelection(map: MindMap): void {
   const held = workedOn(map);
   const folded = [...held]
     .filter(isTopic)
     .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
-  map.journal.record(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+  map.journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
     for (const topic of folded) {
       keepOpen(topic);
       refreshVisibility(topic);
@@ -81,7 +81,7 @@ export function unfoldAroundSelection(map: PMapDocument): void {
 }
 
 /** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
-export function asOthersSeeIt<T>(map: PMapDocument, read: () => T): T {
+export function asOthersSeeIt<T>(map: MindMap, read: () => T): T {
   const open = [...map.openHere];
   if (open.length === 0) return read();
   try {

@@ -2,11 +2,11 @@
  * All ways of going over the map's items. No walk is recursive, since maps may be deeper than calls can nest. Each returns a
  * list, so that callers can move or delete the items while they go through it.
  */
-import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from './item.ts';
-import type { PTopic } from './items/topic.ts';
-import type { PMapDocument } from './map.ts';
+import { isBoundary, isRelationship, isTopic, type MapItem, type MapObject } from './item.ts';
+import type { Topic } from './items/topic.ts';
+import type { MindMap } from './map.ts';
 
-export const isMapItem = (item: IMapItem | null): item is MapItem =>
+export const isMapItem = (item: MapObject | null): item is MapItem =>
   isTopic(item) || isRelationship(item) || isBoundary(item);
 
 /** What an item cannot be without: a topic's parent, the topics inside a boundary, the ends of a relationship. */
@@ -17,8 +17,8 @@ export function dependenciesOf(item: MapItem): readonly MapItem[] {
 }
 
 /** The topics that this one hangs on, the nearest first. */
-export function ancestorsOf(topic: PTopic): PTopic[] {
-  const above: PTopic[] = [];
+export function ancestorsOf(topic: Topic): Topic[] {
+  const above: Topic[] = [];
   for (let host = topic.pTarent; host; host = host.pTarent) above.push(host);
   return above;
 }
@@ -32,7 +32,7 @@ export function withDependencies(items: Iterable<MapItem>): Set<MapItem> {
 }
 
 /** The topics without those that hang on others of them, at any depth. */
-export function withoutDescendants(topics: readonly PTopic[]): PTopic[] {
+export function withoutDescendants(topics: readonly Topic[]): Topic[] {
   const all = new Set<MapItem>(topics);
   return topics.filter(
     (topic) => ![...withDependencies([topic])].some((above) => above !== topic && all.has(above)),
@@ -46,11 +46,10 @@ function dependentsOf(item: MapItem): readonly MapItem[] {
 }
 
 /** The topics that hang directly on this one. */
-export const directlyBelow = ({ children, callouts }: PTopic): readonly PTopic[] =>
-  joined(children, callouts);
+export const directlyBelow = ({ children, callouts }: Topic): readonly Topic[] => joined(children, callouts);
 
 /** What hangs on a topic besides its subtopics. */
-const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapItem[] =>
+const besides = ({ callouts, boundaries, relationships }: Topic): readonly MapItem[] =>
   joined<MapItem>(callouts, joined<MapItem>(boundaries, relationships));
 
 /** Both lists as one. Copies nothing when one of them is empty, as few topics have anything but subtopics. */
@@ -102,23 +101,23 @@ function upwards<T>(starts: readonly T[], following: Following<T>, enters: Enter
 }
 
 /** A topic and its subtopics at every depth, without any callouts. */
-export const branchOf = (topic: PTopic) => walkDown([topic], ({ children }) => children);
+export const branchOf = (topic: Topic) => walkDown([topic], ({ children }) => children);
 
 /** A topic, its callouts, their callouts and so on, without any subtopics. */
-export const calloutsBelow = (topic: PTopic) => walkDown([topic], ({ callouts }) => callouts);
+export const calloutsBelow = (topic: Topic) => walkDown([topic], ({ callouts }) => callouts);
 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
-export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic]);
+export const branchWithCallouts = (topic: Topic) => branchesWithCallouts([topic]);
 
 /** The same for several topics. `enters` is called for each before those below it; false skips its whole branch. */
-export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
+export const branchesWithCallouts = (topics: readonly Topic[], enters?: Enters<Topic>) =>
   walkDown(topics, directlyBelow, enters);
 
 /**
  * For hosts and other programs that arrange maps: a topic and all below it, depth by depth, the callouts of each topic
  * before its subtopics. Gone through from the end, it gives each topic after all that hang on it.
  */
-export function breadthFirstTraversal(root: PTopic | null): PTopic[] {
+export function breadthFirstTraversal(root: Topic | null): Topic[] {
   const met = root ? [root] : [];
   // The loop also reaches the topics that it adds to the list.
   for (const { callouts, children } of met) for (const below of joined(callouts, children)) met.push(below);
@@ -137,14 +136,14 @@ function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
 }
 
 /** The topics without parent, as they lie over each other: the central one at the bottom. */
-export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
+export const rootsOf = ({ central, floats }: MindMap): Topic[] =>
   central ? [central, ...floats] : [...floats];
 
-const drawnIn = (branch: PTopic, enters: Enters<MapItem>): PTopic[] =>
+const drawnIn = (branch: Topic, enters: Enters<MapItem>): Topic[] =>
   walkDown<MapItem>([branch], dependentsOf, enters).filter(isTopic);
 
 /** The visible topics in drawing order, from the bottom up. A callout of a line between two trees belongs to the upper one. */
-export function topicsFromBottom(map: PMapDocument): PTopic[] {
+export function topicsFromBottom(map: MindMap): Topic[] {
   const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
     .reverse()
@@ -153,7 +152,7 @@ export function topicsFromBottom(map: PMapDocument): PTopic[] {
 }
 
 /** The same of one branch, with what hangs on its lines: for hosts and other programs that show it alone. */
-export const branchFromBottom = (topic: PTopic): PTopic[] => drawnIn(topic, visibleOnce(new Set()));
+export const branchFromBottom = (topic: Topic): Topic[] => drawnIn(topic, visibleOnce(new Set()));
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return dependentsOf(item);
@@ -162,14 +161,14 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
   return joined<MapItem>(above, joined<MapItem>(boundaries, relationships));
 }
 
-const seenIn = (branches: readonly PTopic[]): PTopic[] =>
+const seenIn = (branches: readonly Topic[]): Topic[] =>
   upwards<MapItem>(branches, topmostFirst, visibleOnce(new Set())).filter(isTopic);
 
 /** As `branchFromBottom`, but from the topmost topic down, as a pointer meets them. */
-export const branchFromTop = (topic: PTopic): PTopic[] => seenIn([topic]);
+export const branchFromTop = (topic: Topic): Topic[] => seenIn([topic]);
 
 /** The visible topics of the map from the topmost one down; with `among`, only those of them. */
-export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): PTopic[] {
+export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic[] {
   const roots = rootsOf(map).reverse();
   if (!among) return seenIn(roots);
   // Enters only branches that contain one of them, to be fast also where thousands of topics hang on one.
@@ -245,7 +244,7 @@ export function itemsBelow(
 }
 
 /** Every item of the map, after all that it hangs on. */
-export function allItems(map: PMapDocument): MapItem[] {
+export function allItems(map: MindMap): MapItem[] {
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) =>
     isRelationship(item) ? dependenciesOf(item).every((end) => passed.has(end)) : isEnclosed(item, passed);
   return [...everythingBelow(rootsOf(map), { entersCollapsed: true }, isReady)];

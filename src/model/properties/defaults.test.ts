@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import {
   automaticValue,
   BOUNDARY_DEFAULTS,
@@ -12,19 +12,19 @@ import {
   TOPIC_DEFAULTS,
   TOPIC_STYLE_DEFAULTS,
 } from './defaults.ts';
-import { TRItemTypeEnum } from './editEnums.ts';
-import { EPenWidth, ETieShape, ETopicType } from './enums.ts';
+import { ItemType } from './editEnums.ts';
+import { PenWidth, TieShape, TopicType } from './enums.ts';
 import type { Field, FieldTable, ValuesOf } from './fieldKinds.ts';
 import * as tables from './fields.ts';
 import { type CellOwner, type CellsOf, cellOf, cellsOf, defineCells, setUserValues } from './property.ts';
-import type { MapStyle, StyledMap, StyledTopic, TopicStyleEntry } from './styleRules.ts';
+import type { StyledMap, StyledTopic, StyleEntries, TopicStyleEntry } from './styleRules.ts';
 
 const {
   centralElement: CENTRAL,
   topicElement: TOPIC,
   calloutElement: CALLOUT,
   floatingElement: FLOATING,
-} = ETopicType;
+} = TopicType;
 let answers = 0;
 
 /** An item with the cells of its table, and whatever else the rules read of it. */
@@ -33,7 +33,7 @@ function item<F extends FieldTable, Own extends object>(
   defaults: object,
   own: Own,
   values: ValuesOf<F> = {},
-  itemType = TRItemTypeEnum.some,
+  itemType = ItemType.some,
 ): CellOwner & CellsOf<F> & Own {
   const made = {
     itemType,
@@ -63,11 +63,11 @@ const entry = (values: Entry, font = {}): TopicStyleEntry =>
   );
 
 function newMap(
-  entries: Partial<Record<ETopicType, TopicStyleEntry[]>>,
+  entries: Partial<Record<TopicType, TopicStyleEntry[]>>,
   rainbow = false,
   boundary = {},
 ): StyledMap {
-  const mapStyles: MapStyle = item(
+  const mapStyles: StyleEntries = item(
     tables.MAP_STYLE_FIELDS,
     MAP_STYLE_DEFAULTS,
     {
@@ -84,7 +84,7 @@ function newMap(
 
 function newTopic(
   map: StyledMap,
-  type: ETopicType,
+  type: TopicType,
   pTarent: StyledTopic | null = null,
   values: ValuesOf<typeof tables.TOPIC_FIELDS> = {},
 ) {
@@ -95,13 +95,7 @@ function newTopic(
     grandpaType: startsBranch ? type : (pTarent?.grandpaType ?? CENTRAL),
     level: startsBranch ? 0 : (pTarent?.level ?? 0) + 1,
   };
-  return item(
-    tables.TOPIC_FIELDS,
-    TOPIC_DEFAULTS,
-    place,
-    { topicType: type, ...values },
-    TRItemTypeEnum.topic,
-  );
+  return item(tables.TOPIC_FIELDS, TOPIC_DEFAULTS, place, { topicType: type, ...values }, ItemType.topic);
 }
 
 /** A topic at each level below a first one. */
@@ -141,12 +135,12 @@ test('ties have the width of their level, then one step less than the parent', (
   const central = newTopic(map, CENTRAL);
   expect(widths([central, ...branch(central, 6)])).toEqual([5, 4, 3, 2, 1, 0, 0]);
   expect(widths([newTopic(map, CALLOUT), newTopic(map, FLOATING)])).toEqual([2, 3]);
-  const wide = newTopic(map, CENTRAL, null, { tieWidth: EPenWidth.eightPenWidth });
+  const wide = newTopic(map, CENTRAL, null, { tieWidth: PenWidth.eightPenWidth });
   expect(widths(branch(wide, 2))).toEqual([6, 5]);
 });
 
 test('a topic takes the entry it names, else that of its branch and depth', () => {
-  const named = entry({ shape: 7, guid: GuidD.create() });
+  const named = entry({ shape: 7, guid: Guid.create() });
   const map = newMap({
     0: [named],
     [CENTRAL]: [entry({ shape: 4 }), entry({ shape: 5 }), entry({ shape: 6 })],
@@ -157,17 +151,17 @@ test('a topic takes the entry it names, else that of its branch and depth', () =
   expect(shapes).toEqual([5, 6, 6, 6, 6, 6]);
   const callout = newTopic(map, CALLOUT, central);
   expect(branch(callout, 1)[0]?.shape.getValue()).toBe(9);
-  const shapeOf = (styleId: GuidD) => newTopic(map, CENTRAL, null, { styleId }).shape.getValue();
-  expect([named.guid.getValue(), GuidD.create()].map(shapeOf)).toEqual([7, 4]);
+  const shapeOf = (styleId: Guid) => newTopic(map, CENTRAL, null, { styleId }).shape.getValue();
+  expect([named.guid.getValue(), Guid.create()].map(shapeOf)).toEqual([7, 4]);
 });
 
 test('on a rainbow map floating topics take the tie shape of the central one', () => {
   const entries = {
-    [CENTRAL]: [entry({ tieShape: ETieShape.elbowTieShape })],
-    [FLOATING]: [entry({ tieShape: ETieShape.angleTieShape })],
+    [CENTRAL]: [entry({ tieShape: TieShape.elbowTieShape })],
+    [FLOATING]: [entry({ tieShape: TieShape.angleTieShape })],
   };
-  expect(newTopic(newMap(entries, true), FLOATING).tieShape.getValue()).toBe(ETieShape.elbowTieShape);
-  expect(newTopic(newMap(entries), FLOATING).tieShape.getValue()).toBe(ETieShape.angleTieShape);
+  expect(newTopic(newMap(entries, true), FLOATING).tieShape.getValue()).toBe(TieShape.elbowTieShape);
+  expect(newTopic(newMap(entries), FLOATING).tieShape.getValue()).toBe(TieShape.angleTieShape);
 });
 
 test('a map without style entries still shows its topics', () => {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import { ItemType, MethodType } from './editEnums.ts';
 import {
   animationNameOf,
+  EditKind,
   getTRMethodType,
   invertKind,
   lastUserAction,
-  TRMainNameEnum,
-  TRMethodAliasEnum,
+  MethodId,
   toDeleteEnum,
   toTRMethodAliasEnum,
 } from './edits.ts';
@@ -38,14 +38,14 @@ test('the number of an edit tells what it does and how it is taken back', () => 
 });
 
 test('what is inverted twice is the same, and creating is taken back by deleting', () => {
-  const oneWay: number[] = [TRMainNameEnum.method_Create_MultiTopics, TRMainNameEnum.method_Create_CutPaste];
+  const oneWay: number[] = [EditKind.method_Create_MultiTopics, EditKind.method_Create_CutPaste];
   const formats: number[] = [281, 282, 283, 284];
-  for (const kind of Object.values(TRMethodAliasEnum)) {
+  for (const kind of Object.values(MethodId)) {
     const back = invertKind(kind);
     if (back === kind) continue;
     if (!oneWay.includes(kind)) expect(invertKind(back)).toBe(kind);
     const type = getTRMethodType(kind);
-    const isSwitch = type === TRMethodTypeEnum.switch || formats.includes(kind);
+    const isSwitch = type === MethodType.switch || formats.includes(kind);
     expect(getTRMethodType(back) === type).toBe(isSwitch);
   }
 });
@@ -53,12 +53,12 @@ test('what is inverted twice is the same, and creating is taken back by deleting
 test('what has no method or cannot be deleted is refused', () => {
   expect(toTRMethodAliasEnum(294)).toBe(294);
   expect(() => toTRMethodAliasEnum(1001)).toThrow('Method is Property');
-  expect(toDeleteEnum(TRItemTypeEnum.boundary)).toBe(143);
-  expect(() => toDeleteEnum(TRItemTypeEnum.map)).toThrow("don't delete map");
+  expect(toDeleteEnum(ItemType.boundary)).toBe(143);
+  expect(() => toDeleteEnum(ItemType.map)).toThrow("don't delete map");
 });
 
 test('every recorded field has a kind of edit', () => {
-  const kinds = new Set<number>([...Object.values(TRMainNameEnum), 9999]);
+  const kinds = new Set<number>([...Object.values(EditKind), 9999]);
   const ids = Object.values(tables).flatMap((table) => Object.values(table).map((field) => field.id));
   expect(ids.filter((id) => !kinds.has(id))).toEqual([]);
 });

@@ -3,7 +3,7 @@
  * shows on the map, and what it is about, where something else depends on that. Numbers up to 1000 are methods, the
  * others change a property.
  */
-import { type AnimationName, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import { type AnimationName, ItemType, MethodType } from './editEnums.ts';
 import { NO_PROPERTY_ID } from './fieldKinds.ts';
 
 /** How an edit is animated when the user makes it, on undo and redo, and when another user makes it. */
@@ -24,7 +24,7 @@ type About = 'places' | 'parents' | 'views';
 
 interface Edit<K extends number> {
   readonly kind: K;
-  readonly methodType: TRMethodTypeEnum;
+  readonly methodType: MethodType;
   readonly inverse: number;
   readonly word: string | undefined;
   readonly shown: Shown;
@@ -32,7 +32,7 @@ interface Edit<K extends number> {
 }
 
 const method =
-  (methodType: TRMethodTypeEnum) =>
+  (methodType: MethodType) =>
   <K extends number>(kind: K, inverse: number, word: string, shown = AT_ONCE, about?: About): Edit<K> => ({
     kind,
     methodType,
@@ -42,14 +42,14 @@ const method =
     about,
   });
 
-const create = method(TRMethodTypeEnum.create);
-const remove = method(TRMethodTypeEnum.delete);
-const exchange = method(TRMethodTypeEnum.switch);
+const create = method(MethodType.create);
+const remove = method(MethodType.delete);
+const exchange = method(MethodType.switch);
 
 // A changed property is undone by the same kind of edit, with its old and new values exchanged.
 const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE, about?: About): Edit<K> => ({
   kind,
-  methodType: TRMethodTypeEnum.create,
+  methodType: MethodType.create,
   inverse: kind,
   word,
   shown,
@@ -195,18 +195,18 @@ function numbersOf<T extends Record<string, Edit<number>>>(table: T): Numbers<T>
 }
 
 /** What a structural action does. */
-export const TRMethodAliasEnum = numbersOf(METHODS);
+export const MethodId = numbersOf(METHODS);
 
 const { property_Change_Topic_shape, property_Change_Boundary_shape, ...others } = numbersOf(PROPERTIES);
 /** What a property action changes. For hosts and other programs, two names differ in a letter from those of the edits. */
-export const TRPropertyNameEnum = {
+export const PropertyId = {
   ...others,
   property_Change_Topic_Shape: property_Change_Topic_shape,
   property_Change_Boundary_Shape: property_Change_Boundary_shape,
   some: NO_PROPERTY_ID,
 } as const;
 /** The kind of a whole edit; a stored kind that is not listed is kept as it stands. */
-export const TRMainNameEnum = { ...TRMethodAliasEnum, ...numbersOf(PROPERTIES) } as const;
+export const EditKind = { ...MethodId, ...numbersOf(PROPERTIES) } as const;
 
 const BY_KIND: ReadonlyMap<number, Edit<number>> = new Map(
   [...Object.values(METHODS), ...Object.values(PROPERTIES)].map((edit) => [edit.kind, edit]),
@@ -222,8 +222,8 @@ export function toTRMethodAliasEnum(kind: number): number {
   return kind;
 }
 
-export const getTRMethodType = (kind: number): TRMethodTypeEnum =>
-  BY_KIND.get(kind)?.methodType ?? TRMethodTypeEnum.create;
+export const getTRMethodType = (kind: number): MethodType =>
+  BY_KIND.get(kind)?.methodType ?? MethodType.create;
 
 /** The word shown beside an item that somebody else has just edited. */
 export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(kind)?.word;
@@ -251,19 +251,19 @@ export function animationNameOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 
 /** The kind of the edit that takes back an edit of this kind; serves for whole edits and for their single methods. */
 export const invertKind = (kind: number): number => BY_KIND.get(kind)?.inverse ?? kind;
 
-export function invertMethodType(type: TRMethodTypeEnum): TRMethodTypeEnum {
-  if (type === TRMethodTypeEnum.create) return TRMethodTypeEnum.delete;
-  return type === TRMethodTypeEnum.delete ? TRMethodTypeEnum.create : type;
+export function invertMethodType(type: MethodType): MethodType {
+  if (type === MethodType.create) return MethodType.delete;
+  return type === MethodType.delete ? MethodType.create : type;
 }
 
-const DELETE_KINDS: Partial<Record<TRItemTypeEnum, number>> = {
-  [TRItemTypeEnum.topic]: TRMainNameEnum.method_Delete_Topic,
-  [TRItemTypeEnum.relation]: TRMainNameEnum.method_Delete_Relation,
-  [TRItemTypeEnum.boundary]: TRMainNameEnum.method_Delete_Boundary,
+const DELETE_KINDS: Partial<Record<ItemType, number>> = {
+  [ItemType.topic]: EditKind.method_Delete_Topic,
+  [ItemType.relation]: EditKind.method_Delete_Relation,
+  [ItemType.boundary]: EditKind.method_Delete_Boundary,
 };
 
 /** The kind of edit that deletes an item of a kind. */
-export function toDeleteEnum(itemType: TRItemTypeEnum): number {
+export function toDeleteEnum(itemType: ItemType): number {
   const kind = DELETE_KINDS[itemType];
   if (kind === undefined) throw new Error("don't delete map");
   return kind;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
-import { TRItemTypeEnum } from './editEnums.ts';
-import type { EPenWidth } from './enums.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { ItemType } from './editEnums.ts';
+import type { PenWidth } from './enums.ts';
 import { enumField, type Field, flagField, guidField, storedOnly, textField } from './fieldKinds.ts';
 import {
   type CellOwner,
@@ -17,13 +17,13 @@ import {
 const FIELDS = {
   fillColor: textField(1009),
   refId: storedOnly(guidField()),
-  tieWidth: enumField<EPenWidth>(1010),
+  tieWidth: enumField<PenWidth>(1010),
   collapsed: flagField(1002),
   styleId: guidField(),
 } as const;
 
 class PlainItem implements CellOwner {
-  readonly itemType = TRItemTypeEnum.topic;
+  readonly itemType = ItemType.topic;
   automatic: Record<string, unknown> = { fillColor: 'red' };
   asked = 0;
   told: string[] = [];
@@ -108,7 +108,7 @@ test('changes of a part are recorded for the item that it belongs to', () => {
 test('cells are made when first used, and records take what the user set', () => {
   const item = newItem();
   expect(cellsOf(item)).toEqual([]);
-  const id = GuidD.create();
+  const id = Guid.create();
   item.styleId.setValue(id);
   item.tieWidth.getValue();
   item.fillColor.setValue('green');
@@ -124,6 +124,6 @@ test('cells are made when first used, and records take what the user set', () =>
 
 test('a field without a number cannot be edited, since undo would not find it', () => {
   const { styleId } = newItem();
-  expect(() => styleId.changeValue(GuidD.create())).toThrow('styleId');
+  expect(() => styleId.changeValue(Guid.create())).toThrow('styleId');
   expect(styleId.isAutomatic()).toBe(true);
 });

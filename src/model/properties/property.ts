@@ -2,21 +2,21 @@
  * A live item's value cell. A cell knows whether the user set its value or whether it follows the map's style; an
  * automatic value is computed at the first read and kept until its owner asks for a new one with `polish`.
  */
-import type { TRItemTypeEnum } from './editEnums.ts';
+import type { ItemType } from './editEnums.ts';
 import {
   type CellNames,
   type Field,
   type FieldTable,
   NO_PROPERTY_ID,
-  type TRPropertyTypeEnum,
   type ValueOf,
   type ValuesOf,
+  type ValueType,
 } from './fieldKinds.ts';
 
 /** What one edit did to one cell; values travel as texts. */
 export interface PropertyChange {
   readonly propertyName: number;
-  readonly propertyType: TRPropertyTypeEnum;
+  readonly propertyType: ValueType;
   readonly oldValue: string;
   readonly oldIsAuto: boolean;
   readonly value: string;
@@ -47,14 +47,14 @@ export interface CellNotes {
 export interface CellOwner {
   /** Only present while changes are noted. */
   readonly changeNotes?: CellNotes | undefined;
-  readonly itemType: TRItemTypeEnum;
+  readonly itemType: ItemType;
   /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
   readonly ancestor: CellOwner | null;
   /** None for the items of the built-in libraries, which nobody edits. */
   readonly recorder: ChangeRecorder | null;
   automaticValue<T>(name: string, field: Field<T>): T;
   /** Called after a cell holds its new value; the item may write or polish other cells in turn. */
-  propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void;
+  propertyChanged(name: string, id: number, code: ValueType): void;
 }
 
 export class Property<T> {
@@ -207,8 +207,8 @@ const CELLS = Symbol('cells');
 type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
 
 /**
- * Gives a class the cells of its table, once per class: `defineCells(PTopic.prototype, TOPIC_FIELDS)`, with the types
- * from `interface PTopic extends CellsOf<typeof TOPIC_FIELDS> {}`. A cell is made when it is first asked for, so the
+ * Gives a class the cells of its table, once per class: `defineCells(Topic.prototype, TOPIC_FIELDS)`, with the types
+ * from `interface Topic extends CellsOf<typeof TOPIC_FIELDS> {}`. A cell is made when it is first asked for, so the
  * many fields that a map only carries cost an item nothing.
  */
 export function defineCells(prototype: CellOwner, fields: FieldTable): void {

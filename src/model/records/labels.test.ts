@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { asFreshDTopic, asFreshTextNode, canBeTextNode } from './labels.ts';
 import { idOf } from './testing/fullMap.ts';
 
@@ -15,6 +15,6 @@ describe('labels', () => {
     const callout = asFreshDTopic(label);
     expect(canBeTextNode(callout)).toBe(true);
     expect(asFreshTextNode(callout)).toEqual(label);
-    expect(asFreshDTopic({}).guid).not.toBe(GuidD.empty);
+    expect(asFreshDTopic({}).guid).not.toBe(Guid.empty);
   });
 });

@@ -1,6 +1,6 @@
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
-import type { DCustomProperty } from './smallRecords.ts';
+import type { CustomPropertyRecord } from './smallRecords.ts';
 
 /** A custom property as the page gets it. */
 export interface SimpleCP {
@@ -12,7 +12,7 @@ export interface SimpleCP {
 }
 
 export const SimpleCP = {
-  from({ guid = GuidD.empty, name = '', data = '', type = 0 }: DCustomProperty): SimpleCP {
+  from({ guid = Guid.empty, name = '', data = '', type = 0 }: CustomPropertyRecord): SimpleCP {
     return { guid, name, data: data && base64.decode(data), type };
   },
 };

@@ -40,14 +40,14 @@ export const FADING_LAYERS = {
 export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
 
 /** What fades: an item or the map, with an opacity for each of its layers. */
-export interface IAlphaville {
+export interface Fadable {
   readonly alphas: Alpha[];
   /** Not used by the editor, but by other programs that fade something of their own along with the item. */
   readonly betas: Alpha[];
 }
 
 /** The tie of a topic comes later and goes sooner than the rest, so it has an opacity of its own. */
-export function setAlphas(item: IAlphaville, rest: Alpha, tie: Alpha): void {
+export function setAlphas(item: Fadable, rest: Alpha, tie: Alpha): void {
   for (const layer of ITEM_LAYERS) item.alphas[layer] = layer === ITEM_LAYER.tie ? tie : rest;
 }
 

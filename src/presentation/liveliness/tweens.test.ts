@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { HSLColor } from '../../foundation/colours/colors.ts';
 import * as EasingEquations from '../../foundation/easing.ts';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import { interpolatedColor } from './colorTween.ts';
 import { fakeLoop } from './testing/fakeFrames.ts';
@@ -48,7 +48,7 @@ describe('view matrices', () => {
   it('takes a view apart', () => {
     const values = extract(resetedAt(new Point(400, 300), new Point(10, 20), 2));
     expect(values).toEqual({ translation: new Point(380, 260), scaleX: 2, scaleY: 2, rotation: 0 });
-    expect(extract(MatrixF.identity.rotate(0.5)).rotation).toBeCloseTo(0.5);
+    expect(extract(Matrix.identity.rotate(0.5)).rotation).toBeCloseTo(0.5);
     const turned = rotatedAt(resetedAt(new Point(), new Point(), 3), new Point(), 0.5);
     expect(extract(turned).rotation).toBeCloseTo(-0.5);
     expect(onlyScaleAndTrans(extract(turned)).m11).toBeCloseTo(3);
@@ -71,11 +71,11 @@ describe('view matrices', () => {
 
   it('glides to the last matrix, also when cut short', () => {
     const { loop, frames } = fakeLoop();
-    const to = new MatrixF(3, 0, 0, 3, 10, 10);
-    const shown: MatrixF[] = [];
-    animateMatrix(loop, MatrixF.identity, to, (matrix) => shown.push(matrix));
+    const to = new Matrix(3, 0, 0, 3, 10, 10);
+    const shown: Matrix[] = [];
+    animateMatrix(loop, Matrix.identity, to, (matrix) => shown.push(matrix));
     frames.run(150, 150);
-    expect(shown[0]?.equals(interpolated(MatrixF.identity, to, 0.5))).toBe(true);
+    expect(shown[0]?.equals(interpolated(Matrix.identity, to, 0.5))).toBe(true);
     loop.animation.stop();
     expect(shown.at(-1)?.equals(to)).toBe(true);
   });

@@ -1,9 +1,9 @@
 /** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
 import { backEaseOut, cubicEaseIn, cubicEaseOut } from '../../foundation/easing.ts';
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import type { MapPoint, Size } from '../../foundation/geometry/point.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import { interpolatedP, interpolatedS, pointBy } from '../liveliness/tweens.ts';
@@ -24,10 +24,10 @@ type Screen = Pick<Viewport, 'setMatrix' | 'startPoint' | 'windowSize'>;
 interface Place {
   readonly center: MapPoint;
   readonly size: Size;
-  readonly matrix: MatrixF;
+  readonly matrix: Matrix;
 }
 
-function placeOf({ box: { center, size } }: PTopic, { startPoint, windowSize }: Screen): Place {
+function placeOf({ box: { center, size } }: Topic, { startPoint, windowSize }: Screen): Place {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
   return { center, size, matrix: resetedAt(startPoint, center, clamp(most, FAR, NEAR)) };
@@ -46,8 +46,8 @@ const overshooting = pointBy(backEaseOut);
  * start.
  */
 export function flyLens(
-  from: PTopic,
-  to: PTopic,
+  from: Topic,
+  to: Topic,
   screen: Screen,
   wantsLessMotion: boolean,
   onEnd: (how: ChainEnd) => void,
@@ -57,7 +57,7 @@ export function flyLens(
   const [start, end] = [placeOf(from, screen), placeOf(to, screen)];
   const middle = placeBetween(start, end, screen);
 
-  const select = (topic: PTopic) => {
+  const select = (topic: Topic) => {
     // Somebody else may have deleted it meanwhile.
     if (topic !== map.lastSelected && map.getTopicByUID(topic.guID)) selectOnly(map, topic);
   };
@@ -66,7 +66,7 @@ export function flyLens(
     overlays.focusLensSize = null;
     screen.setMatrix(end.matrix);
   };
-  const show = (center: MapPoint, size: Size, matrix: MatrixF) => {
+  const show = (center: MapPoint, size: Size, matrix: Matrix) => {
     overlays.focusLensCenter = center;
     overlays.focusLensSize = size;
     screen.setMatrix(matrix);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { PolarPoint, Size } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
@@ -126,7 +126,7 @@ test.each([false, true])(
     // The frame, and the sign that folds the branch.
     const marks = () => [showsSelected(a), a.box.getCollapseRect() !== null];
     selectOnly(map, a);
-    viewport.setMatrix(new MatrixF(5, 0, 0, 5, 5000, 0));
+    viewport.setMatrix(new Matrix(5, 0, 0, 5, 5000, 0));
     expect([isSeen(), ...marks()]).toEqual([false, true, true]);
     // The view is still on its way when the replay begins.
     viewport.zoomMapAnimate(1, a.box.center);
@@ -254,7 +254,7 @@ test('what blocks the map in the middle of a pan ends the presentation, and late
 
 test('flies through the recorded views and back, whatever is recorded meanwhile', () => {
   const { map, modes, frames, told, viewport } = present('C');
-  const at = (x: number) => new MatrixF(1, 0, 0, 1, x, 0);
+  const at = (x: number) => new Matrix(1, 0, 0, 1, x, 0);
   const x = () => viewport.matrix.offsetX;
   for (const place of [100, 200, 7]) {
     viewport.setMatrix(at(place));
@@ -276,12 +276,12 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
 
 test('a view that still glides is recorded and played from where it comes to rest', () => {
   const { map, modes, frames, viewport } = present('C');
-  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
   recMatrix(map);
   expect(map.viewPresentations[0]?.matrices.at(-1)?.matrix.m11).toBe(1);
-  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
   modes.playMatrices();
@@ -291,7 +291,7 @@ test('a view that still glides is recorded and played from where it comes to res
 
 test('a recorded view has the same middle in a window of any size', () => {
   const window = new Size(1000, 800);
-  const matrix = new MatrixF(2, 0, 0, 2, -300, -100);
+  const matrix = new Matrix(2, 0, 0, 2, -300, -100);
   const beamer = viewIn(new Size(500, 1000), { matrix, window });
   const middle = matrix.getCopy().invert().transform(window.toPoint().dividedBy(2));
   expect([beamer.m11, String(beamer.transform(middle))]).toEqual([1, '250,500']);
@@ -375,9 +375,9 @@ test('people who want less motion see the same as cuts', () => {
   frames.run(50);
   expect(shown(() => box.center).equals(home)).toBe(true);
 
-  viewport.setMatrix(new MatrixF(1, 0, 0, 1, 100, 0));
+  viewport.setMatrix(new Matrix(1, 0, 0, 1, 100, 0));
   recMatrix(map);
-  viewport.setMatrix(MatrixF.identity);
+  viewport.setMatrix(Matrix.identity);
   modes.playMatrices();
   frames.run(20, 20);
   expect(viewport.matrix.offsetX).toBe(100);

@@ -2,7 +2,7 @@ import { MathUtils } from 'three';
 import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../../interaction/machine/events.ts';
-import { AState } from '../../interaction/machine/state.ts';
+import { InteractionState } from '../../interaction/machine/state.ts';
 import {
   type CameraControl,
   type CameraState,
@@ -41,7 +41,7 @@ const APPROACH_LEFT = 0.8;
 const NO_DRAG = { x: 0, y: 0 };
 
 /** The scene is shown, and the user steers its camera. */
-export abstract class ControlsState3D extends AState {
+export abstract class ControlsState3D extends InteractionState {
   protected abstract readonly steer: CameraControl;
   #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
   /** Where the user has steered the camera. Flights don't change it. */

@@ -1,11 +1,11 @@
-import { AState } from '../../interaction/machine/state.ts';
+import { InteractionState } from '../../interaction/machine/state.ts';
 import type { Space } from './space.ts';
 
 const NO_WEBGL = 'This browser cannot show the map in 3D: its WebGL is missing or turned off.';
 const FAILED = 'The 3D view could not be loaded. Check the connection and try again, or reload the page.';
 
 /** Loads and builds the scene, while the map takes no input. If this state is left before, the map shows again at once. */
-export class LoadingState3D extends AState {
+export class LoadingState3D extends InteractionState {
   #isReady = false;
 
   constructor(

@@ -3,11 +3,11 @@ import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
 import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { changesOnlyViews } from '../../model/properties/edits.ts';
 import { fromObject3DFrame } from '../../model/records/cameraFrames.ts';
-import type { DObj3DFrame } from '../../model/records/presentationRecords.ts';
+import type { CameraFrameRecord } from '../../model/records/presentationRecords.ts';
 import { baselineOf } from '../../view2d/canvas/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
@@ -88,12 +88,12 @@ export class Stage {
   }
 
   /** Loads the fonts that the map needs. */
-  prepare(map: PMapDocument): Promise<void> {
+  prepare(map: MindMap): Promise<void> {
     return this.#typesetter.prepare(textsOf(topicsFromBottom(map)));
   }
 
   /** Builds the scene of the map as it is now, with the camera in front of it. */
-  build(map: PMapDocument): void {
+  build(map: MindMap): void {
     const { settings, flags, backdropOr } = this.#parts;
     const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
@@ -114,12 +114,12 @@ export class Stage {
     return scene;
   }
 
-  #describe(map: PMapDocument): SceneDescription {
+  #describe(map: MindMap): SceneDescription {
     return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
   }
 
   /** Builds the scene anew when the map changes, as other users may edit it. Returns a function that ends this. */
-  #follow(map: PMapDocument): () => void {
+  #follow(map: MindMap): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const isOver = new AbortController();
     const update = async () => {
@@ -184,12 +184,12 @@ export class Stage {
   }
 
   /** Where the camera is. */
-  get place(): DObj3DFrame {
+  get place(): CameraFrameRecord {
     return fromObject3DFrame(Object3DFrame.of(this.camera));
   }
 
   /** Flies from the camera's place through all places that are recorded with the map, and back. Ends a running flight. */
-  fly(map: PMapDocument): void {
+  fly(map: MindMap): void {
     const { flags, page } = this.#parts;
     this.#flight = flyThrough(recordedCamera3DFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { type MapWithHistory, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
@@ -164,7 +164,7 @@ test.each([
   const guests = [party.join(), party.join()];
   guests.forEach(({ opened: { map } }, at) => {
     select(map, 'A');
-    addIcon(map, GuidD.from(chosen[at] ?? ''));
+    addIcon(map, Guid.from(chosen[at] ?? ''));
   });
   party.settle();
   const seen = guests.map(({ opened }) => opened.topic('A').icons.map(({ guID }) => guID));
@@ -173,7 +173,7 @@ test.each([
   guests[0]?.opened.stack.undo();
   party.settle();
   expect(guests.map(({ opened }) => opened.topic('A').icons.map(({ guID }) => guID))).toEqual(
-    guests.map(() => [GuidD.from(chosen[1] ?? '')]),
+    guests.map(() => [Guid.from(chosen[1] ?? '')]),
   );
 });
 

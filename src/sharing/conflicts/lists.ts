@@ -11,14 +11,14 @@ import {
   type ListForm,
   withEntriesOf,
 } from '../../history/lists.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import { ASPECT, type SharedValue, type ValueKey } from '../values.ts';
 import { applyStepToNote, NOTE } from './notes.ts';
 
 /** All lists but notes. Those that only give an order are left out, as their entries are items with values of their own. */
 const LISTS: ReadonlyMap<string, ListForm> = new Map([
-  [String(TRPropertyNameEnum.property_Change_Topic_link), LINK_LIST],
+  [String(PropertyId.property_Change_Topic_link), LINK_LIST],
   [ASPECT.icons, ID_LIST],
   [ASPECT.enclosed, ID_LIST],
 ]);

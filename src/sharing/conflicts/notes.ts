@@ -3,7 +3,7 @@
  * were apart can be joined without the text that both began with.
  */
 
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import {
   changeLines,
   type Line,
@@ -14,12 +14,12 @@ import {
   textsOf,
 } from '../../foundation/texts/mergeNotes.ts';
 import { linesOf, noteOf } from '../../foundation/texts/noteLines.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import type { ValueKey } from '../values.ts';
 import type { TextWithChanges } from './lists.ts';
 
-export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+export const NOTE = String(PropertyId.property_Change_Topic_note_html);
 
 const GONE = '-';
 const isGone = (id: string) => id.startsWith(GONE);
@@ -62,7 +62,7 @@ export function applyStepToNote(
 
 /** A line of a topic's note that two people have changed: it stands there twice. */
 export interface TwoVersions {
-  readonly topic: GuidD;
+  readonly topic: Guid;
   readonly versions: readonly string[];
 }
 

@@ -1,9 +1,9 @@
 /** Reads what a written value has replaced: if it reaches others late, it must not replace anything newer there. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
-import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { ASPECT, idsText, MAP_ID, textOfKey, type ValueKey } from '../values.ts';
 import { isList } from './lists.ts';
@@ -25,21 +25,21 @@ export interface Written {
 }
 
 /** All words on an item, as one text to compare. A note may be long, so an identifier made from it takes its place. */
-function wordsOf(item: IMapItem): string {
+function wordsOf(item: MapObject): string {
   if (!isTopic(item)) return isRelationship(item) ? item.textNode.text.getValue() : '';
   const links = item.link.getValue();
-  const note = item.hasNote ? GuidD.from(item.note.html.getValue()) : '';
+  const note = item.hasNote ? Guid.from(item.note.html.getValue()) : '';
   return [item.text.getValue(), note, links].filter(Boolean).join(' ');
 }
 
 /** What stood in a list of items before any of the changes. */
 function listBefore(
-  item: IMapItem | null,
+  item: MapObject | null,
   aspect: string,
   changes: readonly NotedChanges[],
 ): string | undefined {
   const lists = changes.map(({ changeNotes }) => {
-    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as PTopic['icons'];
+    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as Topic['icons'];
     return aspect === ASPECT.enclosed && isBoundary(item)
       ? changeNotes.formerFieldsOf(item).parents
       : undefined;
@@ -52,7 +52,7 @@ const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic 
 
 /** What the written values have replaced, by their keys. May also have other keys. */
 export function readReplaced(
-  map: PMapDocument,
+  map: MindMap,
   changes: readonly NotedChanges[],
   written: readonly ValueKey[],
 ): Map<string, Replaced> {
@@ -80,7 +80,7 @@ export function readReplaced(
 }
 
 /** What an aspect of an item holds now, in the same form. */
-export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
+export function readPresent(item: MapObject, aspect: string): Replaced | undefined {
   if (aspect === ASPECT.is) return wordsOf(item);
   if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
   if (aspect === ASPECT.icons && isTopic(item)) return idsText(item.icons);

@@ -1,6 +1,6 @@
 /** What people write on topics and relationships: the work that hurts most when it is lost. */
-import type { GuidD } from '../../foundation/guid.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import { splitLinks } from '../../model/records/links.ts';
 import type { Draft } from '../readStep.ts';
 import type { Participants } from '../thisPage.ts';
@@ -8,9 +8,9 @@ import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../v
 import { isList, mergeLists, type TextWithChanges } from './lists.ts';
 import { joinNotes, NOTE, type TwoVersions } from './notes.ts';
 
-export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
-export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
-export const LINKS = String(TRPropertyNameEnum.property_Change_Topic_link);
+export const TEXT = String(PropertyId.property_Change_Topic_Text);
+export const LABEL = String(PropertyId.property_Change_Relation_Text);
+export const LINKS = String(PropertyId.property_Change_Topic_link);
 export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 export const WORDS: ReadonlySet<string> = new Set([...TEXTS, NOTE, LINKS]);
 
@@ -107,13 +107,13 @@ const TIME_TO_READ = 3000;
 export function unreadWords(
   values: SharedValues,
   participants: Participants,
-  items: readonly GuidD[],
-): ReadonlyMap<GuidD, readonly string[]> {
+  items: readonly Guid[],
+): ReadonlyMap<Guid, readonly string[]> {
   const unread = items.map((id) => [id, unreadOn(values, participants, id)] as const);
   return new Map(unread.filter(([, words]) => words.length > 0));
 }
 
-function unreadOn(values: SharedValues, participants: Participants, id: GuidD): string[] {
+function unreadOn(values: SharedValues, participants: Participants, id: Guid): string[] {
   const { page } = participants;
   const deletion = values.get({ id, aspect: ASPECT.is });
   if (!deletion || deletion.text !== undefined) return [];
@@ -132,10 +132,10 @@ function unreadOn(values: SharedValues, participants: Participants, id: GuidD): 
 }
 
 /** What was written on an item, the last first. */
-export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
+export function wordsOn(values: SharedValues, id: Guid): SharedValue[] {
   const words = [...WORDS].map((aspect) => values.get({ id, aspect }));
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
 
-export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
+export const lastWordsOn = (values: SharedValues, id: Guid): SharedValue | undefined =>
   wordsOn(values, id)[0];

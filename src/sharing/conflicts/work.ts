@@ -2,8 +2,8 @@
  * The work that people have done on an item, by the shared values. A deletion takes all of it along, except words that its writer
  * did not know. An undo or redo takes back only the user's own work.
  */
-import { GuidD } from '../../foundation/guid.ts';
-import { TRMainNameEnum as Kinds, TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { Guid } from '../../foundation/guid.ts';
+import { EditKind, PropertyId } from '../../model/properties/edits.ts';
 import type { Draft } from '../readStep.ts';
 import {
   ASPECT,
@@ -20,14 +20,14 @@ import { isWords } from './words.ts';
 
 /** These only change how an item is shown, and don't count as work. */
 const VIEWS: ReadonlySet<number> = new Set([
-  Properties.property_Change_Topic_IsCollapsed,
-  Properties.property_Change_Topic_LayoutStructure,
+  PropertyId.property_Change_Topic_IsCollapsed,
+  PropertyId.property_Change_Topic_LayoutStructure,
 ]);
 
 /** Styles of the whole map also colour topics that nobody has worked on, so they don't count either. */
 const ABOUT_ALL: ReadonlySet<number> = new Set([
-  Kinds.property_Change_Map_mapStyles,
-  Kinds.property_Change_Map_hasRainbowStyle,
+  EditKind.property_Change_Map_mapStyles,
+  EditKind.property_Change_Map_hasRainbowStyle,
 ]);
 
 /** Whether somebody has written or chosen this property of an item. */
@@ -37,7 +37,7 @@ export const isChoice = (property: number, { kind }: SharedValue): boolean =>
 /** Empty and automatic values are no work. */
 const isWork = ({ aspect }: ValueKey, value: SharedValue): boolean =>
   Boolean(value.text) &&
-  value.text !== GuidD.empty &&
+  value.text !== Guid.empty &&
   !value.isAuto &&
   (aspect === ASPECT.icons || isChoice(Number(aspect), value));
 
@@ -46,8 +46,8 @@ interface Work extends ValueKey {
 }
 
 /** The values that hang other items on this one, which can't be without it. A boundary can, if it encloses other topics, too. */
-function hangingOn(values: SharedValues, id: GuidD): Work[] {
-  const isLost = (host: GuidD) => host === id || values.isDeleted(host);
+function hangingOn(values: SharedValues, id: Guid): Work[] {
+  const isLost = (host: Guid) => host === id || values.isDeleted(host);
   return values.hangingOn(id).flatMap((thing) => {
     const value = values.get(thing);
     if (!value || (thing.aspect === ASPECT.enclosed && !hostsIn(thing, value).every(isLost))) return [];
@@ -58,7 +58,7 @@ function hangingOn(values: SharedValues, id: GuidD): Work[] {
 }
 
 /** All work on an item, the latest first. */
-export function workOn(values: SharedValues, id: GuidD): Work[] {
+export function workOn(values: SharedValues, id: Guid): Work[] {
   const own = values.aspectsOf(id).flatMap((thing) => {
     const value = values.get(thing);
     return value && isWork(thing, value) ? [{ ...thing, value }] : [];
@@ -67,18 +67,18 @@ export function workOn(values: SharedValues, id: GuidD): Work[] {
 }
 
 /** The text by which a deletion tells what work its writer knew. */
-export const timesOfWork = (values: SharedValues, id: GuidD): string =>
+export const timesOfWork = (values: SharedValues, id: Guid): string =>
   workOn(values, id)
     .map(({ value }) => value.time)
     .join(',');
 
 /** The same for a deletion that is sent once more: its writer now also knows what has been done since. */
-export const alsoKnown = (values: SharedValues, id: GuidD, { knownWords = '' }: SharedValue): string =>
+export const alsoKnown = (values: SharedValues, id: Guid, { knownWords = '' }: SharedValue): string =>
   `${knownWords},${timesOfWork(values, id)}`;
 
 /** The value by which somebody has moved a topic, or one above it, out of a deleted branch without knowing of the deletion. */
-function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
-  const passed = new Set<GuidD>();
+function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedValue[] {
+  const passed = new Set<Guid>();
   let [item, before] = [id, deletion.goneWith];
   while (before && !passed.has(item)) {
     passed.add(item);
@@ -97,7 +97,7 @@ function savedBy(values: SharedValues, id: GuidD, deletion: SharedValue): Shared
 }
 
 /** The work on an item that the writer of its deletion did not know, the latest first. The item has to come back for it. */
-export function unknownWorkOn(values: SharedValues, id: GuidD, deletion: SharedValue): SharedValue[] {
+export function unknownWorkOn(values: SharedValues, id: Guid, deletion: SharedValue): SharedValue[] {
   if (deletion.text !== undefined) return [];
   const unknown = workOn(values, id)
     .filter((work) => deletion.isCareful || (work.id === id && isWords(work)))

@@ -1,6 +1,6 @@
-import type { GuidD } from '../../foundation/guid.ts';
-import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MapItem, MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectionRemove, selectThese } from '../../model/live/selection.ts';
 import type { IsInHand } from '../thisPage.ts';
 
@@ -10,13 +10,13 @@ import type { IsInHand } from '../thisPage.ts';
  */
 export class KeptSelection {
   /** What the user had selected before others deleted some of it. */
-  #chosen: readonly GuidD[] = [];
+  #chosen: readonly Guid[] = [];
   /** The selected items that are left. */
-  #left: readonly IMapItem[] = [];
+  #left: readonly MapObject[] = [];
   readonly #gone = new Set<MapItem>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly isInHand: IsInHand,
   ) {}
 

@@ -3,19 +3,19 @@
  * arrive, and looks only at what has changed. It never makes room for topics: such moves are values, too, from a step or `separateTopics`.
  */
 import { Point } from '../../foundation/geometry/point.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
-import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isBoundary, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { initVisibility } from '../../model/live/visibility.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { ELayoutType } from '../../model/properties/enums.ts';
+import { ItemType } from '../../model/properties/editEnums.ts';
+import { LayoutType } from '../../model/properties/enums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
@@ -74,11 +74,11 @@ class ChangedValues {
 /** What else a step of this page has changed in the map, so that it may differ from what the values say. */
 export interface LocalChanges {
   /** Topics that have another parent, or none because an undo has deleted it. */
-  readonly hung?: Iterable<PTopic>;
+  readonly hung?: Iterable<Topic>;
   /** Lists of siblings in which the order may have changed: an undo restores the old one. */
   readonly lists?: ReadonlySet<unknown>;
   /** Topics that may have moved. */
-  readonly moved?: Iterable<PTopic>;
+  readonly moved?: Iterable<Topic>;
 }
 
 export class MapUpdater {
@@ -93,7 +93,7 @@ export class MapUpdater {
   readonly #pendingDeletions = new Set<ValueKey>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly isInHand: IsInHand = () => false,
   ) {
@@ -107,34 +107,34 @@ export class MapUpdater {
   }
 
   /** The items that others have deleted, and that are still here. */
-  get pendingDeletions(): GuidD[] {
+  get pendingDeletions(): Guid[] {
     return Array.from(this.#pendingDeletions, ({ id }) => id);
   }
 
   /** The item under an identifier, if it is there. */
-  find(id: GuidD): IMapItem | null {
+  find(id: Guid): MapObject | null {
     if (id === MAP_ID) return this.map;
     return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
   }
 
   /** The identifier of what a topic belongs on, also when that is deleted. */
-  hostOf(topic: GuidD): GuidD {
+  hostOf(topic: Guid): Guid {
     return this.#parentLinks.intendedOf(topic).host;
   }
 
   /** Topics that float because what they belong on is gone. */
-  get orphans(): Iterable<PTopic> {
+  get orphans(): Iterable<Topic> {
     return this.#parentLinks.orphans;
   }
 
   /** Whether everybody has this picture. */
-  isKnown(picture: GuidD): boolean {
+  isKnown(picture: Guid): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
     return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
   /** Returns the topics that have moved, grown or become visible. */
-  update(kind: number, changed: Iterable<ValueKey>, besides: LocalChanges = {}): ReadonlySet<GuidD> {
+  update(kind: number, changed: Iterable<ValueKey>, besides: LocalChanges = {}): ReadonlySet<Guid> {
     const { journal } = this.map;
     return journal.record(kind, 'others', () => {
       this.#update(changed, besides);
@@ -167,7 +167,7 @@ export class MapUpdater {
   }
 
   /** Sorts subtopics in the order that people have given them, wherever they stand now. */
-  inSharedOrder(column: readonly PTopic[]): PTopic[] {
+  inSharedOrder(column: readonly Topic[]): Topic[] {
     return this.#siblings.inSharedOrder(column);
   }
 
@@ -185,15 +185,15 @@ export class MapUpdater {
    * The map has just been stored for the first time, and others start from its record: the map takes over the order of
    * items there, its whole numbers, and the layout that opening gives to all topics.
    */
-  adoptStored(stored: DMapDocument): void {
-    const isUntouched = (id: GuidD, aspect: string) => !this.values.get({ id, aspect });
+  adoptStored(stored: MapRecord): void {
+    const isUntouched = (id: Guid, aspect: string) => !this.values.get({ id, aspect });
     const { items } = loadOrder(stored);
     this.beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
     const firstTopic = items.find((item) => item.kind === 'topic')?.record;
     this.map.layout.setNullableValue(determineMapLayout(stored, firstTopic));
     for (const { guID, box, layout } of this.map.topics) {
       box.setPosition(Point.parse(String(box.position)));
-      if (isUntouched(guID, String(layout.field.id))) layout.setValue(ELayoutType.freeLayoutType);
+      if (isUntouched(guID, String(layout.field.id))) layout.setValue(LayoutType.freeLayoutType);
     }
     this.places.takeAsOpened();
     this.placeTopics();
@@ -229,23 +229,23 @@ export class MapUpdater {
   }
 
   /** Removes deleted items and makes new ones. Returns the new ones. */
-  #makeAndRemoveItems(changes: ChangedValues): GuidD[] {
+  #makeAndRemoveItems(changes: ChangedValues): Guid[] {
     const { map } = this;
     const items = changes.of(ASPECT.is);
-    const arrived: GuidD[] = [];
+    const arrived: Guid[] = [];
     const isOver = ({ id, value }: ChangedValue) =>
       value.text === undefined || this.values.itemsToRemake.has(id);
     const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.guID));
     const needed = neededFor(staying, this.values);
     for (const told of items) if (isOver(told)) this.#remove(told, needed);
-    const topics: PTopic[] = [];
+    const topics: Topic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
     for (const { id, value } of this.#hostsFirst(byAge)) {
       if (value.text === undefined || this.find(id)) continue;
-      if (value.itemType === TRItemTypeEnum.topic) {
+      if (value.itemType === ItemType.topic) {
         const topic = this.#lifecycle.makeTopic(id, value);
         if (topic) topics.push(topic);
-      } else if (value.itemType !== TRItemTypeEnum.customProperty) this.#lifecycle.expectLine(id, value);
+      } else if (value.itemType !== ItemType.customProperty) this.#lifecycle.expectLine(id, value);
     }
     for (const topic of topics) initVisibility(topic);
     arrived.push(...topics.map(({ guID }) => guID));
@@ -253,7 +253,7 @@ export class MapUpdater {
     const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));
     const hung = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
     const reclosed = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
-    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
+    const boundaries: Boundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#lifecycle.settleLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
     const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
@@ -289,25 +289,25 @@ export class MapUpdater {
       return;
     }
     this.values.itemsToRemake.delete(told.id);
-    if (item instanceof PCustomProperty) item.delete();
+    if (item instanceof CustomProperty) item.delete();
     else if (isMapItem(item)) this.#lifecycle.remove(item);
   }
 
   /** Whether some page is to bring a deleted item back, since the deletion was made without knowing all words on it. */
-  #isWaitedFor(id: GuidD): boolean {
+  #isWaitedFor(id: Guid): boolean {
     const value = this.values.get({ id, aspect: ASPECT.is });
     return value !== undefined && unknownWorkOn(this.values, id, value).length > 0;
   }
 
   /** The topics whose custom properties come, go or change places, and those that have come back with old ones. */
-  #ownersOf(changes: ChangedValues): PTopic[] {
+  #ownersOf(changes: ChangedValues): Topic[] {
     const items = changes.of(ASPECT.is).map(({ id, value }) => value.owner ?? id);
     const reordered = changes.of(ASPECT.properties).map(({ id }) => id);
     return [...items, ...reordered].map((id) => this.map.getTopicByUID(id)).filter(isTopic);
   }
 
-  #settleProperties(topic: PTopic): GuidD[] {
-    const arrived: GuidD[] = [];
+  #settleProperties(topic: Topic): Guid[] {
+    const arrived: Guid[] = [];
     const present = topic.customProperties.map(({ guID }) => guID);
     const known = new Set([...present, ...this.values.propertiesOf(topic.guID)]);
     if (known.size === 0) return arrived;
@@ -338,11 +338,11 @@ export class MapUpdater {
   }
 }
 
-const columnsOf = (topics: Iterable<PTopic>): Set<unknown> =>
+const columnsOf = (topics: Iterable<Topic>): Set<unknown> =>
   new Set(Array.from(topics, ({ pTarent }) => pTarent?.children));
 
 /** The lists in which an item stands among others of its kind. */
-function listsWith(item: IMapItem | null): unknown[] {
+function listsWith(item: MapObject | null): unknown[] {
   if (isTopic(item)) {
     const { map, parent } = item;
     return [map.topics, map.floats, parent?.callouts, isTopic(parent) && parent.children];

@@ -1,5 +1,5 @@
-import type { GuidD } from '../../foundation/guid.ts';
-import type { IMapItem } from '../../model/live/item.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MapObject } from '../../model/live/item.ts';
 import { lastUserAction } from '../../model/properties/edits.ts';
 import type { Participants } from '../thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
@@ -11,10 +11,10 @@ const ABOUT_OTHERS: ReadonlySet<string> = new Set([ASPECT.subtopics, ASPECT.abov
 export function noteLastUsers(
   things: readonly ValueKey[],
   values: SharedValues,
-  find: (id: GuidD) => IMapItem | null,
+  find: (id: Guid) => MapObject | null,
   participants: Participants,
 ): void {
-  const last = new Map<GuidD, SharedValue>();
+  const last = new Map<Guid, SharedValue>();
   for (const thing of things) {
     const value = values.get(thing);
     if (!value || ABOUT_OTHERS.has(thing.aspect)) continue;

@@ -2,26 +2,26 @@
  * Finds what others have done on an item since the step that an undo or redo takes back. Later steps of this page have been
  * undone by then, so whatever differs from what the step had left there is the work of others.
  */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { linesOf } from '../../foundation/texts/noteLines.ts';
 import {
+  type EditAction,
   isMethod,
   isProperty,
-  type TRAction,
-  type TRMethod,
-  type TRPropertyValue,
+  type MethodAction,
+  type ValueChange,
 } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
 import { DELETING_METHODS } from '../../history/itemMethods.ts';
 import { cellByNumber } from '../../history/propertyCells.ts';
 import { readStored } from '../../history/readStored.ts';
 import { recordOf } from '../../model/live/commands/itemRecords.ts';
-import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import { isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
-import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import { ItemType, MethodType } from '../../model/properties/editEnums.ts';
+import { PropertyId } from '../../model/properties/edits.ts';
 import { type FieldTable, NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import {
   BOUNDARY_FIELDS,
@@ -35,7 +35,7 @@ import {
 import { boundarySchema, relationshipSchema } from '../../model/records/lineRecords.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
-import { type DTopic, topicSchema } from '../../model/records/topicRecord.ts';
+import { type TopicRecord, topicSchema } from '../../model/records/topicRecord.ts';
 import { isList } from '../conflicts/lists.ts';
 import { NOTE } from '../conflicts/notes.ts';
 import { isChoice } from '../conflicts/work.ts';
@@ -68,13 +68,17 @@ function chosenIn(record: object, fields: FieldTable): Map<number, string> {
     const part = PARTS[name];
     const id = fields[name]?.id ?? NO_PROPERTY_ID;
     if (part) for (const [number, text] of chosenIn(Object(value), part)) chosen.set(number, text);
-    else if (id !== NO_PROPERTY_ID && value !== GuidD.empty) chosen.set(id, String(value));
+    else if (id !== NO_PROPERTY_ID && value !== Guid.empty) chosen.set(id, String(value));
   }
   return chosen;
 }
 
 /** Custom properties are compared by content, as undo may have brought them back with other identifiers. */
-const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Partial<DTopic>): string[] => [
+const entriesOf = ({
+  iconIds = [],
+  boundaryIds = [],
+  customProperties = [],
+}: Partial<TopicRecord>): string[] => [
   ...iconIds,
   ...boundaryIds,
   ...customProperties.map(({ name, data }) => `${name} ${data}`),
@@ -83,8 +87,8 @@ const entriesOf = ({ iconIds = [], boundaryIds = [], customProperties = [] }: Pa
 const comparable = (id: number, text = ''): string => (String(id) === NOTE ? linesOf(text).join('\n') : text);
 
 /** The boundaries around this topic alone that were made since the map was opened. */
-function newBoundariesAround(item: MapItem, values: SharedValues): PBoundary[] {
-  const isNew = ({ guID: id, parents }: PBoundary) =>
+function newBoundariesAround(item: MapItem, values: SharedValues): Boundary[] {
+  const isNew = ({ guID: id, parents }: Boundary) =>
     parents.length === 1 && values.get({ id, aspect: ASPECT.is });
   return isTopic(item) ? item.boundaries.filter(isNew) : [];
 }
@@ -96,7 +100,7 @@ const isTouched = (item: MapItem, values: SharedValues): boolean =>
   [...values.propertiesOf(item.guID)].length > 0;
 
 /** Whether somebody has written or chosen something there that the step had not left. */
-function isChanged(id: GuidD, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
+function isChanged(id: Guid, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
   const before = chosenIn(then, fields);
   return [...chosenIn(now, fields)].some(([number, text]) => {
     const told = values.get({ id, aspect: String(number) });
@@ -124,8 +128,8 @@ const carriesAny = (item: MapItem): boolean =>
 
 /** Whether a property has got a value of somebody else since the step. The undo of a later step here may have restored it. */
 function isReplaced(
-  item: IMapItem,
-  change: TRPropertyValue,
+  item: MapObject,
+  change: ValueChange,
   told: SharedValue | undefined,
   page: string,
 ): boolean {
@@ -134,7 +138,7 @@ function isReplaced(
   // The last value is by this page, and was not restored by an undo.
   if (!cell || !told || (told.page === page && !told.isBack)) return false;
   if (oldIsAuto || cell.isAutomatic()) return oldIsAuto !== cell.isAutomatic();
-  const isImage = propertyName === Properties.property_Change_Topic_image;
+  const isImage = propertyName === PropertyId.property_Change_Topic_image;
   return String(cell.getValue()) !== (isImage ? readStored(imageSchema, oldValue)?.guid : oldValue);
 }
 
@@ -144,10 +148,10 @@ interface Parts {
   readonly deletions: Deletions;
 }
 
-const hostsBefore = new WeakMap<TRMethod, GuidD | undefined>();
+const hostsBefore = new WeakMap<MethodAction, Guid | undefined>();
 
 /** What a deleted topic hung on. Cached, as each topic of its branch asks for it, and the record may hold a long note. */
-function hostBefore(deletion: TRMethod): GuidD | undefined {
+function hostBefore(deletion: MethodAction): Guid | undefined {
   if (!hostsBefore.has(deletion))
     hostsBefore.set(deletion, readStored(topicSchema, deletion.values[0])?.refId);
   return hostsBefore.get(deletion);
@@ -167,17 +171,17 @@ function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean 
 }
 
 /** Whether an undo or redo leaves out this part of its step. */
-export function isOthersWork(item: IMapItem, action: TRAction, parts: Parts): boolean {
+export function isOthersWork(item: MapObject, action: EditAction, parts: Parts): boolean {
   const { values, page } = parts;
   if (isProperty(action)) {
-    const id = item.itemType === TRItemTypeEnum.map ? MAP_ID : item.guID;
+    const id = item.itemType === ItemType.map ? MAP_ID : item.guID;
     const thing = { id, aspect: String(action.value?.propertyName) };
     // Of links and notes an undo removes only those of its step. Handles always differ, as others get a rounded place.
     if (!action.value || isList(thing) || isHandle(Number(thing.aspect))) return false;
     return isReplaced(item, action.value, values.get(thing), page);
   }
   if (!isMethod(action)) return false;
-  if (item instanceof PCustomProperty && action.methodType === TRMethodTypeEnum.delete) {
+  if (item instanceof CustomProperty && action.methodType === MethodType.delete) {
     const then = readStored(customPropertySchema, action.values[1]) ?? {};
     return isChanged(item.guID, item.getDB(), then, CUSTOM_PROPERTY_FIELDS, values);
   }

@@ -1,5 +1,5 @@
 /** Writes the values of this page: adds page and time, and sends those that belong together at once. */
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { type Replaced, readReplaced } from '../conflicts/replaced.ts';
 import { timesOfWork } from '../conflicts/work.ts';
@@ -18,7 +18,7 @@ export class Outgoing {
   #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly writer: Writer,
   ) {}

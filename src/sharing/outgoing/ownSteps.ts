@@ -2,13 +2,13 @@
  * Collects the steps made on this page, and reads what to send of them: the present values of everything that a step has changed.
  * An undo or redo leaves alone what others have changed since.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import { isMethod, isProperty, type TRAction, type TRMain } from '../../history/changeRecords.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { type EditAction, type EditRecord, isMethod, isProperty } from '../../history/changeRecords.ts';
 import type { Deletions } from '../../history/channel.ts';
-import { type IMapItem, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
-import { PCustomProperty } from '../../model/live/items/customProperties.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isAlive, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import { CustomProperty } from '../../model/live/items/customProperties.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
@@ -39,27 +39,27 @@ export interface OwnStep {
   /** The step is an undo or redo. */
   readonly isUndoOrRedo: boolean;
   readonly changes: readonly NotedChanges[];
-  readonly records: readonly TRMain[];
+  readonly records: readonly EditRecord[];
   /** What is sent to the others. */
   readonly fresh: readonly Draft[];
   /** What others have changed since: the step is not sent there, and the map has to show their values again. */
   readonly stale: readonly Draft[];
   /** Topics that may have moved, and those with another parent. */
-  readonly moved: ReadonlySet<PTopic>;
-  readonly hung: readonly PTopic[];
+  readonly moved: ReadonlySet<Topic>;
+  readonly hung: readonly Topic[];
   /** Items that come back although others have deleted them: somebody has worked on them here. */
-  readonly returning: readonly GuidD[];
+  readonly returning: readonly Guid[];
   /** Items that an undo or redo would have taken away, or given another text, had others not worked there since. */
   readonly kept: readonly MapItem[];
 }
 
 export class OwnSteps {
   #changes: NotedChanges[] = [];
-  #records: TRMain[] = [];
+  #records: EditRecord[] = [];
   #kept = new Set<MapItem>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly updater: MapUpdater,
     private readonly session: Pick<Session, 'page' | 'now' | 'news'>,
@@ -72,22 +72,22 @@ export class OwnSteps {
     return this.#records.length > 0;
   }
 
-  addRecords(records: readonly TRMain[]): boolean {
+  addRecords(records: readonly EditRecord[]): boolean {
     this.#records.push(...records);
     return !this.map.journal.isInEdit;
   }
 
   /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
-  leavesToOthers(item: IMapItem, action: TRAction, deletions: Deletions): boolean {
+  leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
-    const kept = item instanceof PCustomProperty ? item.container.topic : item;
+    const kept = item instanceof CustomProperty ? item.container.topic : item;
     const isNews = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
     if (isTheirs && isNews && isMapItem(kept)) this.#kept.add(kept);
     return isTheirs;
   }
 
   /** Everything since the last call as one step. `back` are deleted items that it has to bring back as well. */
-  takeStep(back: readonly GuidD[]): OwnStep {
+  takeStep(back: readonly Guid[]): OwnStep {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
@@ -154,10 +154,10 @@ export class OwnSteps {
 
   /** The new places of a step's topics. Of `edits`, the places before and after are noted for undo. */
   #readPlaces(
-    moved: ReadonlySet<PTopic>,
+    moved: ReadonlySet<Topic>,
     kind: number,
-    edits: readonly TRMain[] | undefined,
-    made: ReadonlySet<GuidD>,
+    edits: readonly EditRecord[] | undefined,
+    made: ReadonlySet<Guid>,
   ): Draft[] {
     const told = this.updater.places.readUnsent(moved);
     if (edits) this.stepPlaces.note(edits, this.#exchanges(told, made));
@@ -194,7 +194,7 @@ export class OwnSteps {
   }
 
   /** The deleted items that have to come back: those that were worked on here, those in `back`, and all that these need. */
-  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
+  #revivedBy(drafts: readonly Draft[], back: readonly Guid[]): Guid[] {
     const worked = new Set(drafts.filter(needsItem).map(({ id }) => id));
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
@@ -209,7 +209,7 @@ export class OwnSteps {
    * change, so that the value is as it was `before`. Recorded views and lists are always written, as they keep what others have
    * added; but a list that comes back with its item lacks that.
    */
-  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<GuidD>): boolean {
+  #isKept(draft: Draft, before: ReadonlyMap<string, string | undefined>, made: ReadonlySet<Guid>): boolean {
     const isBeside = draft.aspect === ASPECT.view || (isList(draft) && !made.has(draft.id));
     // `leavesToOthers` has decided before whether an item may be deleted.
     const value = !isBeside && !isDeletion(draft) && this.values.get(draft);
@@ -223,19 +223,19 @@ export class OwnSteps {
   }
 
   /** Others have deleted an item that the undo has made again, so it goes at once. Its record must not replace newer words. */
-  #goesAgain({ id }: Draft, made: ReadonlySet<GuidD>): boolean {
+  #goesAgain({ id }: Draft, made: ReadonlySet<Guid>): boolean {
     const told = this.values.get({ id, aspect: ASPECT.is });
     return told !== undefined && told.text === undefined && made.has(id) && this.#isOthers(told);
   }
 
   /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
-  #isThere({ id, aspect, content }: Draft, made: ReadonlySet<GuidD>): boolean {
+  #isThere({ id, aspect, content }: Draft, made: ReadonlySet<Guid>): boolean {
     const isBack = aspect === ASPECT.is && content.text !== undefined;
     return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getMapItemByUID(id) !== null;
   }
 
   /** The places before and after a step, for its undo. */
-  #exchanges(told: readonly PlaceDraft[], made: ReadonlySet<GuidD>): PlaceChange[] {
+  #exchanges(told: readonly PlaceDraft[], made: ReadonlySet<Guid>): PlaceChange[] {
     return told.map(({ id, host, aspect, content }) => {
       // A topic that was deleted may have been shown last in a place from a paste that was undone.
       const known = made.has(id) ? this.values.get({ id, aspect })?.text : undefined;
@@ -257,9 +257,9 @@ export class OwnSteps {
 }
 
 /** The values that an undo or redo has replaced on this map, by the records of the step. */
-function valuesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
+function valuesBefore(records: readonly EditRecord[]): ReadonlyMap<string, string | undefined> {
   const before = new Map<string, string | undefined>();
-  const note = (id: GuidD, aspect: string, text: string | undefined) => {
+  const note = (id: Guid, aspect: string, text: string | undefined) => {
     const key = textOfKey({ id, aspect });
     if (!before.has(key)) before.set(key, text);
   };

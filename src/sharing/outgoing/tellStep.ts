@@ -1,5 +1,5 @@
 /** Sends a step of this page to the others, and brings the map here to what they will see. */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isList } from '../conflicts/lists.ts';
@@ -98,7 +98,7 @@ function whereDeletedStood(changes: readonly NotedChanges[], updater: MapUpdater
 /** What may look different here after the step than on other pages. */
 const otherwiseHere = (
   fresh: readonly Draft[],
-  made: ReadonlySet<GuidD>,
+  made: ReadonlySet<Guid>,
   values: SharedValues,
 ): ValueKey[] => [
   ...fresh.filter((draft) => !isFinalOnce(draft)),

@@ -5,7 +5,7 @@
 
 import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { isSideLevel } from '../../model/live/clearance/column.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 
@@ -13,9 +13,9 @@ import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 const MOST = MARGIN.branch + 8;
 
 /** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
-export function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
-  const columns: PTopic[][] = [];
-  const seen = new Set<PTopic>();
+export function columnsOf(topics: Iterable<Topic>): Topic[][] {
+  const columns: Topic[][] = [];
+  const seen = new Set<Topic>();
   for (const topic of topics) {
     if (seen.has(topic)) continue;
     const column = sideOf(topic);
@@ -26,13 +26,13 @@ export function columnsOf(topics: Iterable<PTopic>): PTopic[][] {
 }
 
 /** Whether the middle of a column is as high as that of its topic. */
-export function isLevel(column: readonly PTopic[]): boolean {
+export function isLevel(column: readonly Topic[]): boolean {
   const host = column[0]?.pTarent;
   return !host || isSideLevel(host, column, boxOf);
 }
 
 /** The subtopics of these that stand in a level column. */
-export const levelBeside = (hosts: Iterable<PTopic>): ReadonlySet<PTopic> =>
+export const levelBeside = (hosts: Iterable<Topic>): ReadonlySet<Topic> =>
   new Set(
     columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
       .filter(isLevel)
@@ -40,7 +40,7 @@ export const levelBeside = (hosts: Iterable<PTopic>): ReadonlySet<PTopic> =>
   );
 
 /** The first two topics of a column with a gap between them, where something stood that is gone. */
-export function gapIn(column: readonly PTopic[]): [PTopic, PTopic][] {
+export function gapIn(column: readonly Topic[]): [Topic, Topic][] {
   const branches = column
     .map((topic) => ({ topic, area: topic.box.branchArea(boxOf) }))
     .sort((a, b) => a.area.top - b.area.top);
@@ -52,7 +52,7 @@ export function gapIn(column: readonly PTopic[]): [PTopic, PTopic][] {
 }
 
 /** The topics in those columns that have no gap. */
-export const closedIn = (topics: Iterable<PTopic>): ReadonlySet<PTopic> =>
+export const closedIn = (topics: Iterable<Topic>): ReadonlySet<Topic> =>
   new Set(
     columnsOf(topics)
       .filter((column) => gapIn(column).length === 0)

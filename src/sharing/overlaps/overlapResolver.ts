@@ -2,10 +2,10 @@
  * Decides which page makes room when people have put topics on each other without knowing it, at the same moment or while a
  * connection was broken. For each two topics it must be one page only, or several would answer each other for ever.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { ancestorsOf, branchWithCallouts } from '../../model/live/walks.ts';
 import { movesTopics } from '../../model/properties/edits.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
@@ -25,7 +25,7 @@ import { idsOf } from './placed.ts';
 import { type ColumnsBefore, type IsMine, type Pair, type Sides, separateTopics } from './separateTopics.ts';
 import { UnconfirmedTopics } from './unconfirmedTopics.ts';
 
-type Ids = ReadonlySet<GuidD>;
+type Ids = ReadonlySet<Guid>;
 
 /** How often a page moves the same topic aside. Several pages may never agree on a place for it, and have to stop. */
 const MOST_ANSWERS = 8;
@@ -34,19 +34,19 @@ export class OverlapResolver {
   /** Topics that were placed here, and that others may not have known when they placed theirs. */
   readonly #unconfirmed = new UnconfirmedTopics();
   /** The topics that this page has moved aside. */
-  readonly #aside = new Set<GuidD>();
+  readonly #aside = new Set<Guid>();
   /** Topics in `#unconfirmed` that this page has only moved aside, and that no step of its user has placed. */
-  readonly #answers = new Set<GuidD>();
+  readonly #answers = new Set<Guid>();
   /** How often this page has moved a topic aside since its user's last step with it. */
-  readonly #timesMovedAside = new Map<GuidD, number>();
+  readonly #timesMovedAside = new Map<Guid, number>();
   /**
    * The items that others have changed since the map was opened. They stay here when own steps change them later, as the undo of
    * such steps knows nothing of the others.
    */
-  readonly #touched = new Set<GuidD>();
+  readonly #touched = new Set<Guid>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly updater: MapUpdater,
     private readonly outgoing: Outgoing,
@@ -61,7 +61,7 @@ export class OverlapResolver {
     for (const id of placed) for (const notes of [this.#answers, this.#timesMovedAside]) notes.delete(id);
   }
 
-  noteTouched(id: GuidD): void {
+  noteTouched(id: Guid): void {
     this.#touched.add(id);
   }
 
@@ -114,8 +114,8 @@ export class OverlapResolver {
     // Deletions of others place no topics, but may leave a gap in a column.
     const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
     if (session.readOnly || sides.mine.size === 0 || isAlone) return;
-    const isPlacedByHand = (topic: PTopic) => this.isPlacedByHand(topic.guID);
-    const inSharedOrder = (column: readonly PTopic[]) => this.updater.inSharedOrder(column);
+    const isPlacedByHand = (topic: Topic) => this.isPlacedByHand(topic.guID);
+    const inSharedOrder = (column: readonly Topic[]) => this.updater.inSharedOrder(column);
     const moved = map.journal.record(NOT_BY_USER, 'others', () =>
       separateTopics(map, sides, {
         isPlacedByHand,
@@ -146,11 +146,11 @@ export class OverlapResolver {
   }
 
   /** Somebody has put the topic there by hand. */
-  isPlacedByHand(id: GuidD): boolean {
+  isPlacedByHand(id: Guid): boolean {
     return movesTopics(this.#toldPlaceOf(id)?.kind ?? NOT_BY_USER);
   }
 
-  #toldPlaceOf(id: GuidD): SharedValue | undefined {
+  #toldPlaceOf(id: Guid): SharedValue | undefined {
     const topic = this.map.getTopicByUID(id);
     return topic ? this.values.get(placeKeyOf(topic)) : undefined;
   }
@@ -159,19 +159,19 @@ export class OverlapResolver {
   #leftToMe(placed: Ids): Ids {
     const { ids } = this.#unconfirmed;
     // Others have hung it on a topic that was deleted here: so it floats, and is larger.
-    const isParentDeletedHere = (id: GuidD) => {
+    const isParentDeletedHere = (id: Guid) => {
       const host = this.values.get({ id: this.updater.hostOf(id), aspect: ASPECT.is });
       return host?.text === undefined && host?.page === this.session.page;
     };
     // Others have changed it without knowing that this page had moved it aside.
-    const isAside = (id: GuidD) => this.#aside.has(id) && !this.isPlacedByHand(id);
+    const isAside = (id: Guid) => this.#aside.has(id) && !this.isPlacedByHand(id);
     // It hangs on a branch that was moved here, which others did not know.
-    const isAlong = (id: GuidD) => {
+    const isAlong = (id: Guid) => {
       const topic = this.map.getTopicByUID(id);
       return topic !== null && ancestorsOf(topic).some(({ guID }) => ids.has(guID));
     };
     // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
-    const isOpenHere = (id: GuidD) => {
+    const isOpenHere = (id: Guid) => {
       const topic = this.map.getTopicByUID(id);
       return topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.openHere.has(above));
     };
@@ -192,7 +192,7 @@ export class OverlapResolver {
   }
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
-  #lastMoveOf(topic: PTopic): SharedValue | undefined {
+  #lastMoveOf(topic: Topic): SharedValue | undefined {
     const moves = [topic, ...ancestorsOf(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }

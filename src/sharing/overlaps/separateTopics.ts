@@ -4,14 +4,14 @@
  */
 import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { MARGIN } from '../../model/live/clearance/branches.ts';
 import { type LevelTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { boundaryCorners } from '../../model/live/measures/boundaryBox.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
@@ -22,11 +22,11 @@ import { idsOf } from './placed.ts';
 
 /** Two sides, of which neither knew what the other one did. */
 export interface Sides {
-  readonly mine: ReadonlySet<GuidD>;
-  readonly theirs: ReadonlySet<GuidD>;
+  readonly mine: ReadonlySet<Guid>;
+  readonly theirs: ReadonlySet<Guid>;
 }
 
-export type Pair = readonly [PTopic, PTopic];
+export type Pair = readonly [Topic, Topic];
 
 /**
  * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
@@ -39,22 +39,22 @@ export interface ColumnsBefore {
   /** Subtopics whose column was level with its topic. It becomes level again unless somebody has placed one of them by hand. */
   readonly level?: LevelTopics;
   /** Those of them in whose columns there was no gap. */
-  readonly closed?: ReadonlySet<PTopic>;
+  readonly closed?: ReadonlySet<Topic>;
 }
 
 interface Rules extends ColumnsBefore {
   /** Whether somebody has put the topic there by hand, so that it stays. */
-  isPlacedByHand(topic: PTopic): boolean;
+  isPlacedByHand(topic: Topic): boolean;
   /** A topic that the user holds stays, even when both topics were placed by hand. */
   isInHand: IsInHand;
   /** Sorts subtopics in the order that people have given them, as their present places may be wrong. */
-  inSharedOrder(column: readonly PTopic[]): readonly PTopic[];
+  inSharedOrder(column: readonly Topic[]): readonly Topic[];
   isMine?: IsMine;
 }
 
 /** Moves topics apart that the two sides have put on each other. Returns all that have moved. */
 export function separateTopics(
-  map: PMapDocument,
+  map: MindMap,
   sides: Sides,
   {
     isPlacedByHand,
@@ -64,11 +64,11 @@ export function separateTopics(
     level = new Set(),
     closed = new Set(),
   }: Rules,
-): Set<PTopic> {
+): Set<Topic> {
   const columns = columnsOf(level).filter((column) => !column.some(isPlacedByHand));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
-  const isTorn = (column: readonly PTopic[]) =>
+  const isTorn = (column: readonly Topic[]) =>
     column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
   const enclosed = enclosedPairs(map, sides, isMine);
@@ -116,7 +116,7 @@ export function separateTopics(
  * Brings a column back into its order: when two people type at the same time, both push the same topics, and some past others.
  * Returns the topics that it has moved.
  */
-function keepOrder(column: readonly PTopic[]): PTopic[] {
+function keepOrder(column: readonly Topic[]): Topic[] {
   if (!isUpset(column)) return [];
   const heights = column.map(({ box }) => box.center.y).sort((a, b) => a - b);
   let last = Number.NEGATIVE_INFINITY;
@@ -132,7 +132,7 @@ function keepOrder(column: readonly PTopic[]): PTopic[] {
   });
 }
 
-const isUpset = (column: readonly PTopic[]): boolean =>
+const isUpset = (column: readonly Topic[]): boolean =>
   column.some((topic, place) => {
     const above = column[place - 1]?.box;
     if (!above || above.center.y < topic.box.center.y) return false;
@@ -141,42 +141,42 @@ const isUpset = (column: readonly PTopic[]): boolean =>
   });
 
 /** A topic of each side, if their column is not level: each side has kept it level, but only with the topics that it knew. */
-function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
+function unevenPair(column: readonly Topic[], { mine, theirs }: Sides): Pair[] {
   if (isLevel(column)) return [];
   const one = column.find(({ guID }) => mine.has(guID));
   const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
   return one && other ? [[one, other]] : [];
 }
 
-const nameOf = (pair: readonly PTopic[]) =>
+const nameOf = (pair: readonly Topic[]) =>
   pair
     .map(({ guID }) => guID)
     .sort()
     .join(' ');
 
 /** False if the other topic of the pair hangs on this one, and would move along. */
-const canLeave = (topic: PTopic, pair: Pair) => {
+const canLeave = (topic: Topic, pair: Pair) => {
   const branch = branchWithCallouts(topic);
   return !pair.every((each) => branch.includes(each));
 };
 
-const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
+const isCovering = (a: Topic, b: Topic) => boxOf(a).isIntersecting(boxOf(b));
 
 /** Moves a branch to the nearest free place above or below, so that nothing else has to move. Returns all that have moved. */
-function goAside(topic: PTopic): readonly PTopic[] {
+function goAside(topic: Topic): readonly Topic[] {
   const branch = branchWithCallouts(topic);
   const way = offsetToFreePlace(branch, ['up', 'down']);
   moveBy(branch, way);
   return branch;
 }
 
-const isConcerned = ({ mine, theirs }: Sides, id: GuidD) => mine.has(id) || theirs.has(id);
+const isConcerned = ({ mine, theirs }: Sides, id: Guid) => mine.has(id) || theirs.has(id);
 
-const areApart = ({ mine, theirs }: Sides, topics: readonly PTopic[]) =>
+const areApart = ({ mine, theirs }: Sides, topics: readonly Topic[]) =>
   topics.some(({ guID }) => mine.has(guID)) && topics.some(({ guID }) => theirs.has(guID));
 
 /** Topics that lie on each other, one of each side. One that both sides have changed is compared with all topics of the map. */
-function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
+function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
   const concerned = visible.some((topic) => areApart(sides, [topic]))
     ? visible
@@ -199,12 +199,12 @@ function coveringPairs({ topics }: PMapDocument, sides: Sides): Pair[] {
  * Topics with a boundary, each with another topic through which it runs, or around it: one side has changed the other topic, and
  * the other side something in the branch with the boundary.
  */
-function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMine: IsMine): Pair[] {
+function enclosedPairs({ boundaries, topics }: MindMap, sides: Sides, isMine: IsMine): Pair[] {
   if (boundaries.length === 0) return [];
   const concerned = topics
     .filter(({ guID, isVisible }) => isConcerned(sides, guID) && isVisible)
     .map((topic) => ({ topic, box: boxOf(topic) }));
-  const around = ({ parents, callouts, boundaryShape }: PBoundary, host: PTopic): Pair[] => {
+  const around = ({ parents, callouts, boundaryShape }: Boundary, host: Topic): Pair[] => {
     const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
     const near = concerned.filter(({ box }) => box.isIntersecting(area));
     // Most topics are far away.
@@ -212,7 +212,7 @@ function enclosedPairs({ boundaries, topics }: PMapDocument, sides: Sides, isMin
     const inside = new Set([...parents, ...callouts].flatMap(branchWithCallouts));
     const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
     const branch = branchWithCallouts(host);
-    const isPair = (other: PTopic) =>
+    const isPair = (other: Topic) =>
       branch.some((topic) => areApart(sides, [topic, other]) && isMine([topic, other], false));
     return near
       .filter(({ topic, box }) => !inside.has(topic) && isThroughOrAround(line, box) && isPair(topic))

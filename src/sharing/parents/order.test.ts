@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
@@ -10,7 +10,7 @@ import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 
 test('what several people write between the same siblings at once stands there for everybody', () => {
@@ -19,7 +19,7 @@ test('what several people write between the same siblings at once stands there f
   const writeBelow = ({ opened: { map, topic } }: Guest, name: string, texts: string) => {
     select(map, name);
     for (const text of texts) {
-      const made = createTopicByUser(map, PUserWantedTopicType.sibling) ?? topic('C');
+      const made = createTopicByUser(map, NewTopicKind.sibling) ?? topic('C');
       changeText(made, text);
       select(map, made);
     }
@@ -54,7 +54,7 @@ test('what several people write between the same siblings at once stands there f
   expectOrder('AxyzBkuDwv');
 });
 
-const ICON = GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? '');
+const ICON = Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? '');
 
 const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
   'an icon on one of them'({ map }) {
@@ -67,7 +67,7 @@ const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
   },
   'a new one'({ map }) {
     select(map, 'P');
-    createTopicByUser(map, PUserWantedTopicType.child);
+    createTopicByUser(map, NewTopicKind.child);
   },
   'one that came from elsewhere'({ opened: { topic } }) {
     full_Switch_Topic_Parent(topic('F'), topic('P'));
@@ -96,7 +96,7 @@ test.each(Object.entries(STEPS))(
     select(ben.map, 'A');
     passSiblings(ben.map, 'down');
     select(ben.map, 'A');
-    createTopicByUser(ben.map, PUserWantedTopicType.sibling);
+    createTopicByUser(ben.map, NewTopicKind.sibling);
     expectAsTheyStand();
     ada.opened.stack.undo();
     expectAsTheyStand();
@@ -117,7 +117,7 @@ test('siblings that one has moved in turn keep their order through undo, redo an
   const write = (guest: Guest, beside: string, text: string) => {
     const above = guest.opened.topic('P').children.find((each) => each.text.getValue() === beside);
     select(guest.map, above ?? 'P');
-    const kind = above ? PUserWantedTopicType.sibling : PUserWantedTopicType.child;
+    const kind = above ? NewTopicKind.sibling : NewTopicKind.child;
     changeText(createTopicByUser(guest.map, kind) ?? topic('P'), text);
   };
   for (const text of 'ABD') write(ada, '', text);

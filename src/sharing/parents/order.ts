@@ -7,10 +7,10 @@
  * who do so at the same time would replace each other's lists. These values also say which topic has to stand above which when
  * room is made between the work of several people.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { inVisualOrder } from '../../model/live/placement/siblingOrder.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { Draft } from '../readStep.ts';
@@ -18,7 +18,7 @@ import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts'
 import type { Beginning } from './beginning.ts';
 
 interface Listed {
-  readonly guID: GuidD;
+  readonly guID: Guid;
 }
 
 type Order = (a: Listed, b: Listed) => number;
@@ -37,7 +37,7 @@ export class SiblingSorter {
   readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly beginning: Beginning,
   ) {}
@@ -51,7 +51,7 @@ export class SiblingSorter {
     for (const list of lists) {
       if (!isOfMapItems(list)) continue;
       if (whole.includes(list)) this.#sortWhole(list, aged);
-      else if (parentOfAll(list)) this.#sortAsShown(list as PTopic[]);
+      else if (parentOfAll(list)) this.#sortAsShown(list as Topic[]);
       else this.#sort(list);
     }
   }
@@ -73,7 +73,7 @@ export class SiblingSorter {
   }
 
   /** Custom properties keep the order that somebody has given them; later ones follow. */
-  settleProperties({ guID, customizeProperties }: PTopic): void {
+  settleProperties({ guID, customizeProperties }: Topic): void {
     const { customProperties } = customizeProperties;
     this.#sort(customProperties, this.#orderOf({ id: guID, aspect: ASPECT.properties }));
     if (customProperties.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
@@ -100,7 +100,7 @@ export class SiblingSorter {
     return told;
   }
 
-  inSharedOrder(column: readonly PTopic[]): PTopic[] {
+  inSharedOrder(column: readonly Topic[]): Topic[] {
     const siblings = column[0]?.pTarent?.children ?? [];
     return column.toSorted(this.#orderIn(siblings));
   }
@@ -123,7 +123,7 @@ export class SiblingSorter {
   }
 
   /** The topics that were made between others, the oldest first, except those that a later order of the whole list names. */
-  #madeBetween(list: readonly MapItem[], parent: PTopic): MadeBetween[] {
+  #madeBetween(list: readonly MapItem[], parent: Topic): MadeBetween[] {
     const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
       const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ASPECT.above }) ?? {};
@@ -144,7 +144,7 @@ export class SiblingSorter {
   }
 
   /** Sorts subtopics as they stand. The shared order only counts for those side by side, and for the two sides of their topic. */
-  #sortAsShown(list: PTopic[]): void {
+  #sortAsShown(list: Topic[]): void {
     const order = this.#orderIn(list);
     const shown = inVisualOrder(isSorted(list, order) ? list : list.toSorted(order));
     if (shown.every((topic, place) => topic === list[place])) return;
@@ -174,7 +174,7 @@ export class SiblingSorter {
   };
 
   /** Pictures were made when somebody first used them. */
-  #made(id: GuidD): number {
+  #made(id: Guid): number {
     const { values } = this;
     const value =
       values.get({ id, aspect: ASPECT.is }) ??
@@ -203,7 +203,7 @@ function changedPart<T>(list: readonly T[], before: readonly T[], aged: Readonly
 const isOfMapItems = (list: unknown): list is MapItem[] => Array.isArray(list) && isMapItem(list[0]);
 
 /** The topic whose subtopics these are; undefined for other lists. */
-function parentOfAll(list: readonly MapItem[]): PTopic | undefined {
+function parentOfAll(list: readonly MapItem[]): Topic | undefined {
   const [first] = list;
   const parent = isTopic(first) ? first.parent : null;
   return isTopic(parent) && parent.children === list && isAlive(parent) ? parent : undefined;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import type { MapWithHistory } from '../../history/testing/openWithHistory.ts';
@@ -21,10 +21,10 @@ import { select } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
-import { EImagePosition } from '../../model/properties/enums.ts';
+import { EditKind } from '../../model/properties/edits.ts';
+import { ImagePosition } from '../../model/properties/enums.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
-import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { ASPECT, isPlace, placeBeside, readKey, textOfKey, textOfValue } from '../values.ts';
 import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
@@ -61,7 +61,7 @@ test('what cannot be read is no place', () => {
   expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT), LEFT.reach)).toEqual(LEFT);
 });
 
-const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
+const PICTURE = Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
 const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 
 /** A topic's distance from its parent, or its place on the map if it has none. */
@@ -274,9 +274,9 @@ test('where letters are wider, subtopics stand as far from a long text as they w
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
-  const add = ({ opened: { map } }: Guest, host: GuidD, text: string) => {
+  const add = ({ opened: { map } }: Guest, host: Guid, text: string) => {
     select(map, host);
-    const topic = createTopicByUser(map, PUserWantedTopicType.child) ?? expect.fail('no topic');
+    const topic = createTopicByUser(map, NewTopicKind.child) ?? expect.fail('no topic');
     changeText(topic, text);
     party.settle();
     return topic.guID;
@@ -308,7 +308,7 @@ test('with a picture, a topic is as far from its parent as its siblings, also wh
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(12) });
   move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
   select(ada.opened.map, 'Beside it');
-  changeImagePosition(ada.opened.map, EImagePosition.imageLeft);
+  changeImagePosition(ada.opened.map, ImagePosition.imageLeft);
   changeTopicImage(ada.opened.map, PICTURE);
   party.settle();
   for (const { opened } of [ada, ben]) {
@@ -414,8 +414,8 @@ test('a topic that is taken elsewhere alone leaves its subtopics where they stan
   const { map, topic } = ada.opened;
   const places = () => party.guests.map(({ opened }) => String(opened.topic('A1').box.position));
   const before = places();
-  edit(map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
-    shift(step, topic('A'), new Point(0, 90), PMoveTypeEnum.onlyMe),
+  edit(map, EditKind.method_Switch_Topic_Position, (step) =>
+    shift(step, topic('A'), new Point(0, 90), MoveType.onlyMe),
   );
   party.settle();
   expect(places()).toEqual(before);

@@ -2,8 +2,8 @@
  * Where an undo or redo puts topics when others have changed places, too: where they would be without the step. Topics that
  * others have placed by hand stay there.
  */
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { movesOrReparents } from '../../model/properties/edits.ts';
 import type { OwnStep } from '../outgoing/ownSteps.ts';
@@ -20,7 +20,7 @@ import { shiftedPlace } from './places.ts';
 import type { PlaceToRestore, StepPlaces } from './stepPlaces.ts';
 
 interface Parts {
-  readonly map: PMapDocument;
+  readonly map: MindMap;
   readonly values: SharedValues;
   readonly page: string;
   readonly steps: StepPlaces;
@@ -70,7 +70,7 @@ function homesAround(
   { records, moved }: Pick<OwnStep, 'records' | 'moved'>,
   { values, steps }: Parts,
 ): Draft[] {
-  const around = new Set<PTopic>();
+  const around = new Set<Topic>();
   for (const topic of moved)
     for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
   const columns = [...around].filter(({ guID }) => steps.wasRoomMadeSince(placeBeside(guID), records));

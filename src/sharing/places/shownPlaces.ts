@@ -2,10 +2,10 @@
  * Places topics where the shared values say; where they say nothing, topics stand as when the map was opened. Also reads the new
  * places that others have to be told.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { drawnWidth } from '../../model/live/measures/drawnWidth.ts';
 import { isLeftOf } from '../../model/live/measures/growsLeft.ts';
@@ -26,7 +26,7 @@ import {
 
 /** A topic's way from what it hangs on; from the origin of the map when that is no topic. */
 interface Standing {
-  readonly host: GuidD;
+  readonly host: Guid;
   readonly way: Way;
 }
 
@@ -34,7 +34,7 @@ interface Opened extends Standing, Spot {}
 
 /** A place as it is sent, with the host that it is measured from. */
 export interface PlaceDraft extends Draft {
-  readonly host: GuidD;
+  readonly host: Guid;
 }
 
 /** Smaller distances between two places are only rounding errors, in map units. */
@@ -42,12 +42,12 @@ const SAME = 1 / 32;
 
 export class ShownPlaces {
   /** Only of topics that have been placed since the map was opened. */
-  readonly #placed = new Map<GuidD, Standing>();
+  readonly #placed = new Map<Guid, Standing>();
   /** Where the topics stood when the map was opened. */
-  readonly #opened = new Map<GuidD, Opened>();
+  readonly #opened = new Map<Guid, Opened>();
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly values: SharedValues,
     private readonly parentLinks: ParentLinks,
   ) {
@@ -61,12 +61,12 @@ export class ShownPlaces {
       this.#opened.delete(guID);
       this.#placed.delete(guID);
     }
-    const spots = new Map<PTopic, Opened>();
+    const spots = new Map<Topic, Opened>();
     for (const topic of topics) spotOf(topic, spots, openedAt);
     for (const [{ guID }, spot] of spots) this.#opened.set(guID, spot);
   }
 
-  #shownAt(id: GuidD): Standing | undefined {
+  #shownAt(id: Guid): Standing | undefined {
     return this.#placed.get(id) ?? this.#opened.get(id);
   }
 
@@ -74,7 +74,7 @@ export class ShownPlaces {
    * Moves topics to where the values say, with all that hangs on them. `changed` are topics that may have new values, `others`
    * may only have another size.
    */
-  place(changed: Iterable<PTopic>, others: Iterable<PTopic> = []): void {
+  place(changed: Iterable<Topic>, others: Iterable<Topic> = []): void {
     const news = new Set(changed);
     const waiting = new Set([...news, ...others].filter(isAlive));
     for (const topic of waiting)
@@ -82,7 +82,7 @@ export class ShownPlaces {
         this.#placed.set(topic.guID, this.#known(topic));
     // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
-    const spots = new Map<PTopic, Spot>();
+    const spots = new Map<Topic, Spot>();
     // The loop also visits what is added to the set meanwhile.
     for (const topic of waiting) {
       const spot = spotOf(
@@ -100,7 +100,7 @@ export class ShownPlaces {
   }
 
   /** Whether other pages can find the topic's place beside its present parent. */
-  isKnownToOthers(topic: PTopic): boolean {
+  isKnownToOthers(topic: Topic): boolean {
     const { guID: id } = topic;
     const host = hostOf(topic);
     if (this.#told(id, host)) return true;
@@ -108,12 +108,12 @@ export class ShownPlaces {
   }
 
   /** The places that others don't know yet, after these topics have moved, grown or been made. */
-  readUnsent(moved: Iterable<PTopic>): PlaceDraft[] {
+  readUnsent(moved: Iterable<Topic>): PlaceDraft[] {
     const drafts: PlaceDraft[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
-    const spots = new Map<PTopic, Spot>();
-    const spotAfter = (topic: PTopic, host: Spot) => {
+    const spots = new Map<Topic, Spot>();
+    const spotAfter = (topic: Topic, host: Spot) => {
       const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
       const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.guID));
@@ -125,7 +125,7 @@ export class ShownPlaces {
   }
 
   /** The places of these topics as they are shown here, whether others know them or not. */
-  readShown(topics: Iterable<PTopic>): Draft[] {
+  readShown(topics: Iterable<Topic>): Draft[] {
     return Array.from(topics, (topic) => {
       const shown = this.#shownAt(topic.guID);
       const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
@@ -137,7 +137,7 @@ export class ShownPlaces {
    * Where topics stand on the map, or stood last. Other pages need this if the topics have to float, or if somebody was hanging
    * others on them when they were deleted.
    */
-  readWhereStood(ids: Iterable<GuidD>): Draft[] {
+  readWhereStood(ids: Iterable<Guid>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.spotOnMap(id);
       const text = spot && textOfWay(wayBetween(ORIGIN, spot));
@@ -146,8 +146,8 @@ export class ShownPlaces {
   }
 
   /** Where the map shows a topic, or has shown it last. */
-  spotOnMap(id: GuidD): Spot | undefined {
-    const above = new Map<GuidD, Way>();
+  spotOnMap(id: Guid): Spot | undefined {
+    const above = new Map<Guid, Way>();
     for (let each = id; each !== MAP_ID; ) {
       const standing = this.#shownAt(each);
       if (!standing || above.has(each)) return undefined;
@@ -158,17 +158,17 @@ export class ShownPlaces {
   }
 
   /** A topic's place beside this host: the shown one, or the one that it would have if it hung there. */
-  textBeside(id: GuidD, host: GuidD): string | undefined {
+  textBeside(id: Guid, host: Guid): string | undefined {
     const shown = this.#shownAt(id);
     const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
     return way && textOfWay(way);
   }
 
-  #told(id: GuidD, host: GuidD): SharedValue | undefined {
+  #told(id: Guid, host: Guid): SharedValue | undefined {
     return this.values.get({ id, aspect: placeBeside(host) });
   }
 
-  #known(topic: PTopic): Standing {
+  #known(topic: Topic): Standing {
     const { guID: id } = topic;
     const host = hostOf(topic);
     const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
@@ -178,7 +178,7 @@ export class ShownPlaces {
     return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
   }
 
-  #wayBeside(id: GuidD, host: GuidD): Way | undefined {
+  #wayBeside(id: Guid, host: Guid): Way | undefined {
     const told = readWay(this.#told(id, host)?.text);
     if (told) return told;
     const [from, to] = [host === MAP_ID ? ORIGIN : this.#former(host), this.#former(id)];
@@ -186,7 +186,7 @@ export class ShownPlaces {
   }
 
   /** A topic's place while no way was sent for it: as an earlier version sent it, or as the map was opened. */
-  #former(id: GuidD): Spot | undefined {
+  #former(id: Guid): Spot | undefined {
     return readCorner(this.values.get({ id, aspect: ASPECT.at })?.text) ?? this.#opened.get(id);
   }
 
@@ -194,8 +194,8 @@ export class ShownPlaces {
    * The way of a topic that hangs on no other one. If its parent was deleted, it stays beside where that stood, until somebody
    * moves it. `stood` values tell where deleted branches were.
    */
-  #wayOnMap(id: GuidD): Way | undefined {
-    const ways: [GuidD, Way][] = [];
+  #wayOnMap(id: Guid): Way | undefined {
+    const ways: [Guid, Way][] = [];
     const above = new Set([id]);
     // The loop also visits what is added to the set meanwhile.
     for (const each of above) {
@@ -217,18 +217,18 @@ export class ShownPlaces {
     return undefined;
   }
 
-  #widthOf(id: GuidD): number | undefined {
+  #widthOf(id: Guid): number | undefined {
     const topic = this.map.getTopicByUID(id);
     return topic ? drawnWidth(topic) : undefined;
   }
 
   /** Follows the ways from the topmost topic down. That one is the last of them. */
-  #followAll(ways: readonly (readonly [GuidD, Way])[], from: Spot): Spot {
+  #followAll(ways: readonly (readonly [Guid, Way])[], from: Spot): Spot {
     return ways.reduceRight((spot, [id, way]) => follow(spot, way, this.#widthOf(id)), from);
   }
 
   /** A topic's place on the map. If it belongs on something, also the place where it stood when it was rehung or deleted. */
-  #toldOnMap(id: GuidD): SharedValue | undefined {
+  #toldOnMap(id: Guid): SharedValue | undefined {
     const floating = this.#told(id, MAP_ID);
     const stood = this.values.get({ id, aspect: ASPECT.stood });
     const { host } = this.parentLinks.intendedOf(id);
@@ -240,12 +240,12 @@ export class ShownPlaces {
   }
 
   /** When an item was deleted; undefined if it is there. */
-  #goneAt(id: GuidD): number | undefined {
+  #goneAt(id: Guid): number | undefined {
     const item = this.values.get({ id, aspect: ASPECT.is });
     return item && item.text === undefined ? item.time : undefined;
   }
 
-  #expected(topic: PTopic, host: Spot): Spot | undefined {
+  #expected(topic: Topic, host: Spot): Spot | undefined {
     const shown = this.#shownAt(topic.guID);
     return shown?.host === hostOf(topic) ? follow(host, shown.way, drawnWidth(topic)) : undefined;
   }
@@ -256,38 +256,38 @@ export class ShownPlaces {
  * those that have been found so far.
  */
 function spotOf<T extends Spot>(
-  topic: PTopic,
-  spots: Map<PTopic | null, T>,
-  find: (topic: PTopic, host: Spot) => T,
+  topic: Topic,
+  spots: Map<Topic | null, T>,
+  find: (topic: Topic, host: Spot) => T,
 ): Spot {
-  const above: PTopic[] = [];
-  for (let each: PTopic | null = topic; each && !spots.has(each); each = each.pTarent) above.push(each);
+  const above: Topic[] = [];
+  for (let each: Topic | null = topic; each && !spots.has(each); each = each.pTarent) above.push(each);
   for (const each of above.reverse()) spots.set(each, find(each, spots.get(each.pTarent) ?? ORIGIN));
   return spots.get(topic) ?? ORIGIN;
 }
 
-function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
+function addBelow({ children, callouts }: Topic, to: Set<Topic>): void {
   for (const below of [children, callouts]) for (const topic of below) to.add(topic);
 }
 
-const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
+const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.guID : MAP_ID);
 
-const placeDraft = (id: GuidD, host: GuidD, way: Way): PlaceDraft => ({
+const placeDraft = (id: Guid, host: Guid, way: Way): PlaceDraft => ({
   id,
   host,
   aspect: placeBeside(host),
   content: { text: textOfWay(way) },
 });
 
-const cornerOf = (topic: PTopic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
+const cornerOf = (topic: Topic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? boxOf(topic).width : 0);
 
-function isAt(topic: PTopic, spot: Spot): boolean {
+function isAt(topic: Topic, spot: Spot): boolean {
   const { x, y } = cornerOf(topic, spot).minus(topic.box.position);
   return Math.abs(x) < SAME && Math.abs(y) < SAME;
 }
 
 /** The spot of a topic by its present box on the map. `before` is the one that the values give it, or its last one. */
-function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
+function spotOfBox(topic: Topic, host: Spot, before?: Spot): Spot {
   const { left, right, top } = boxOf(topic);
   const width = drawnWidth(topic);
   const isLeft = standsLeft(topic, host, before);
@@ -301,12 +301,12 @@ function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
   };
 }
 
-function openedAt(topic: PTopic, host: Spot): Opened {
+function openedAt(topic: Topic, host: Spot): Opened {
   const spot = spotOfBox(topic, host);
   return { ...spot, host: hostOf(topic), way: wayBetween(host, spot) };
 }
 
-function standsLeft(topic: PTopic, host: Spot, before: Spot | undefined): boolean {
+function standsLeft(topic: Topic, host: Spot, before: Spot | undefined): boolean {
   const { parent, isCallout, box } = topic;
   // A topic that is taken off its parent keeps its side, and so do its subtopics.
   if (!isTopic(parent)) return before?.isLeft ?? false;

@@ -2,8 +2,8 @@
  * Remembers the places that each step has changed, for its undo. The history alone moves topics back by the same distance, which
  * is wrong once others have moved their branch or turned it round.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { TRMain } from '../../history/changeRecords.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { EditRecord } from '../../history/changeRecords.ts';
 import type { Draft } from '../readStep.ts';
 import { type Arrived, type SharedValue, type SharedValues, textOfKey, type ValueKey } from '../values.ts';
 import { shiftedPlace } from './places.ts';
@@ -34,8 +34,8 @@ interface Step {
 const homeIn = (value: SharedValue | undefined) => value?.home ?? value?.text;
 
 export class StepPlaces {
-  readonly #steps = new Map<GuidD | undefined, Step>();
-  readonly #byTopic = new Map<GuidD, PlaceChange[]>();
+  readonly #steps = new Map<Guid | undefined, Step>();
+  readonly #byTopic = new Map<Guid, PlaceChange[]>();
   /** By column, how many steps there were when room was last made in it. */
   readonly #lastMadeRoom = new Map<string, number>();
   /** Changed places of a step that the history has not closed yet. */
@@ -44,7 +44,7 @@ export class StepPlaces {
   constructor(private readonly values: SharedValues) {}
 
   /** Called when a step of this page has changed these places. */
-  note(records: readonly TRMain[], exchanges: readonly PlaceChange[]): void {
+  note(records: readonly EditRecord[], exchanges: readonly PlaceChange[]): void {
     this.#open.push(...exchanges);
     for (const exchange of exchanges) {
       const { id } = exchange.place;
@@ -83,13 +83,13 @@ export class StepPlaces {
   }
 
   /** Whether room was made in that column after one of these steps. */
-  wasRoomMadeSince(column: string, records: readonly TRMain[]): boolean {
+  wasRoomMadeSince(column: string, records: readonly EditRecord[]): boolean {
     const rooms = this.#lastMadeRoom.get(column) ?? 0;
     return records.some(({ guid }) => (this.#steps.get(guid)?.number ?? rooms) < rooms);
   }
 
   /** The places that undoing or redoing these steps restores; undefined when one was made before the map was shared. */
-  placesToRestore(records: readonly TRMain[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
+  placesToRestore(records: readonly EditRecord[], isUndo: boolean): readonly PlaceToRestore[] | undefined {
     const back = new Map<string, PlaceToRestore>();
     for (const { guid } of records) {
       const step = this.#steps.get(guid);

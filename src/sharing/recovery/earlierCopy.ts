@@ -2,8 +2,8 @@
  * When the room of a map has ended while a page was away, the page opens the stored map again. This finds what it has to bring
  * along from the copy that it had open before.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { readPresent, type Written } from '../conflicts/replaced.ts';
 import { isWords, LINKS } from '../conflicts/words.ts';
@@ -17,7 +17,7 @@ import { isWrittenDeletion } from './leftWork.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
-  readonly map: PMapDocument;
+  readonly map: MindMap;
   readonly values: SharedValues;
   readonly updater: MapUpdater;
   readonly former: FormerWords;
@@ -40,7 +40,7 @@ export function workFrom(
   const things = Array.from(written.keys(), readKey);
   const items = things.filter(needsItem).map(({ id }) => map.getMapItemByUID(id));
   const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem), values);
-  const isDeleted = (id: GuidD) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
+  const isDeleted = (id: Guid) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
   const missing = map.allMapItems.filter(({ guID }) => !here.updater.find(guID));
   const wanted = missing
     .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.guID)))
@@ -67,7 +67,7 @@ function besideItems({ map, updater }: Copy, here: Copy): Draft[] {
 }
 
 /** Whether this is the deletion of an item that others have brought back since. */
-function isUndone(map: PMapDocument, key: string, text: string): boolean {
+function isUndone(map: MindMap, key: string, text: string): boolean {
   const thing = readKey(key);
   if (!thing || !isWrittenDeletion(key, text)) return false;
   return (map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id)) !== null;

@@ -2,7 +2,7 @@
  * Sends work again that the others may not have, since it was done while the connection was broken, on a page that has closed
  * since, or in a room that has ended.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import type { Outgoing } from '../outgoing/outgoing.ts';
 import type { OverlapResolver } from '../overlaps/overlapResolver.ts';
@@ -87,7 +87,7 @@ export class EarlierWork {
   }
 
   /** Topics that others than these pages have changed. */
-  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
+  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<Guid> {
     const isTheirs = (thing: ValueKey) => !pages.has(this.parts.values.get(thing)?.page ?? '');
     return idsOf(
       this.parts.map.topics.filter(({ guID }) => this.parts.values.aspectsOf(guID).some(isTheirs)),
@@ -105,7 +105,7 @@ export class EarlierWork {
     const { session, map, values, updater, former } = this.parts;
     const holds = ([key, { text }]: readonly [string, Written]) => values.isCurrent(key, text);
     const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
-    const isThere = (id: GuidD) => updater.find(id) !== null;
+    const isThere = (id: Guid) => updater.find(id) !== null;
     const lost = takeLostWords(written, values, isThere, (thing) => former.lastOf(thing));
     this.resend(written);
     if (lost.length > 0) session.news.onSavedWords(bringWords(map, lost));

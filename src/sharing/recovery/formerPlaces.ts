@@ -1,5 +1,5 @@
 /** Pages of an earlier version have left behind places on the map. This turns them into ways from the topics' parents. */
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import type { MapUpdater } from '../incoming/mapUpdater.ts';
 import { ORIGIN, readCorner, textOfWay, wayBetween } from '../places/places.ts';
@@ -18,13 +18,13 @@ import {
 type Left = ReadonlyMap<string, Written>;
 
 export function withWays(left: Left, values: SharedValues, updater: MapUpdater): Left {
-  const leftOf = (id: GuidD, aspect: string): SharedValue | undefined =>
+  const leftOf = (id: Guid, aspect: string): SharedValue | undefined =>
     readValue(left.get(textOfKey({ id, aspect }))?.text);
-  const hostOf = (id: GuidD) => {
+  const hostOf = (id: Guid) => {
     const [host] = leftOf(id, ASPECT.parent)?.text?.split(';') ?? [];
-    return host ? GuidD.from(host) : updater.hostOf(id);
+    return host ? Guid.from(host) : updater.hostOf(id);
   };
-  const spotOf = (id: GuidD) =>
+  const spotOf = (id: Guid) =>
     id === MAP_ID ? ORIGIN : (readCorner(leftOf(id, ASPECT.at)?.text) ?? updater.places.spotOnMap(id));
   const asWay = ([key, written]: [string, Written]): [string, Written] => {
     const thing = readKey(key);

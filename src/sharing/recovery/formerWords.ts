@@ -2,7 +2,7 @@
  * Remembers the words that have stood on a map while it was open, and were replaced or deleted since. If another copy of the map
  * still has them, nobody has changed them there.
  */
-import { IMapItem } from '../../model/live/item.ts';
+import { MapObject } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import { readPresent } from '../conflicts/replaced.ts';
 import { isWords, WORDS } from '../conflicts/words.ts';
@@ -13,7 +13,7 @@ import { textOfKey, type ValueKey } from '../values.ts';
 const LONG = 2000;
 
 /** All that people have written on an item. */
-export function presentWordsOn(item: IMapItem): Draft[] {
+export function presentWordsOn(item: MapObject): Draft[] {
   const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
   return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
 }
@@ -25,7 +25,7 @@ export class FormerWords {
     for (const [{ field, owner }, { value }] of chosen) {
       const item = owner.ancestor ?? owner;
       const words = String(value);
-      if (item instanceof IMapItem && words.length < LONG)
+      if (item instanceof MapObject && words.length < LONG)
         this.#add({ id: item.guID, aspect: String(field.id) }, words);
     }
     for (const item of deleted)
@@ -50,7 +50,7 @@ export class FormerWords {
     return [...this.#words].findLast((words) => words.startsWith(start))?.slice(start.length);
   }
 
-  hasAllOn(item: IMapItem): boolean {
+  hasAllOn(item: MapObject): boolean {
     return presentWordsOn(item).every((draft) => this.has(draft, draft.content.text ?? ''));
   }
 }

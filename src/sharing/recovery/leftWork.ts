@@ -2,9 +2,9 @@
  * Sorts work that may not have reached the others: what is sent again, and what has to give way, since others have changed the
  * same things. That may be days later.
  */
-import type { GuidD } from '../../foundation/guid.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import { isList } from '../conflicts/lists.ts';
 import { NOTE, type TwoVersions } from '../conflicts/notes.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from '../conflicts/replaced.ts';
@@ -34,9 +34,9 @@ interface LeftWork {
   /** What the values in `again` are about. */
   readonly things: ValueKey[];
   /** Topics that were moved aside, but whose new places are not sent again: they may lie on others. */
-  readonly inTheWay: GuidD[];
+  readonly inTheWay: Guid[];
   /** Values that had arrived. The page closed before it knew of that, and of what others did in the meantime. */
-  readonly arrived: Map<GuidD, SharedValue>;
+  readonly arrived: Map<Guid, SharedValue>;
   /** Notes and lists that hold both what was written then and what others have written. */
   readonly joined: Draft[];
   /** Texts that others have replaced. */
@@ -107,7 +107,7 @@ export function sortLeftWork(
 }
 
 /** Whether the line was deleted, too, with the text that it has now. */
-function isGoing(line: PRelationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
+function isGoing(line: Relationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
   const { text, replaced } = written.get(textOfKey({ id: line.guID, aspect: ASPECT.is })) ?? {};
   const deletion = readValue(text);
   const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.is);

@@ -7,13 +7,13 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { edit } from '../../model/live/edit.ts';
 import { writeNote } from '../../model/live/formats/formats.ts';
 import { recMatrix, recordedMatrices } from '../../model/live/items/presentations.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
-import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
-import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { EditKind } from '../../model/properties/edits.ts';
+import type { MapRecord } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import { SharedMap } from '../sharedMap.ts';
@@ -23,7 +23,7 @@ import { ASPECT, textOfKey } from '../values.ts';
 const HOUR = 3_600_000;
 
 /** Opens a page without a connection: `sent` keeps what it would send. */
-function open(record: DMapDocument, page: string, now: number) {
+function open(record: MapRecord, page: string, now: number) {
   const opened = openWithHistory(record);
   const sent = new Map<string, Written>();
   const givenWay: string[] = [];
@@ -100,7 +100,7 @@ test('a label that has not reached the others comes back although its line is go
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   const line = createRelation(ada.map, ada.topic('A'), ada.topic('B'));
   ada.sent.clear();
-  edit(ada.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+  edit(ada.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
   later.shared.earlierWork.resendFromCopy(ada.shared.earlierWork, ada.sent);
   expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
@@ -206,7 +206,7 @@ test.each(['shared', 'stored', 'stored under an open page'])(
     const first = open(stored, 'first', HOUR);
     for (const name of ['A', 'B']) changeText(createSubtopic(first.topic('C')), name);
     const find = ({ map }: typeof first, name: string) =>
-      map.topics.find(({ text }) => text.getValue() === name) as PTopic;
+      map.topics.find(({ text }) => text.getValue() === name) as Topic;
     writeNote(first.map, noteOf('Plan', 'long '.repeat(500)), find(first, 'B'));
     const [ada, ben] = [open(stored, 'ada', 2 * HOUR), open(stored, 'ben 1', 3 * HOUR)];
     for (const { shared } of [ada, ben]) shared.receive(told(first.sent));

@@ -3,9 +3,9 @@
  * while they are there; when they have left, only this page still has the items' records. Items that were deleted by an undo or
  * redo come back for any other work on them, too.
  */
-import type { GuidD } from '../../foundation/guid.ts';
-import { isMethod, type TRMain } from '../../history/changeRecords.ts';
-import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
+import type { Guid } from '../../foundation/guid.ts';
+import { type EditRecord, isMethod } from '../../history/changeRecords.ts';
+import { MethodId } from '../../model/properties/edits.ts';
 import { wordsOn } from '../conflicts/words.ts';
 import { unknownWorkOn } from '../conflicts/work.ts';
 import { type Draft, isDeletion } from '../readStep.ts';
@@ -15,20 +15,20 @@ import { formerHostsOf, isDeletedByUndo } from './needed.ts';
 
 /** The actions that carry the record of what they delete. */
 const DELETIONS: ReadonlySet<number> = new Set([
-  Methods.method_Delete_Topic,
-  Methods.method_Delete_Relation,
-  Methods.method_Delete_Boundary,
+  MethodId.method_Delete_Topic,
+  MethodId.method_Delete_Relation,
+  MethodId.method_Delete_Boundary,
 ]);
 
 export class DeletedHere {
   /** By deleted item, the record from which others can make it again. */
-  readonly #records = new Map<GuidD, Draft['content']>();
+  readonly #records = new Map<Guid, Draft['content']>();
   /** By deleted item, all items that were deleted by the same step. */
-  readonly #together = new Map<GuidD, ReadonlySet<GuidD>>();
+  readonly #together = new Map<Guid, ReadonlySet<Guid>>();
   /** Items that others have brought back. */
-  readonly #returned = new Set<GuidD>();
+  readonly #returned = new Set<Guid>();
   /** Items that others have worked on since. */
-  readonly #touched = new Set<GuidD>();
+  readonly #touched = new Set<Guid>();
 
   constructor(
     private readonly values: SharedValues,
@@ -57,7 +57,7 @@ export class DeletedHere {
   }
 
   /** Remembers what a step of this page deletes. Has to be called before the values of the step are written. */
-  note(drafts: readonly Draft[], records: readonly TRMain[]): void {
+  note(drafts: readonly Draft[], records: readonly EditRecord[]): void {
     // Items that were restored or pasted are not deleted any more, so later work on them brings nothing back.
     for (const { id, aspect, content } of drafts) {
       if (aspect !== ASPECT.is || content.text === undefined) continue;
@@ -99,19 +99,19 @@ export class DeletedHere {
     for (const item of [...this.values.concernedBy(thing), ...(branch ?? [])]) this.#touched.add(item);
   }
 
-  takeReturned(): GuidD[] {
+  takeReturned(): Guid[] {
     const returned = [...this.#returned];
     this.#returned.clear();
     return returned;
   }
 
-  has(id: GuidD): boolean {
+  has(id: Guid): boolean {
     return this.#records.has(id);
   }
 
   /** What this page has to bring back now. If urgent, also what other pages would bring back. */
   itemsToBringBack(isUrgent = false): Draft[] {
-    const missed = new Map<GuidD, Draft>();
+    const missed = new Map<Guid, Draft>();
     for (const id of this.#touched) {
       const work = this.#missedOn(id);
       const items = work ? this.#neededFor(id) : [];
@@ -127,7 +127,7 @@ export class DeletedHere {
   }
 
   /** The last work that nobody meant to delete. Also the words of a line that exists, as it may lack a deleted end. */
-  #missedOn(id: GuidD): SharedValue | undefined {
+  #missedOn(id: Guid): SharedValue | undefined {
     const deletion = this.values.isDeleted(id) && this.values.get({ id, aspect: ASPECT.is });
     return deletion
       ? unknownWorkOn(this.values, id, deletion)[0]
@@ -135,7 +135,7 @@ export class DeletedHere {
   }
 
   /** The records of an item and of all that it needs, such as the ends of a line, as far as this page has deleted them. */
-  #neededFor(item: GuidD): Draft[] {
+  #neededFor(item: Guid): Draft[] {
     const drafts: Draft[] = [];
     const needed = new Set([item]);
     // The loop also visits what is added to the set meanwhile.

@@ -11,12 +11,12 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { EditKind } from '../../model/properties/edits.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from '../conflicts/replaced.ts';
 import { type Guest, Party } from '../testing/party.ts';
@@ -196,9 +196,9 @@ test.each(['one after the other', 'while apart'])(
 );
 
 const WRITINGS = {
-  text: (topic: PTopic) => changeText(topic, 'by Ada'),
-  note: (topic: PTopic) => writeNote(topic.map, '<p>by Ada</p>', topic),
-  link: (topic: PTopic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
+  text: (topic: Topic) => changeText(topic, 'by Ada'),
+  note: (topic: Topic) => writeNote(topic.map, '<p>by Ada</p>', topic),
+  link: (topic: Topic) => changeLinks(topic.map, 'http://ada.example;', [topic]),
 };
 
 test.each(Object.entries(WRITINGS))(
@@ -433,7 +433,7 @@ test('of two texts written at once, the one that gives way is told to somebody e
 test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
   const { party, ada, ben } = meet();
   const { map, topic, stack } = ben.opened;
-  const selected = () => ada.opened.map.selectedItems.map((item) => (item as PTopic).text.getValue());
+  const selected = () => ada.opened.map.selectedItems.map((item) => (item as Topic).text.getValue());
   select(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
   select(map, topic('A'));
   cutSelected(map);
@@ -482,7 +482,7 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
     if (item) selectOnly(ben.map, item);
     deleteSelected(ben.map);
     const name = () => line?.textNode.text.changeValue('by Ada');
-    if (id === line?.guID) edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    if (id === line?.guID) edit(ada.map, EditKind.property_Change_Relation_Text, name);
     else WRITINGS.note(ada.opened.topic('A'));
     party.settle();
   }
@@ -604,7 +604,7 @@ test.each([
     const { party, ada, ben, cara } = meet();
     const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     const name = () => named?.textNode.text.changeValue('by Ada');
-    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+    edit(ada.map, EditKind.property_Change_Relation_Text, name);
     remove(ben, 'B');
     for (const [{ document }, how] of [
       [ada, line],
@@ -634,7 +634,7 @@ test('the name of a line stays that arrives after a room has ended, where an end
   const { party, ada, ben, cara } = meet();
   const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
-    edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
+    edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
   name('draft');
   party.settle();
   for (const each of [ada, ben]) each.breakLine();
@@ -654,7 +654,7 @@ test('a line that somebody has renamed stays when another one has deleted it wit
   const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
   const name = () => line?.textNode.text.changeValue('by Ada');
-  edit(ada.map, TRMainNameEnum.property_Change_Relation_Text, name);
+  edit(ada.map, EditKind.property_Change_Relation_Text, name);
   remove(ben, 'B');
   for (const { document } of [ada, ben]) party.room.apply(document.since(party.room.state));
   close(party, ada);
@@ -711,7 +711,7 @@ test('a topic that was taken back comes again with another one that belongs ther
   ben.opened.stack.undo();
   ben.opened.stack.redo();
   for (const guest of [ben, ada]) guest.comeBack();
-  changeText(itemOf(cara.map, made.guID) as PTopic, 'by Cara');
+  changeText(itemOf(cara.map, made.guID) as Topic, 'by Cara');
   close(party, ben);
   cara.comeBack();
   close(party, cara);

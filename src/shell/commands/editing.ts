@@ -9,24 +9,24 @@ import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { groupAfter } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import { isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType as Wanted } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
 export const editingCommands = ({ hands }: Editor) => {
   /** Selects the new item, or nothing when none could be made. */
-  const adding = (create: (map: PMapDocument) => PTopic | null) => (map: PMapDocument) => {
+  const adding = (create: (map: MindMap) => Topic | null) => (map: MindMap) => {
     selectOnly(map, create(map));
     hands().machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   };
-  const ofKind = (kind: Wanted) => adding(() => hands().mapVC.createTopic(kind));
+  const ofKind = (kind: NewTopicKind) => adding(() => hands().mapVC.createTopic(kind));
   const adders = {
-    addTopic: ofKind(Wanted.child),
-    addSibling: ofKind(Wanted.sibling),
-    addCallout: ofKind(Wanted.callout),
+    addTopic: ofKind(NewTopicKind.child),
+    addSibling: ofKind(NewTopicKind.sibling),
+    addCallout: ofKind(NewTopicKind.callout),
     addFloating: adding(() => hands().mapVC.createFloating()),
   };
   /** By the numbers that hosts send. */
@@ -38,7 +38,7 @@ export const editingCommands = ({ hands }: Editor) => {
   /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
   /** The page submits an open note repeatedly. All of these changes are grouped into one undo step. */
-  const submitNote = (map: PMapDocument, html: string, topic: PTopic | null | undefined) => {
+  const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
     const { blocking } = hands().machina;
     const { lastStep } = map.stack;
     const write = () => writeNote(map, html, topic);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type { Pen } from '../../view2d/canvas/pen.ts';
@@ -34,8 +34,7 @@ test.each(FONT_FORMAT_NAMES)('the %s of a text shows, can be undone, and goes wi
   const fonts = [topic('A').font, line.textNode.font];
   const others = { string: 'Courier', number: 33, boolean: true };
   const kind = typeof fonts[0]?.[name].getValue() as keyof typeof others;
-  const commands: Readonly<Record<string, (map: PMapDocument, ...args: never[]) => unknown>> =
-    formattingCommands;
+  const commands: Readonly<Record<string, (map: MindMap, ...args: never[]) => unknown>> = formattingCommands;
   commands[FONT_FORMATS[name].entryPoint]?.(map, others[kind] as never);
   const formatted = looks();
   for (const [i, look] of formatted.entries()) expect(look).not.toBe(before[i]);

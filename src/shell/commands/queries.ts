@@ -1,7 +1,7 @@
 /** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';
@@ -9,10 +9,10 @@ import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../intera
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
-import { type IMapItem, isAlive, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { isAlive, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import type { Hands } from '../hands.ts';
 
 /** What the queries use besides the map. */
@@ -23,13 +23,13 @@ export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
 }
 
 /** Returns what the answer contains besides `ok`, or null when the map has no answer. Places are in page pixels. */
-type Query = (map: PMapDocument, value: string, guide: Guide) => object | null;
+type Query = (map: MindMap, value: string, guide: Guide) => object | null;
 
-const NONE = { id: GuidD.empty };
+const NONE = { id: Guid.empty };
 
-const idOf = (item: IMapItem | null) => item && { id: item.guID };
+const idOf = (item: MapObject | null) => item && { id: item.guID };
 
-const rectOf = (rect: RectF | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
+const rectOf = (rect: Rect | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
 
 function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
   const { x, y } = mapVC.transform(point);
@@ -44,13 +44,13 @@ const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
 const menuLength = (length: number, { settings }: Guide) =>
   length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
 
-function select({ mapVC }: Guide, item: IMapItem | null): object | null {
+function select({ mapVC }: Guide, item: MapObject | null): object | null {
   selectOnly(mapVC.p, item);
   return idOf(item);
 }
 
 /** Selects the new item, and lets the user type the text of a new topic if the settings say so. */
-function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: boolean): void {
+function finish({ mapVC, machina }: Guide, item: MapObject | null, isNewTopic: boolean): void {
   selectOnly(mapVC.p, item);
   if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   mapVC.setQuickMenuPos(null);
@@ -70,7 +70,7 @@ const QUERIES = {
     const numbers = cover.split(',').map(Number);
     const area = item && areaOf(item);
     if (!area || !numbers.every(Number.isFinite)) return null;
-    mapVC.uncover(area, new RectF(...numbers));
+    mapVC.uncover(area, new Rect(...numbers));
     return {};
   },
   /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */
@@ -120,7 +120,7 @@ const QUERIES = {
     if (topic && withMenu === 'true') guide.machina.invoke('forceShowQuickMenu');
     return answer;
   },
-  selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(GuidD.from(id))),
+  selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(Guid.from(id))),
   unSelectAll(map) {
     selectionClear(map);
     return {};
@@ -140,7 +140,7 @@ const QUERIES = {
   },
 
   addTopicWithPosition(_map, point, guide) {
-    const topic = guide.mapVC.createTopic(PUserWantedTopicType.child, surfacePoint(point, guide));
+    const topic = guide.mapVC.createTopic(NewTopicKind.child, surfacePoint(point, guide));
     finish(guide, topic, topic !== null);
     return idOf(topic);
   },
@@ -153,7 +153,7 @@ const QUERIES = {
     if (hit && !isRelationship(hit)) {
       const relationship = createRelation(map, start, hit);
       finish(guide, hit, false);
-      return relationship && { ...idOf(relationship), floating: 0, floatingId: GuidD.empty };
+      return relationship && { ...idOf(relationship), floating: 0, floatingId: Guid.empty };
     }
     const [relationship, topic] = group(map, () => {
       const floating = mapVC.createFloating(point);
@@ -176,11 +176,11 @@ const MISSING: Readonly<Record<string, object>> = {
   selectCentralTopic: NONE,
   selectItemByID: NONE,
   addTopicWithPosition: NONE,
-  addRelationWithPosition: { ...NONE, floating: 0, floatingId: GuidD.empty },
+  addRelationWithPosition: { ...NONE, floating: 0, floatingId: Guid.empty },
 };
 
 /** `ok` is 1 when it was done, 0 when the map had no answer, and -1 without a map or for an unknown name. */
-export function answerQuery(map: PMapDocument | null, guide: () => Guide, name = '', value = ''): object {
+export function answerQuery(map: MindMap | null, guide: () => Guide, name = '', value = ''): object {
   const queries: Readonly<Record<string, Query>> = QUERIES;
   const query = Object.hasOwn(queries, name) ? queries[name] : undefined;
   if (!query || !map) return { name, value, ok: -1 };

@@ -1,9 +1,9 @@
 /** Lets the user go on when the open map is reloaded: restores the view, the selection, open panels and text input. */
-import { MatrixF } from '../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
-import type { Machina } from '../../interaction/machine/machina.ts';
-import { type IMapItem, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { StateMachine } from '../../interaction/machine/machina.ts';
+import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { selectThese } from '../../model/live/selection.ts';
 import { unfoldAroundSelection } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../ui/hooks.ts';
@@ -12,7 +12,7 @@ import type { MindMapView } from '../../view2d/mapView.ts';
 
 /** What the user was doing. It is plain data, since another page may restore it. */
 export interface EditingState {
-  readonly matrix: MatrixF;
+  readonly matrix: Matrix;
   readonly selected: readonly Pick<MapItem, 'guID'>[];
   /** The controls whose panels were open, by `nameOfOpener`. */
   readonly openers: readonly string[];
@@ -26,7 +26,7 @@ export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
   /** That text and its item, if the user has changed it and it is not on the map yet. */
-  readonly typed: { readonly item: IMapItem; readonly text: string } | undefined;
+  readonly typed: { readonly item: MapObject; readonly text: string } | undefined;
   /**
    * Whether the map can be reloaded now: nothing is dragged or presented and, unless it is urgent, nobody writes in a panel.
    * Typing the text of an item is no obstacle.
@@ -48,7 +48,7 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  hands(): { readonly machina: Pick<Machina, 'isIt' | 'seenText' | 'go'> };
+  hands(): { readonly machina: Pick<StateMachine, 'isIt' | 'seenText' | 'go'> };
 }
 
 /** The controls that have opened a panel, and perhaps a list beside it. */
@@ -67,7 +67,7 @@ function openerOf(name: string): HTMLElement | null | undefined {
 const INPUT_EVENTS = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
 
 /** Finds the items by their ids, and leaves out those that were deleted. */
-const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
+const sameItems = (map: MindMap, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
   items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
@@ -96,7 +96,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     const { p: map } = view;
     if (!map || !inHand) return;
     const { matrix, selected, openers, inNote, typing } = inHand;
-    view.viewportOf(map).setMatrix(Object.assign(MatrixF.identity, matrix));
+    view.viewportOf(map).setMatrix(Object.assign(Matrix.identity, matrix));
     const items = sameItems(map, selected);
     // Also for an empty selection: a map opens with a topic selected, whose text the next letters would replace.
     selectThese(map, items);

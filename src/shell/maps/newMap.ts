@@ -1,8 +1,8 @@
 /** A new map that the service doesn't have yet. The browser keeps it until then, since the page may be closed at any moment. */
-import { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import { Guid } from '../../foundation/guid.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
-import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../model/records/schema.ts';
 import type { Handover } from './handover.ts';
 import { type Browser, newMapStorageName } from './sharing/browser.ts';
@@ -28,9 +28,9 @@ export class NewMap {
 
   constructor(
     private readonly browser: Pick<Browser, 'disk' | 'storage' | 'events'>,
-    readonly map: PMapDocument,
+    readonly map: MindMap,
     /** All tries to store the map send the same key, so that the service knows it again if only its answer was lost. */
-    readonly key: GuidD = GuidD.create(),
+    readonly key: Guid = Guid.create(),
   ) {
     this.#delayedWrite = new DelayedWrite(browser.events, {
       write: () => void this.write(),
@@ -112,7 +112,7 @@ const timeOf = (text: string) => Number.parseInt(text, 10) || 0;
 export async function readKeptMap(
   { disk, storage }: Pick<Browser, 'disk' | 'storage'>,
   key: string,
-): Promise<DMapDocument | undefined> {
+): Promise<MapRecord | undefined> {
   const name = newMapStorageName(key);
   const texts = [(await disk?.read(name))?.get(name) ?? '', storage?.getItem(name) ?? ''];
   const [text = ''] = texts.sort((a, b) => timeOf(b) - timeOf(a)).filter(Boolean);

@@ -1,7 +1,7 @@
 /** Opens the map that the page's address names, on pages of the hosting service. */
 
 import type { ChangeSignal } from '../../foundation/changeSignal.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
@@ -87,7 +87,7 @@ export class WebMaps {
   async #run({ flow, title, mapKey }: Route): Promise<void> {
     const { controller, frontEnd, navigator, saved, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
-    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newMapKey;
+    const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
     if (newKey && (await saved.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':

@@ -1,13 +1,13 @@
 /** What the panels of the page and of native hosts show for the selection; hosts get the members in this order. */
 
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { byFontFormat, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import type { FontState, LineState, ShapeState } from '../../ui/selectionRecords.ts';
 import { colorOf, kindsOf, selectedIn, textOf } from './selected.ts';
 
-export function menuShapes_States(map: PMapDocument): ShapeState {
+export function menuShapes_States(map: MindMap): ShapeState {
   const selected = selectedIn(map);
   const { topic, boundary, relationship } = selected;
   return {
@@ -23,7 +23,7 @@ export function menuShapes_States(map: PMapDocument): ShapeState {
   };
 }
 
-export function menuLine_States(map: PMapDocument): LineState {
+export function menuLine_States(map: MindMap): LineState {
   const selected = selectedIn(map);
   const { topic, boundary, relationship } = selected;
   const last = map.lastSelectedBalloonable;
@@ -37,7 +37,7 @@ export function menuLine_States(map: PMapDocument): LineState {
   };
 }
 
-export function menuFont_States(map: PMapDocument): FontState {
+export function menuFont_States(map: MindMap): FontState {
   const { topics, relationships, topic, relationship } = selectedIn(map);
   const font = (topic ?? relationship?.textNode)?.font;
   const { name, size, ...others } = byFontFormat((format) =>
@@ -56,10 +56,10 @@ export function menuFont_States(map: PMapDocument): FontState {
 
 const userOf = ({ isDemoUser, isAnonymousUser }: Settings) => ({ isDemoUser, isAnonymousUser });
 
-export function menuImage_States(map: PMapDocument) {
+export function menuImage_States(map: MindMap) {
   const { topics, topic } = selectedIn(map);
   const icons = topics.length === 1 && topic ? topic.icons : [];
-  const withImage = topics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
+  const withImage = topics.findLast(({ imageId }) => !Guid.isEmpty(imageId.getValue()));
   const image = withImage?.myIImage;
   return {
     t: topics.length > 0,
@@ -81,7 +81,7 @@ export function menuImage_States(map: PMapDocument) {
 const NO_PICTURES = { bguid: null, fguid: null, bgurl: null, fgurl: null, hasbg: false, hasfg: false };
 
 /** The addresses are also filled in without a picture; `hasbg` and `hasfg` tell whether there is one. */
-export function menuBG_States(map: PMapDocument | null, settings: Settings) {
+export function menuBG_States(map: MindMap | null, settings: Settings) {
   if (!map) return { m: false, ...NO_PICTURES, ...userOf(settings) };
   const { backgroundImage, foregroundImage } = map;
   return {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
@@ -60,7 +60,7 @@ it('tells of the next topic also when the same can be said of it', () => {
 
 it('tells what the icons of a topic show, or that there are some if their words cannot be loaded', async () => {
   const { map, topic, after } = listen('Garden\n  Soil');
-  const yellowFlag = GuidD.from(map.ports.library.getGroupedIcons()[1]?.items[3]?.value ?? '');
+  const yellowFlag = Guid.from(map.ports.library.getGroupedIcons()[1]?.items[3]?.value ?? '');
   const toldAfter = async (work: () => void) => {
     const said = after(work);
     await vi.dynamicImportSettled();

@@ -1,6 +1,6 @@
 import { TimeStuff } from '../../foundation/timers.ts';
-import type { IMapItem, MapItem } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MapItem, MapObject } from '../../model/live/item.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { additionWords, changeWords } from './changeWords.ts';
 import { type IconWords, selectionWords } from './itemWords.ts';
 
@@ -27,12 +27,12 @@ export class Speaker {
   #changes: string[] = [];
   #isWaiting = false;
   /** The selection that was told last. Two topics may have the same words, so the item is compared as well. */
-  #told = { item: null as IMapItem | null, words: '' };
+  #told = { item: null as MapObject | null, words: '' };
 
   constructor(private readonly say: (text: string) => void) {}
 
   /** Tells the changes of this map from now on, and no longer those of the last one. */
-  follow(map: PMapDocument): void {
+  follow(map: MindMap): void {
     this.#stop();
     const tellSelection = () => this.#tellSoon(map);
     const added = new Set<MapItem>();
@@ -60,7 +60,7 @@ export class Speaker {
     this.#tellSoon(map);
   }
 
-  #tellSoon(map: PMapDocument): void {
+  #tellSoon(map: MindMap): void {
     if (this.#isWaiting) return;
     this.#isWaiting = true;
     TimeStuff.later(PAUSE, async () => {
@@ -69,7 +69,7 @@ export class Speaker {
     });
   }
 
-  #tell(map: PMapDocument, inWords?: IconWords): void {
+  #tell(map: MindMap, inWords?: IconWords): void {
     this.#isWaiting = false;
     const [item, words] = [map.lastSelected, selectionWords(map, inWords)];
     // The number also changes when other users add topics, which would interrupt the user each time.

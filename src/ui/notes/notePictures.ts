@@ -1,6 +1,6 @@
 import { smallerPicture } from '../../foundation/browser/smallerPicture.ts';
 import { uploadAddress } from '../../foundation/browser/uploadAddress.ts';
-import { GuidD } from '../../foundation/guid.ts';
+import { Guid } from '../../foundation/guid.ts';
 import { backend } from '../backend.ts';
 import { readDataUrl } from '../files/localFiles.ts';
 import { pictureQuery, post, TooLong } from '../files/service.ts';
@@ -32,7 +32,7 @@ export async function keepPicture(page: Page, data: string | undefined): Promise
 }
 
 async function upload(data: string): Promise<string> {
-  const id = GuidD.create();
+  const id = Guid.create();
   // Read before the upload: a map gets another key when it is stored for the first time.
   const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
   const image64 = data.slice(data.indexOf(',') + 1);

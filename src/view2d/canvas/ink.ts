@@ -1,4 +1,4 @@
-import { OVColor } from '../../foundation/colours/colors.ts';
+import { HexColor } from '../../foundation/colours/colors.ts';
 
 /** A map colour as the drawing surface wants it. */
 export interface Ink {
@@ -17,7 +17,7 @@ export function inkOf(color: string): Ink {
   const known = inks.get(color);
   if (known) return known;
   if (inks.size >= MOST_INKS) inks.clear();
-  const ink = { web: OVColor.convertOVColorToWebColor(color), alpha: OVColor.getOvColorAlpha(color) ?? 1 };
+  const ink = { web: HexColor.convertOVColorToWebColor(color), alpha: HexColor.getOvColorAlpha(color) ?? 1 };
   inks.set(color, ink);
   return ink;
 }

@@ -1,4 +1,4 @@
-import type { IMeasureText } from '../../model/live/ports.ts';
+import type { Measurer } from '../../model/live/ports.ts';
 import { withStandIn } from './fontStack.ts';
 import { originalWidth, SAMPLE_TEXT } from './fontWidths.ts';
 
@@ -9,7 +9,7 @@ const MOST_WIDTHS = 50_000;
 const SAME = 0.02;
 
 /** Measures texts on a canvas of its own. Caches the widths, since every change of a topic needs those of the same words. */
-export class TextMeasurer implements IMeasureText {
+export class TextMeasurer implements Measurer {
   readonly #context = document.createElement('canvas').getContext('2d');
   readonly #widths = new Map<string, Map<string, number>>();
   readonly #widenings = new Map<string, number>();

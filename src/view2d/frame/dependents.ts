@@ -1,30 +1,30 @@
 /** Finds what has to be redrawn together with the changed items, because its place or look depends on theirs. */
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { boundariesAround, calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
-import { ETieShape } from '../../model/properties/enums.ts';
+import { TieShape } from '../../model/properties/enums.ts';
 
 export interface Dependents {
   /** Topics, relationships and boundaries themselves. */
   readonly items: ReadonlySet<MapItem>;
   /** Topics whose tie to the parent may look different. */
-  readonly ties: ReadonlySet<PTopic>;
+  readonly ties: ReadonlySet<Topic>;
 }
 
 /** Compares items with how they were last drawn. */
 export interface Drawn {
   /** Undefined if the tie hasn't been drawn. */
-  isSameTie(topic: PTopic): boolean | undefined;
-  isSameOutline(boundary: PBoundary): boolean;
+  isSameTie(topic: Topic): boolean | undefined;
+  isSameOutline(boundary: Boundary): boolean;
 }
 
 /** Recalculates the boundaries and relationships that the changed items may have moved. Returns them with the items. */
 export function recalculateDependents(
-  map: PMapDocument,
+  map: MindMap,
   changed: ReadonlySet<MapItem>,
-  isSameOutline: (boundary: PBoundary) => boolean = () => false,
+  isSameOutline: (boundary: Boundary) => boolean = () => false,
 ): Set<MapItem> {
   const items = new Set(changed);
   const enclosing = boundariesAround(changed);
@@ -40,7 +40,7 @@ export function recalculateDependents(
   return items;
 }
 
-export function findDependents(map: PMapDocument, changed: ReadonlySet<MapItem>, drawn: Drawn): Dependents {
+export function findDependents(map: MindMap, changed: ReadonlySet<MapItem>, drawn: Drawn): Dependents {
   const items = recalculateDependents(map, changed, drawn.isSameOutline);
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
@@ -50,10 +50,10 @@ export function findDependents(map: PMapDocument, changed: ReadonlySet<MapItem>,
   return { items, ties };
 }
 
-function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
-  const ties = new Set<PTopic>();
-  const passed = new Set<PTopic>();
-  const addNewOnes = (topics: readonly PTopic[]) => {
+function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<Topic> {
+  const ties = new Set<Topic>();
+  const passed = new Set<Topic>();
+  const addNewOnes = (topics: readonly Topic[]) => {
     for (const topic of topics) if (!ties.has(topic) && drawn.isSameTie(topic) === false) ties.add(topic);
   };
   for (const item of items) {
@@ -67,7 +67,7 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
     // The elbows in the ties of callouts depend on the ties of subtopics.
     addNewOnes(pTarent.callouts);
     // Only straight ties start at a place that depends on all subtopics of the parent.
-    if (pTarent.tieShapeOfChildren === ETieShape.straightTieShape) addNewOnes(pTarent.children);
+    if (pTarent.tieShapeOfChildren === TieShape.straightTieShape) addNewOnes(pTarent.children);
   }
   // If a tie has changed the side on which it enters its topic, the ties to that topic's children may have changed theirs.
   for (const topic of ties) if (!drawn.isSameTie(topic)) addNewOnes(topic.children);

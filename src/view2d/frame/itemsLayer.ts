@@ -1,5 +1,5 @@
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { type Clock, pageClock } from '../../foundation/timers.ts';
 import type { CanvasPen, PenView } from '../canvas/canvasPen.ts';
 import { type Pane, Surface } from '../canvas/surface.ts';
@@ -20,7 +20,7 @@ interface Draft extends Shown {
   /** The parts of the picture when the draft was begun. */
   readonly parts: MapPicture['parts'];
   /** The areas that have changed since then, in map units. */
-  readonly changed: RectF[];
+  readonly changed: Rect[];
   /** How long it has taken so far, in milliseconds. */
   spent: number;
 }
@@ -122,7 +122,7 @@ export class ItemsLayer {
   }
 
   /** Updates the surface. Returns the matrix by which it has to be scaled as long as it isn't sharp. */
-  #renew({ picture, areas }: PictureUpdate, view: PenView, pane: Pane): MatrixF | undefined {
+  #renew({ picture, areas }: PictureUpdate, view: PenView, pane: Pane): Matrix | undefined {
     if (!this.#surfacesFor(pane)) return undefined;
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
     const scaled = isSame ? this.#sharpen(view, pane) : undefined;
@@ -137,7 +137,7 @@ export class ItemsLayer {
    * draft is finished even if the view has changed again meanwhile: a long zoom would else show nothing new before its end. If
    * an animation zooms out, the draft shows its final view, since any other picture would soon be too small for the window.
    */
-  #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
+  #sharpen(view: PenView, pane: Pane): Matrix | undefined {
     const isResting = this.isLastView(view);
     while (this.#surfaces && this.#shown && !wayBetween(this.#shown.view, view)) {
       const { picture, view: before } = this.#shown;
@@ -227,10 +227,10 @@ export class ItemsLayer {
     context.drawImage(from.canvas, x, y);
     context.imageSmoothingEnabled = true;
     context.globalCompositeOperation = 'source-over';
-    const uncover = (strip: RectF) =>
+    const uncover = (strip: Rect) =>
       drawPart(to, strip, { picture: picture.excerpt(areaOf(strip, view)), view });
-    if (x !== 0) uncover(new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
-    if (y !== 0) uncover(new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)));
+    if (x !== 0) uncover(new Rect(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
+    if (y !== 0) uncover(new Rect(0, y > 0 ? 0 : height + y, width, Math.abs(y)));
     this.#surfaces = [to, from];
     return to;
   }
@@ -253,7 +253,7 @@ function newSurface(pane: Pane): Surface {
   return surface;
 }
 
-const wholeOf = ({ canvas: { width, height } }: Surface) => new RectF(0, 0, width, height);
+const wholeOf = ({ canvas: { width, height } }: Surface) => new Rect(0, 0, width, height);
 
 /** An offset in surface pixels. */
 interface Way {
@@ -276,7 +276,7 @@ function wayBetween(before: PenView, now: PenView): Way | undefined {
  * The matrix that moves and scales the picture of one view to fit another. Undefined if the two views show no common area of
  * the map, or if the first one can't be inverted, which happens in the middle of a half turn.
  */
-function scaleBetween(before: PenView, now: PenView, pane: Pane): MatrixF | undefined {
+function scaleBetween(before: PenView, now: PenView, pane: Pane): Matrix | undefined {
   const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(now.matrix, pane));
   if (!isInSight || !before.matrix.hasInverse) return undefined;
   return before.matrix.getCopy().invert().append(now.matrix);
@@ -291,27 +291,27 @@ const HARDLY_MORE = 0.6;
 const MARK = 5;
 
 /** The parts of the surface that show these areas of the map, in whole surface pixels; undefined if they cover most of it. */
-function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
-  const parts: RectF[] = [];
+function partsOf(whole: Rect, areas: readonly Rect[], { matrix, ratio }: PenView): Rect[] | undefined {
+  const parts: Rect[] = [];
   const margin = Math.ceil(MARK * ratio);
   for (const { allPoints } of areas) {
     const corners = allPoints.map((point) => matrix.transform(point).times(ratio));
-    const { left, top, right, bottom } = RectF.around(...corners);
+    const { left, top, right, bottom } = Rect.around(...corners);
     const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
     const width = Math.min(whole.right, Math.ceil(right) + margin) - x;
     const height = Math.min(whole.bottom, Math.ceil(bottom) + margin) - y;
-    if (width > 0 && height > 0) addPart(parts, new RectF(x, y, width, height));
+    if (width > 0 && height > 0) addPart(parts, new Rect(x, y, width, height));
   }
   const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
   return covered > MOST * sizeOf(whole) ? undefined : parts;
 }
 
-const sizeOf = ({ width, height }: RectF) => width * height;
+const sizeOf = ({ width, height }: Rect) => width * height;
 
-function addPart(parts: RectF[], added: RectF): void {
+function addPart(parts: Rect[], added: Rect): void {
   let part = added;
   for (let i = 0; i < parts.length; i++) {
-    const other = parts[i] as RectF;
+    const other = parts[i] as Rect;
     const both = other.getCopy();
     both.union(part);
     const [size, otherSize] = [sizeOf(part), sizeOf(other)];
@@ -331,7 +331,7 @@ function addPart(parts: RectF[], added: RectF): void {
  */
 function drawPart(
   { pen }: Surface,
-  part: RectF,
+  part: Rect,
   { picture, view }: { picture: Excerpt; view: PenView },
   from = 0,
   hasTime = () => true,
@@ -351,13 +351,13 @@ function drawPart(
 }
 
 /** The area of the map from which something can reach into a part of the surface. */
-function areaOf({ left, top, width, height }: RectF, { matrix, ratio }: PenView): RectF {
+function areaOf({ left, top, width, height }: Rect, { matrix, ratio }: PenView): Rect {
   const moved = matrix.getCopy().translate(MARK - left / ratio, MARK - top / ratio);
   return visibleArea(moved, { width: width / ratio + 2 * MARK, height: height / ratio + 2 * MARK });
 }
 
 /** The nearest view whose origin is at whole surface pixels, so that its picture stays sharp when it is moved. */
-export function atWholePixels(matrix: MatrixF, ratio: number): MatrixF {
+export function atWholePixels(matrix: Matrix, ratio: number): Matrix {
   const { offsetX, offsetY } = matrix;
   const [x, y] = [Math.round(offsetX * ratio) / ratio, Math.round(offsetY * ratio) / ratio];
   return matrix.getCopy().translate(x - offsetX, y - offsetY);

@@ -1,9 +1,9 @@
 /** For each kind of item: the area that it covers in the map's picture, and the function that draws it. */
 import { isPointInPolygon } from '../../foundation/geometry/hull.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
 import { drawBoundary, drawInside } from '../items/boundary.ts';
@@ -28,10 +28,10 @@ const NOTICE_MARGIN = 200;
 /** How many small areas along a changed tie are redrawn, since the box around all of it may fill the window. */
 const AREAS_ALONG_TIE = 12;
 
-export const boundaryLook: Look<PBoundary> = {
+export const boundaryLook: Look<Boundary> = {
   area(boundary) {
     const { center, outer } = boundary.outline;
-    return RectF.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
+    return Rect.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
   },
   draw: drawBoundary,
   drawInside(pen, boundary, seen) {
@@ -44,11 +44,11 @@ export const boundaryLook: Look<PBoundary> = {
   madeFrom: (boundary) => boundary.outline,
 };
 
-export const areasAlong = (drawing: TieDrawing | null): RectF[] =>
+export const areasAlong = (drawing: TieDrawing | null): Rect[] =>
   drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
 
 /** The area includes both items, since a tie may begin and end at any side of them. */
-export const tieLook: Look<PTopic> = {
+export const tieLook: Look<Topic> = {
   area(topic) {
     const area = topic.box.rect.grownBy(MARGIN);
     if (topic.parent) area.union(topic.parent.getRefRect());
@@ -59,30 +59,30 @@ export const tieLook: Look<PTopic> = {
   madeFrom: tieDrawing,
 };
 
-export const topicLook: Look<PTopic> = {
+export const topicLook: Look<Topic> = {
   area(topic) {
     const { rect } = topic.box;
     const area = rect.grownBy(topic.showsNotice ? NOTICE_MARGIN : MARGIN);
     if (topic.rotation.getValue() !== 0) {
       const { x, y } = rect.getCenter();
       const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
-      area.union(new RectF(x - reach, y - reach, 2 * reach, 2 * reach));
+      area.union(new Rect(x - reach, y - reach, 2 * reach, 2 * reach));
     }
     return area;
   },
   draw: drawTopic,
 };
 
-export const targetLook: Look<PTopic> = {
+export const targetLook: Look<Topic> = {
   area: ({ box }) => box.rect.grownBy(MARGIN),
   draw: markTarget,
 };
 
-export const relationshipLook: Look<PRelationship> = {
+export const relationshipLook: Look<Relationship> = {
   area(relationship) {
     const { bezier, ref1, ref2, relationshipShape } = relationship;
     const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
-    const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
+    const area = Rect.around(startPoint, controlPoint1, controlPoint2, endPoint);
     const corners = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
     for (const corner of corners ?? []) area.union(corner);
     if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);

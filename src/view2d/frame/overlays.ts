@@ -1,11 +1,11 @@
 /** What lies over the map for a moment: previews of drags, the rubber band, the focus lens, the tooltip. */
-import { HSLColor, OVColor, RGBColor } from '../../foundation/colours/colors.ts';
+import { HexColor, HSLColor, RGBColor } from '../../foundation/colours/colors.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { jarvisMarch } from '../../foundation/geometry/hull.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
-import { ERelationshipShape } from '../../model/properties/enums.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { MindMap } from '../../model/live/map.ts';
+import { RelationshipShape } from '../../model/properties/enums.ts';
 import { polygonPath, roundedRectPath } from '../../shapes/outlinePath.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
@@ -15,25 +15,25 @@ const CHOSEN = '#6A76FF';
 const RIM = 'darkblue';
 
 /** The relationship that is being drawn out, already in the look that it will have. */
-export function drawRelationMover(pen: CanvasPen, map: PMapDocument): void {
+export function drawRelationMover(pen: CanvasPen, map: MindMap): void {
   const { relationMover } = map.overlays;
   if (!relationMover) return;
   const style = map.mementoRelationshipStyle;
   const bezier = Bezier.forMover();
   bezier.startPoint = relationMover.p1;
   bezier.endPoint = relationMover.p2;
-  const isLevel = style.relationshipShape.getValue() === ERelationshipShape.normalAngledLineShape;
+  const isLevel = style.relationshipShape.getValue() === RelationshipShape.normalAngledLineShape;
   bezier.reCalc(isLevel ? 0 : null);
   drawRelationshipPreview(pen, bezier, style);
 }
 
-export function drawLineMover(pen: CanvasPen, { overlays: { lineMover } }: PMapDocument): void {
+export function drawLineMover(pen: CanvasPen, { overlays: { lineMover } }: MindMap): void {
   if (!lineMover) return;
   const { p1, p2 } = lineMover;
   pen.strokeLine(p1.x, p1.y, p2.x, p2.y, '#009999', 1);
 }
 
-export function drawPlaceHolder(pen: CanvasPen, { overlays: { placeHolder } }: PMapDocument): void {
+export function drawPlaceHolder(pen: CanvasPen, { overlays: { placeHolder } }: MindMap): void {
   if (!placeHolder) return;
   const frame = roundedRectPath(placeHolder, 4);
   pen.strokePath(frame, 'lightgray', 1);
@@ -43,7 +43,7 @@ export function drawPlaceHolder(pen: CanvasPen, { overlays: { placeHolder } }: P
 }
 
 /** The rubber band, and a line around all the topics that it has selected. */
-export function drawSelectionRectangle(pen: CanvasPen, map: PMapDocument): void {
+export function drawSelectionRectangle(pen: CanvasPen, map: MindMap): void {
   const { selectionRectangle } = map.overlays;
   if (!selectionRectangle) return;
   pen.setAlpha(0.4);
@@ -55,15 +55,15 @@ export function drawSelectionRectangle(pen: CanvasPen, map: PMapDocument): void 
 }
 
 /** The inverse of the background colour, for shadows and for the handle of the lens. */
-export const contrastColor = (map: PMapDocument): string =>
-  OVColor.convertOVColorToWebColor(HSLColor.fromOVColor(map.bgColor.getValue()).invert().toOVColor());
+export const contrastColor = (map: MindMap): string =>
+  HexColor.convertOVColorToWebColor(HSLColor.fromOVColor(map.bgColor.getValue()).invert().toOVColor());
 
 /** How strong the veil is, and over which distance it grows from nothing, in map units. */
 const VEIL = { opacity: 0.6, growth: 200 };
 const RING = 10;
 
 /** Veils everything but one topic, under a magnifying glass. `seen` is what the window shows of the map. */
-export function drawFocusLens(pen: CanvasPen, map: PMapDocument, seen: RectF): void {
+export function drawFocusLens(pen: CanvasPen, map: MindMap, seen: Rect): void {
   const { focusLens, focusLensCenter, focusLensSize } = map.overlays;
   const box = map.lastSelectedTopic?.box;
   const flies = focusLensCenter && focusLensSize;
@@ -89,7 +89,7 @@ export function drawFocusLens(pen: CanvasPen, map: PMapDocument, seen: RectF): v
   pen.setAlpha(0.8);
   pen.strokeCircle(center.x, center.y, radius + RING / 2, color, RING);
   pen.turnAt(center.x, center.y, Math.PI / 4);
-  pen.fillRect(new RectF(center.x + radius + RING, center.y, 200, RING), color);
+  pen.fillRect(new Rect(center.x + radius + RING, center.y, 200, RING), color);
   pen.inMap();
   pen.resetAlpha();
 }
@@ -107,12 +107,7 @@ const TIP_HEIGHT = 25.6;
 const TIP_MARGIN = 8;
 
 /** Draws the tip beside the pointer, in the same size at every zoom, and completely inside the window. */
-export function drawToolTip(
-  pen: CanvasPen,
-  map: PMapDocument,
-  { label, position, block }: Tip,
-  pane: Pane,
-): void {
+export function drawToolTip(pen: CanvasPen, map: MindMap, { label, position, block }: Tip, pane: Pane): void {
   if (block || !position) return;
   const pointer = position.dividedBy(pane.ratio);
   const width = map.ports.measurer.measureTextWithFont(label, TIP_FONT) + 8;
@@ -120,7 +115,7 @@ export function drawToolTip(
   const isLow = pointer.y + 18 + TIP_HEIGHT > pane.height;
   const y = isLow ? pointer.y - 18 - TIP_HEIGHT : pointer.y + 18;
   pen.inPage();
-  pen.drawPath(roundedRectPath(new RectF(x, y, width, TIP_HEIGHT), 2), 'white', CHOSEN, 1);
+  pen.drawPath(roundedRectPath(new Rect(x, y, width, TIP_HEIGHT), 2), 'white', CHOSEN, 1);
   pen.alignText('start', 'top');
   pen.fillText(label, x + 4, y + 4.8, CHOSEN, TIP_FONT);
   pen.inMap();

@@ -1,20 +1,20 @@
 /** Calculates what an area of the page shows of the map, and how the view has to move or zoom to show something else. */
-import type { MatrixF } from '../../foundation/geometry/matrix.ts';
+import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
 import { getMapRect } from '../../model/live/hitTests.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import { extract, resetedAt, scaledAt } from '../../presentation/liveliness/viewMatrix.ts';
 import type { Area } from '../canvas/surface.ts';
 
 /** The box, in map units, around what an area of this size shows of the map with this matrix. */
-export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {
+export function visibleArea(matrix: Matrix, { width, height }: Area): Rect {
   // In the middle of a half turn, the map is flat for a moment and the matrix can't be inverted.
-  if (!matrix.hasInverse) return RectF.empty;
+  if (!matrix.hasInverse) return Rect.empty;
   const back = matrix.getCopy().invert();
   const corner = (x: number, y: number) => back.transform(new Point(x, y));
-  return RectF.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
+  return Rect.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
 }
 
 /** Free room around a map that is fitted into the window, in map units. */
@@ -22,10 +22,10 @@ const FIT_MARGIN = 100;
 
 /** Shows the whole map in the middle of an area, as large as it fits. */
 export function matrixToFit(
-  map: PMapDocument,
+  map: MindMap,
   { width, height }: Area,
   middle: PagePoint = new Point(width / 2, height / 2),
-): MatrixF {
+): Matrix {
   const { rect, count } = getMapRect(map);
   const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
   const scale = Math.min(width / area.width, height / area.height);
@@ -43,7 +43,7 @@ const ROUNDING = 0.01;
  * The view with which a map opens: the whole map, in its natural size if there is room. If it would be too small to read,
  * shows as much as possible around its first topic instead.
  */
-export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
+export function matrixToOpen(map: MindMap, area: Rect): Matrix {
   const { rect } = getMapRect(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
@@ -59,13 +59,13 @@ export function matrixToOpen(map: PMapDocument, area: RectF): MatrixF {
 }
 
 /** The box on the page around an area of the map. */
-export const boxOnPage = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
-  RectF.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
+export const boxOnPage = (view: Matrix, { LT, RT, RB, LB }: Rect): Rect =>
+  Rect.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
 
-export const isWithin = ({ LT, RB }: RectF, area: RectF): boolean => area.contains(LT) && area.contains(RB);
+export const isWithin = ({ LT, RB }: Rect, area: Rect): boolean => area.contains(LT) && area.contains(RB);
 
 /** The nearest view that shows a part of the map in an area. Zooms out if necessary, but not until texts are illegible. */
-export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
+export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
   const { width, height } = boxOnPage(view, part);
   const least = SMALLEST / extract(view).scaleX;
   const fitting = Math.min(1, area.width / width, area.height / height);
@@ -76,8 +76,8 @@ export function matrixInto(view: MatrixF, part: RectF, area: RectF): MatrixF {
 }
 
 /** The same for an item together with the one that it belongs to. Undefined if texts would be illegible. */
-export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: RectF): MatrixF | undefined {
-  const both = RectF.around(item.LT, ...item.allPoints, ...owner.allPoints);
+export function matrixToBoth(view: Matrix, item: Rect, owner: Rect, area: Rect): Matrix | undefined {
+  const both = Rect.around(item.LT, ...item.allPoints, ...owner.allPoints);
   const matrix = matrixInto(view, both, area);
   return isWithin(boxOnPage(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
 }
@@ -89,7 +89,7 @@ function wayToFill(start: number, end: number, first: number, last: number): num
 }
 
 /** How far something on the page has to move to lie in an area. */
-export const offsetInto = ({ left, right, top, bottom }: RectF, area: RectF): Point =>
+export const offsetInto = ({ left, right, top, bottom }: Rect, area: Rect): Point =>
   new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));
 
 /** The same on one axis. Something that is too long begins where the area begins. */
@@ -108,10 +108,10 @@ const BEGINNING = 200;
  * hides it. Zero if there is no room, or if the item is out of sight: then the user has moved elsewhere.
  */
 export function offsetToUncover(
-  item: RectF,
-  { left, top, right, bottom }: RectF,
-  cover: RectF,
-  free: RectF,
+  item: Rect,
+  { left, top, right, bottom }: Rect,
+  cover: Rect,
+  free: Rect,
 ): Point {
   const around = cover.grownBy(BESIDE);
   const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
@@ -127,7 +127,7 @@ export function offsetToUncover(
     let shortest: Point | undefined;
     for (const [x1, y1, x2, y2, hasRoom] of sides) {
       if (!hasRoom) continue;
-      const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
+      const way = offsetInto(item, Rect.ofEdges(x1, y1, x2, y2));
       if (!shortest || way.length < shortest.length) shortest = way;
     }
     return shortest;

@@ -1,5 +1,5 @@
-import type { RectF } from '../../foundation/geometry/rect.ts';
-import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
+import type { Boundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
@@ -7,7 +7,7 @@ import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { markSelectedBoundary, showsSelected } from './selection.ts';
 
 /** The fill covers the inner half of the line. */
-export function drawBoundary(pen: Pen, boundary: PBoundary): void {
+export function drawBoundary(pen: Pen, boundary: Boundary): void {
   const { alphas, lineThick, figure: path } = boundary;
   if (!path) return;
   if (showsSelected(boundary)) markSelectedBoundary(pen, boundary);
@@ -29,11 +29,11 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
 }
 
 /** Draws an area that lies inside a boundary. Faster than the whole figure, which may have thousands of corners. */
-export function drawInside(pen: Pen, boundary: PBoundary, area: RectF): void {
+export function drawInside(pen: Pen, boundary: Boundary, area: Rect): void {
   fill(pen, boundary, (color) => pen.fillRect(area, color));
 }
 
-function fill(pen: Pen, { alphas, fillColor }: PBoundary, paint: (color: string) => void): void {
+function fill(pen: Pen, { alphas, fillColor }: Boundary, paint: (color: string) => void): void {
   const { web, alpha } = inkOf(fillColor.getValue());
   if (alpha === 0) return;
   pen.fade(alphas[ITEM_LAYER.fill], alpha);
@@ -42,6 +42,6 @@ function fill(pen: Pen, { alphas, fillColor }: PBoundary, paint: (color: string)
 }
 
 /** Fills the figure only, for the 3D scene, which gives it depth. */
-export function fillBoundary(target: FigureTarget, boundary: PBoundary, color: string): void {
+export function fillBoundary(target: FigureTarget, boundary: Boundary, color: string): void {
   if (boundary.figure) target.fillPath(boundary.figure, color);
 }

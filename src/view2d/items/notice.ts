@@ -1,5 +1,5 @@
 import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';
@@ -18,7 +18,7 @@ export const isShared = () =>
     ?.global_CollaborationOngoing === true;
 
 /** Writes who changed the topic last, and how, in one line below the topic. */
-export function drawNotice(pen: Pen, topic: PTopic): void {
+export function drawNotice(pen: Pen, topic: Topic): void {
   if (!topic.showsNotice || !isShared()) return;
   const { rect, tie, pinInLeft } = topic.box;
   const x = pinInLeft ? rect.left : rect.right;

@@ -1,11 +1,11 @@
 import type { Bezier } from '../../foundation/geometry/bezier.ts';
 import type { Point } from '../../foundation/geometry/point.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import { cornersOf } from '../../model/live/relationships/relationshipLine.ts';
-import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
+import type { NextRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
-import { BBPath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
+import { OutlinePath, polygonPath, polylinePath } from '../../shapes/outlinePath.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { FigureTarget, Pen } from '../canvas/pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
@@ -14,7 +14,7 @@ import { showsSelected } from './selection.ts';
 /** The colour of everything that can be dragged. */
 const HANDLES = '#009444';
 
-export function drawRelationship(pen: Pen, relationship: PRelationship): void {
+export function drawRelationship(pen: Pen, relationship: Relationship): void {
   const { alphas, bezier, ref1, ref2, label } = relationship;
   pen.castShadow();
   pen.fade(alphas[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
@@ -29,7 +29,7 @@ export function drawRelationship(pen: Pen, relationship: PRelationship): void {
 }
 
 /** A relationship that is being dragged to its other end, in the look that it will have. */
-export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelationshipStyle): void {
+export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: NextRelationshipStyle): void {
   pen.castShadow();
   drawLine(pen, bezier, style, 1, 1);
   pen.endShadow();
@@ -38,7 +38,7 @@ export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelati
 /** Draws the line only, for the 3D scene, which gives it depth. */
 export function strokeRelationship(
   target: FigureTarget,
-  { bezier, ref1, ref2, relationshipShape, lineWidth: penWidth }: PRelationship,
+  { bezier, ref1, ref2, relationshipShape, lineWidth: penWidth }: Relationship,
   color: string,
 ): void {
   const points = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
@@ -46,7 +46,7 @@ export function strokeRelationship(
 }
 
 type LineLook = Pick<
-  PRelationship & MRelationshipStyle,
+  Relationship & NextRelationshipStyle,
   'lineColor' | 'lineWidth' | 'linePattern' | 'relationshipShape' | 'ref1PointShape' | 'ref2PointShape'
 >;
 
@@ -65,7 +65,7 @@ function drawLine(pen: Pen, bezier: Bezier, look: LineLook, slope1: number, slop
 }
 
 const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezier) =>
-  new BBPath()
+  new OutlinePath()
     .moveTo(startPoint.x, startPoint.y)
     .bezierCurveTo(
       controlPoint1.x,
@@ -86,7 +86,7 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
   if (towards) drawLineEnd(pen, shape, end, towards, color, width);
 }
 
-function drawLabel(pen: Pen, relationship: PRelationship): void {
+function drawLabel(pen: Pen, relationship: Relationship): void {
   const { label, labelSpot, alphas, map, textNode } = relationship;
   if (labelSpot?.hasBackground) {
     const ground = inkOf(map.bgColor.getValue());
@@ -133,7 +133,7 @@ function drawHandle(pen: Pen, end: Point, point: Point, color: string): void {
   pen.drawPath(HANDLE, 'white', color, 1, point.x, point.y);
 }
 
-const HANDLE = new BBPath()
+const HANDLE = new OutlinePath()
   .moveTo(HANDLE_SIZE, 0)
   .lineTo(0, -HANDLE_SIZE)
   .lineTo(-HANDLE_SIZE, 0)

@@ -1,27 +1,27 @@
 /** Draws the pictures beside a topic's text. The place of one that hasn't loaded yet stays empty. */
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/measures/topicMeasures.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { type CanvasPicture, canvasPicture } from '../canvas/sprites.ts';
 
-const INDICATORS: { readonly [K in PIndicatorTypeEnum]?: CanvasPicture } = {
-  [PIndicatorTypeEnum.link]: 'myInd_link',
-  [PIndicatorTypeEnum.note]: 'myInd_note',
-  [PIndicatorTypeEnum.customProperty]: 'myInd_cp',
+const INDICATORS: { readonly [K in IndicatorType]?: CanvasPicture } = {
+  [IndicatorType.link]: 'myInd_link',
+  [IndicatorType.note]: 'myInd_note',
+  [IndicatorType.customProperty]: 'myInd_cp',
 };
 
-function indicatorPicture(kind: PIndicatorTypeEnum): Picture | undefined {
+function indicatorPicture(kind: IndicatorType): Picture | undefined {
   const id = INDICATORS[kind];
   return id && canvasPicture(id);
 }
 
 /** The place of the next picture. One object is reused for all, as a frame may draw thousands. */
-const place = new RectF();
+const place = new Rect();
 
 function putPlace(left: number, top: number, width: number, height: number): void {
   place.x = left;
@@ -30,7 +30,7 @@ function putPlace(left: number, top: number, width: number, height: number): voi
   place.height = height;
 }
 
-export function drawImage(pen: Pen, { box, myIImage, alphas }: PTopic): void {
+export function drawImage(pen: Pen, { box, myIImage, alphas }: Topic): void {
   const { image } = box.measures;
   if (!image || !myIImage?.picture) return;
   const { left, top } = box.rect;
@@ -44,7 +44,7 @@ export function drawImage(pen: Pen, { box, myIImage, alphas }: PTopic): void {
   pen.image(myIImage.picture, place);
 }
 
-export function drawIcons(pen: Pen, { box, icons, alphas }: PTopic): void {
+export function drawIcons(pen: Pen, { box, icons, alphas }: Topic): void {
   const area = box.measures.icons;
   if (!area) return;
   const { left, top } = box.rect;
@@ -56,7 +56,7 @@ export function drawIcons(pen: Pen, { box, icons, alphas }: PTopic): void {
   }
 }
 
-export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
+export function drawIndicators(pen: Pen, { box, alphas }: Topic): void {
   const { indicators, indicatorKinds } = box.measures;
   if (!indicators) return;
   const { left, top } = box.rect;
@@ -72,7 +72,7 @@ export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
 export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
 
 /** Calls `runImage` for each picture of a topic. */
-export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: ImageRunner): void {
+export function runImageRunner({ box, icons, myIImage }: Topic, runImage: ImageRunner): void {
   const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
   const corner = box.rect.LT;
   if (image && myIImage?.picture) {

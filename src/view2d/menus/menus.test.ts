@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { RectF } from '../../foundation/geometry/rect.ts';
-import { PRelationship } from '../../model/live/items/relationship.ts';
+import { Rect } from '../../foundation/geometry/rect.ts';
+import { Relationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
-import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import { ToolTip } from '../tooltip.ts';
 import { hitTestAlternateMenu, maybePositionAlternateMenu } from './alternateMenu.ts';
 import { findInQuickMenuZone, forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './quickMenu.ts';
@@ -17,7 +17,7 @@ const around = ({ x, y }: Point, distance: number, degrees: number) => {
   return new Point(x + distance * Math.cos(angle), y + distance * Math.sin(angle));
 };
 
-const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = QuickMenuAction;
 
 it('opens the quick menu above a corner, and keeps it open in the whole square', () => {
   const { map, topic } = openTestMap('C\nF');
@@ -74,7 +74,7 @@ it('takes the nearest corner, the central topic first and the right side, and of
   expect(findInQuickMenuZone(map, corner.plus(below), 30, false)?.item === topic('F')).toBe(true);
 
   topic('F').box.setPosition(new Point(900, 0));
-  const line = new PRelationship(map, topic('C'), topic('F'));
+  const line = new Relationship(map, topic('C'), topic('F'));
   const isOffered = () => findInQuickMenuZone(map, line.getQMenuPoint(), 22, false)?.item === line;
   expect(isOffered()).toBe(false);
   settings.quickRB = true;
@@ -130,7 +130,7 @@ it('hits the rings between their edges, and the frame of a picture where it can 
   const words = [0, 30, 50, 70].map((distance) => labelOfReParentMenu(map, new Point(distance, 0)));
   expect(words).toEqual(['', 'Make it a subtopic', 'Put it beside', '']);
 
-  map.overlays.resizeImageMenu = new RectF(0, 0, 100, 60);
+  map.overlays.resizeImageMenu = new Rect(0, 0, 100, 60);
   const isHit = (x: number, y: number) => hitTestResizeImageMenu(map, new Point(x, y));
   expect([isHit(105, -5), isHit(95, 65), isHit(-5, 62)]).toEqual([true, true, true]);
   expect([isHit(106, 30), isHit(0, 30), isHit(50, 0), isHit(50, 30)]).toEqual([false, false, false, false]);

@@ -4,7 +4,7 @@ import { quadEaseInOut } from '../../foundation/easing.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
@@ -78,7 +78,7 @@ function handleSteps(changes: NotedChanges, between: Between): Step[] {
   });
 }
 
-function transparencySteps({ cells }: NotedChanges, map: PMapDocument): Step[] {
+function transparencySteps({ cells }: NotedChanges, map: MindMap): Step[] {
   return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): Step[] => {
     const before = Number(cells.get(cell as Property<unknown>)?.value);
     if (Number.isNaN(before)) return [];

@@ -1,6 +1,6 @@
 /** Moves topics that make room for others, and relationships that take another route, during the animation of an edit. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
-import type { RectF } from '../../foundation/geometry/rect.ts';
+import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { haveSameSize } from '../../model/live/measures/boxOf.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -34,7 +34,7 @@ function moveDisplacedTopics({ boxes, parents }: NotedChanges): Transition | und
 }
 
 const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
-const sizeOf = ({ width, height }: RectF) => width * height;
+const sizeOf = ({ width, height }: Rect) => width * height;
 
 /** Whether any topic takes less room than before. */
 const isShrinking = ({ boxes }: NotedChanges) =>

@@ -7,14 +7,14 @@ import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
 import { calcRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
 import { select } from '../../model/live/testing/commands.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../testing/shownOf.ts';
 
 test('topics glide aside for one that grows, and back with undo', () => {
   const { map, frames, stack, comeToRest } = openWithHistory('C');
   const topics = [1, 2, 3].map(() => {
     select(map, 'C');
-    return createTopicByUser(map, PUserWantedTopicType.child);
+    return createTopicByUser(map, NewTopicKind.child);
   });
   comeToRest();
   const shown = shownOf(map);
@@ -41,7 +41,7 @@ test('no topic is seen to cover another while one grows and shrinks', () => {
   const { map, frames, stack, comeToRest } = openWithHistory('C');
   const topics = [1, 2, 3, 4, 5, 6, 7].flatMap(() => {
     select(map, 'C');
-    return createTopicByUser(map, PUserWantedTopicType.child) ?? [];
+    return createTopicByUser(map, NewTopicKind.child) ?? [];
   });
   comeToRest();
   const shown = shownOf(map);

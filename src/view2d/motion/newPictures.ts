@@ -1,13 +1,13 @@
 /** The animations for replaced pictures and icons: the old ones fade out, and then the new ones fade in. */
-import type { PTopic } from '../../model/live/items/topic.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+import type { Topic } from '../../model/live/items/topic.ts';
+import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { PIcon } from '../../model/live/pictures/resources.ts';
+import type { IconResource } from '../../model/live/pictures/resources.ts';
 import {
   type Alpha,
+  type Fadable,
   fadingIn,
   fadingOut,
-  type IAlphaville,
   ITEM_LAYER,
   MAP_LAYER,
 } from '../../presentation/liveliness/fades.ts';
@@ -20,14 +20,14 @@ const duration = CHANGE_MS;
 const PAUSE = 50;
 
 export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
-  const [gone, come]: [PIcon[], PIcon[]] = [[], []];
+  const [gone, come]: [IconResource[], IconResource[]] = [[], []];
   for (const { icons } of changeNotes.boxes.keys()) {
-    const before = changeNotes.lists.get(icons) as readonly PIcon[] | undefined;
+    const before = changeNotes.lists.get(icons) as readonly IconResource[] | undefined;
     if (!before) continue;
     gone.push(...before.filter((icon) => !icons.includes(icon)));
     come.push(...icons.filter((icon) => !before.includes(icon)));
   }
-  const show = (values: PassingValues, icons: readonly PIcon[], alpha: Alpha) => {
+  const show = (values: PassingValues, icons: readonly IconResource[], alpha: Alpha) => {
     for (const icon of icons) values.revealIcon(icon, alpha);
   };
   const out: Stage = {
@@ -45,7 +45,7 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
 };
 
 const fade = (
-  items: readonly IAlphaville[],
+  items: readonly Fadable[],
   layer: number,
   opacities: typeof fadingIn,
   isBefore = false,
@@ -59,19 +59,19 @@ const fade = (
   },
 });
 
-export const fadeInPictures = (owners: readonly IAlphaville[], layer: number): readonly Stage[] => [
+export const fadeInPictures = (owners: readonly Fadable[], layer: number): readonly Stage[] => [
   fade(owners, layer, fadingIn),
 ];
 
 /** The old images fade out while the new ones load. */
 export const exchangeImages: Motion = ({ changeNotes, cells }) => {
-  const topics: PTopic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
+  const topics: Topic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
   if (topics.length === 0) return [];
   return [fade(topics, ITEM_LAYER.image, fadingOut, true), fade(topics, ITEM_LAYER.image, fadingIn)];
 };
 
 const exchangeBehindMap =
-  (layer: number, pictureOf: (map: PMapDocument) => unknown): Motion =>
+  (layer: number, pictureOf: (map: MindMap) => unknown): Motion =>
   ({ changeNotes }: NotedChanges, map) => {
     const hadPicture = changeNotes.asBefore(() => pictureOf(map) !== undefined);
     return [...(hadPicture ? [fade([map], layer, fadingOut, true)] : []), fade([map], layer, fadingIn)];

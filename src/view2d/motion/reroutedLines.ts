@@ -1,7 +1,7 @@
 /** Animates relationships that are led another way because something near them has changed. */
 import type { PolarPoint } from '../../foundation/geometry/point.ts';
-import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
+import { isAlive, isRelationship, type MapItem, MapObject } from '../../model/live/item.ts';
+import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { offsetsOn } from '../../model/live/relationships/relationshipRoute.ts';
 import { isMapItem } from '../../model/live/walks.ts';
@@ -32,5 +32,5 @@ export function moveReroutedLines({ changeNotes, created }: NotedChanges): Trans
   };
 }
 
-const isLine = (owner: object): owner is PRelationship =>
-  owner instanceof IMapItem && isMapItem(owner) && isRelationship(owner as MapItem);
+const isLine = (owner: object): owner is Relationship =>
+  owner instanceof MapObject && isMapItem(owner) && isRelationship(owner as MapItem);

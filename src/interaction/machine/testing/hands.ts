@@ -1,11 +1,11 @@
 import { ChangeSignal } from '../../../foundation/changeSignal.ts';
-import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { SharingChannel } from '../../../history/channel.ts';
 import { createHistory } from '../../../history/history.ts';
 import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
-import type { DMapDocument } from '../../../model/records/mapDocument.ts';
+import type { MapRecord } from '../../../model/records/mapDocument.ts';
 import { createCommands } from '../../../view2d/commands.ts';
 import type { ModeParts } from '../../../view2d/modes.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
@@ -21,12 +21,12 @@ import {
   type KeyEventName,
   ShortcutArgs,
 } from '../events.ts';
-import { Machina } from '../machina.ts';
-import type { MachinaParts } from '../parts.ts';
-import { AState } from '../state.ts';
+import { StateMachine } from '../machina.ts';
+import type { StateMachineParts } from '../parts.ts';
+import { InteractionState } from '../state.ts';
 
 /** An idle state that handles only what every state handles. */
-export class RestingState extends AState {
+export class RestingState extends InteractionState {
   readonly item: unknown;
 
   constructor(item?: unknown) {
@@ -43,8 +43,8 @@ const nothing = () => {};
  * lists what the machine has called of the view, the page and the host.
  */
 export function createHands(
-  parts: Partial<MachinaParts> = {},
-  stored: DMapDocument | string = '',
+  parts: Partial<StateMachineParts> = {},
+  stored: MapRecord | string = '',
   replays: ModeParts['replays'] = { stop: nothing, creation: nothing },
 ) {
   const log: string[] = [];
@@ -70,7 +70,7 @@ export function createHands(
       const stack = createHistory(map, alert);
       stack.channel = channel;
       made = { stack, screen: new Viewport(map, () => pane) };
-      made.screen.setMatrix(MatrixF.identity);
+      made.screen.setMatrix(Matrix.identity);
       return made;
     },
   });
@@ -95,7 +95,7 @@ export function createHands(
     log.push(`zoom ${steps} at ${at}`);
     zoomMap(steps, at);
   };
-  const machina: Machina = new Machina({
+  const machina: StateMachine = new StateMachine({
     mapVC: commands,
     keys,
     settings,

@@ -1,5 +1,5 @@
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { INSIDE, tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';
@@ -10,33 +10,33 @@ export const MARGIN = { branch: 24, topic: 12 };
 
 export const NOW = {
   boxOf,
-  childrenOf: ({ children }: PTopic): readonly PTopic[] => children,
-  calloutsOf: ({ callouts }: PTopic): readonly PTopic[] => callouts,
+  childrenOf: ({ children }: Topic): readonly Topic[] => children,
+  calloutsOf: ({ callouts }: Topic): readonly Topic[] => callouts,
   // In a branch that is hidden as a whole, a folded topic hides nothing more.
-  isFolded: ({ isVisible, isFolded }: PTopic): boolean => isVisible && isFolded,
-  isBounded: ({ boundaries }: PTopic): boolean => boundaries.length > 0,
+  isFolded: ({ isVisible, isFolded }: Topic): boolean => isVisible && isFolded,
+  isBounded: ({ boundaries }: Topic): boolean => boundaries.length > 0,
 };
 
 /** How a map is now, or was before it changed. */
 export type TreeState = typeof NOW;
 
-export const marginOf = (topic: PTopic, at = NOW): number =>
+export const marginOf = (topic: Topic, at = NOW): number =>
   at.isBounded(topic) || at.childrenOf(topic).length > 0 ? MARGIN.branch : MARGIN.topic;
 
 /** The room that each branch of a map takes. */
 export class Branches {
-  private readonly spaces = new Map<PTopic, Space>();
+  private readonly spaces = new Map<Topic, Space>();
 
   constructor(
     private readonly at = NOW,
     /** Changed topics and their ancestors. The caller assembles their branches from the leaves up, by `assemble`. */
-    private readonly concerned: ReadonlyMap<PTopic, Change> = new Map(),
+    private readonly concerned: ReadonlyMap<Topic, Change> = new Map(),
     /** Has the branches of all other topics, which are reused. */
     private readonly rest?: Branches,
   ) {}
 
   /** The room of a topic's branch. Its parts are added only when something comes near: most of a map is far from any change. */
-  readonly spaceOf = (topic: PTopic): Space => {
+  readonly spaceOf = (topic: Topic): Space => {
     const known = this.spaces.get(topic);
     if (known) return known;
     if (this.rest && !this.concerned.has(topic)) return this.rest.spaceOf(topic);
@@ -49,9 +49,9 @@ export class Branches {
   };
 
   /** Where the topic itself stands. */
-  readonly boxOf = (topic: PTopic): RectF => this.spaceOf(topic).first;
+  readonly boxOf = (topic: Topic): Rect => this.spaceOf(topic).first;
 
-  private unopened(topic: PTopic): Unopened {
+  private unopened(topic: Topic): Unopened {
     return {
       around: topic.box.branchArea(boxOf).grownBy(INSIDE),
       open: (space) => {
@@ -64,18 +64,18 @@ export class Branches {
   }
 
   /** The room of a topic's branch, if `spaceOf` was called for it before. */
-  known(topic: PTopic): Space | undefined {
+  known(topic: Topic): Space | undefined {
     return this.spaces.get(topic);
   }
 
   /** The topic itself, and those branches of its other side that reach across its middle. */
-  othersAt(host: Space, across: readonly PTopic[]): [Space, ...Space[]] {
+  othersAt(host: Space, across: readonly Topic[]): [Space, ...Space[]] {
     const { x } = host.first.getCenter();
     return [host, ...across.map(this.spaceOf).filter(({ around }) => around.left < x && around.right > x)];
   }
 
   /** The branches of the subtopics and the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
-  partsOf(topic: PTopic, branch = this.spaceOf(topic)): Space[] {
+  partsOf(topic: Topic, branch = this.spaceOf(topic)): Space[] {
     if (this.at.isFolded(topic)) return [];
     const parts = this.at.childrenOf(topic).map(this.spaceOf);
     const lineTo = ({ first }: Space) => tieBox(topic, branch.first, first);
@@ -86,7 +86,7 @@ export class Branches {
     return parts;
   }
 
-  assemble(topic: PTopic, branch = this.spaceOf(topic), parts = this.partsOf(topic, branch)): void {
+  assemble(topic: Topic, branch = this.spaceOf(topic), parts = this.partsOf(topic, branch)): void {
     const callouts = this.at.calloutsOf(topic).map(this.spaceOf);
     for (const part of [...parts, ...callouts]) branch.addPart(part);
     // A boundary takes the whole area: its line would cross a topic that stands in a free corner.

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { ETopicType } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { TopicType } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
@@ -14,18 +14,18 @@ import { deleteSelected } from '../commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
-import { PTopic } from '../items/topic.ts';
+import { Topic } from '../items/topic.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { PImage } from '../pictures/resources.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
-const { callout, child } = PUserWantedTopicType;
+const { callout, child } = NewTopicKind;
 
-const placesOf = (topics: readonly PTopic[]) => topics.map(({ box }) => String(box.position));
+const placesOf = (topics: readonly Topic[]) => topics.map(({ box }) => String(box.position));
 
 test('a topic on the left grows to the left, and its subtopics go aside', () => {
   const { topic } = openWithHistory('C\n  A\n    A1');
@@ -122,7 +122,7 @@ test('without a central topic, a remark gives way to the list beside which it is
 test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    far\n  B\n    B1\nF');
   const line = createRelation(map, topic('A1'), topic('B1'));
-  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const remark = line && new Topic(map, { topicType: TopicType.calloutElement }, line);
   if (!remark) throw new Error('No callout');
   for (const [{ box }, x, y] of [
     [topic('C'), 0, 0],
@@ -174,7 +174,7 @@ test('a callout that somebody has put into a boundary stays there when a text in
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
   createBoundary(map, [topic('A')]);
   const line = createRelation(map, topic('A1'), topic('A5'));
-  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const remark = line && new Topic(map, { topicType: TopicType.calloutElement }, line);
   if (!remark) throw new Error('No callout');
   remark.box.setCenter(topic('A2').box.center.minus(new Point(60, 0)));
   const before = placesOf([remark]);
@@ -213,12 +213,12 @@ test('a boundary that grows with a text inside pushes its own callout away, but 
 
 test('a boundary runs through no text beside it, also where its topic goes', () => {
   const { map, topic, stack } = openWithHistory('C');
-  const type = (parent: PTopic) => {
+  const type = (parent: Topic) => {
     const made = createSubtopic(parent);
     changeText(made, 'some text');
     return made;
   };
-  const typeThree = (parent: PTopic) => [type(parent), type(parent), type(parent)] as const;
+  const typeThree = (parent: Topic) => [type(parent), type(parent), type(parent)] as const;
   const [one, other] = typeThree(topic('C'));
   const [, middle] = typeThree(one);
   const [above, leaf] = typeThree(other);
@@ -326,11 +326,11 @@ test('where a picture has gone, the neighbours come together again', async () =>
   });
   const before = placesOf(topic('T').children);
   select(map, b ?? 'T');
-  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));
   await pictures.arrive();
   frames.run(700);
   expect(placesOf(topic('T').children)).not.toEqual(before);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   expect(placesOf(topic('T').children)).toEqual(before);
 });
 
@@ -340,11 +340,11 @@ test('subtopics that went aside for the picture of their topic come back when th
   const gap = () => A.rect.left - T.rect.right;
   A.setPosition(new Point(T.rect.right + 36, T.position.y));
   select(map, 'T');
-  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));
   await pictures.arrive();
   frames.run(700);
   expect(gap()).toBeGreaterThanOrEqual(30);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   expect(gap()).toBeGreaterThanOrEqual(30);
   expect(gap()).toBeLessThan(40);
 });
@@ -352,7 +352,7 @@ test('subtopics that went aside for the picture of their topic come back when th
 test('a main topic that went up for its picture comes down when that has gone', async () => {
   const { map, topic, pictures, frames } = openWithHistory('C');
   pictures.picture = { naturalWidth: 100, naturalHeight: 100 };
-  const typeOn = (parent: PTopic, count: number) => {
+  const typeOn = (parent: Topic, count: number) => {
     select(map, parent);
     return Array.from({ length: count }, () => createTopicByUser(map, child));
   };
@@ -360,10 +360,10 @@ test('a main topic that went up for its picture comes down when that has gone', 
   if (!first) throw new Error('No main topic');
   const before = first.box.rect.getCenter().y;
   select(map, first);
-  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('upload') }));
   await pictures.arrive();
   frames.run(700);
   expect(first.box.rect.height).toBeGreaterThan(100);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   expect(Math.abs(first.box.center.y - before)).toBeLessThan(10);
 });

@@ -1,6 +1,6 @@
-import { GuidD } from '../../../foundation/guid.ts';
-import { IMapItem, isAlive, isBoundary, isTopic } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import type { NotedChanges } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
 import { shiftAll } from '../placement/moveBranch.ts';
@@ -21,7 +21,7 @@ export class Clearance {
   #isTogether = false;
   readonly #spotsByTree: SpotsByTree = new Map();
 
-  constructor(private readonly map: PMapDocument) {}
+  constructor(private readonly map: MindMap) {}
 
   /** Called last in an edit, so that the moves are recorded after the changes that caused them. */
   makeRoomFor(step: OpenStep): void {
@@ -94,7 +94,7 @@ function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: No
 /** Topics whose boundary has come, gone or taken in others. */
 function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
   for (const owner of changeNotes.changedObjects) {
-    if (!(owner instanceof IMapItem) || !isBoundary(owner)) continue;
+    if (!(owner instanceof MapObject) || !isBoundary(owner)) continue;
     for (const topic of [...owner.parents, ...(changeNotes.formerFieldsOf(owner).parents ?? [])])
       past.note(topic, Change.changed);
   }
@@ -102,10 +102,10 @@ function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
 
 function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
   for (const { owner, name } of cells.keys()) {
-    if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
+    if (name !== 'imageId' || !(owner instanceof MapObject) || !isTopic(owner)) continue;
     const before = (boxes.get(owner) ?? owner.getRefRect()).getCopy();
     // The image was taken away. Its neighbours had made room for it, perhaps before its size was known.
-    if (GuidD.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
+    if (Guid.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
     past.note(owner, Change.changed, before);
   }
 }

@@ -1,6 +1,6 @@
 /** How the subtopics on one side of a topic stand when nobody has arranged them. */
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { MARGIN } from './branches.ts';
 
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
@@ -9,10 +9,10 @@ export const STEP = { main: 60, sub: 40, callout: 60 };
 /** From the edge of a topic to branches that are attached to it: about as far away as typed subtopics. */
 export const FROM_PARENT = 36;
 
-export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
+export const isRoot = (topic: Topic): boolean => topic.isCentral || topic.isFloat;
 
 /** The height of a topic's middle when it is placed right below its sibling. */
-export const middleYBelow = (parent: PTopic, above: RectF, height: number): number =>
+export const middleYBelow = (parent: Topic, above: Rect, height: number): number =>
   above.getCenter().y + stepBetween(parent, above.height, height);
 
 /** Height of a topic with a single line of text: of main topics, and of those below them. */
@@ -22,7 +22,7 @@ const LINE = { main: 35, sub: 22 };
  * From the middle of a topic to that of the next one in its column, for topics of these heights. Beside a longer text the gap
  * is as wide as between single lines.
  */
-export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, number]): number {
+export function stepBetween(parent: Topic, ...[one, other]: readonly [number, number]): number {
   const kind = isRoot(parent) ? 'main' : 'sub';
   const isLong = Math.max(one, other) > 1.5 * LINE[kind];
   const gap = isLong ? STEP[kind] - LINE[kind] : MARGIN.topic;
@@ -30,7 +30,7 @@ export function stepBetween(parent: PTopic, ...[one, other]: readonly [number, n
 }
 
 /** How far the middle of a column belongs below that of the parent. The first main topic is one step above the parent's. */
-export const columnMiddleOffset = (parent: PTopic, count: number): number =>
+export const columnMiddleOffset = (parent: Topic, count: number): number =>
   isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
 /**
@@ -39,12 +39,12 @@ export const columnMiddleOffset = (parent: PTopic, count: number): number =>
  */
 const KINK = 2;
 
-const isUnderlined = ({ box }: PTopic) => box.outline.shape.tiesMeet === 'bottomCorners';
+const isUnderlined = ({ box }: Topic) => box.outline.shape.tiesMeet === 'bottomCorners';
 
-type BoxAt = (topic: PTopic) => RectF;
+type BoxAt = (topic: Topic) => Rect;
 
 /** How far the middle of a side is below where it belongs. The boxes are given, as they may move. */
-export function sideOffset(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): number {
+export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): number {
   const host = boxAt(topic);
   const heights = side.map((child) => boxAt(child).getCenter().y);
   const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
@@ -57,5 +57,5 @@ export function sideOffset(topic: PTopic, side: readonly PTopic[], boxAt: BoxAt)
 /** A side that is off by no more than this counts as level with its topic. */
 const LEVEL = 3;
 
-export const isSideLevel = (topic: PTopic, side: readonly PTopic[], boxAt: BoxAt): boolean =>
+export const isSideLevel = (topic: Topic, side: readonly Topic[], boxAt: BoxAt): boolean =>
   Math.abs(sideOffset(topic, side, boxAt)) <= LEVEL;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
@@ -13,16 +13,16 @@ import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
 import { fontCommands } from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 
-const { child, callout } = PUserWantedTopicType;
+const { child, callout } = NewTopicKind;
 const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
 
-function typeBelow(map: PMapDocument, parent: PTopic, names: readonly string[]): PTopic[] {
+function typeBelow(map: MindMap, parent: Topic, names: readonly string[]): Topic[] {
   return names.map((name) => {
     selectOnly(map, parent);
     const made = createTopicByUser(map, child) ?? parent;
@@ -44,16 +44,15 @@ function typed() {
   return { ...opened, main, column: typeBelow(map, main, NAMES) };
 }
 
-const stepsOf = (column: readonly PTopic[]) =>
+const stepsOf = (column: readonly Topic[]) =>
   column.slice(1).map(({ box }, i) => Math.round(box.center.y - (column[i]?.box.center.y ?? 0)));
-const gapsOf = (column: readonly PTopic[]) =>
+const gapsOf = (column: readonly Topic[]) =>
   column.map(({ box, pTarent }) => {
     const host = pTarent?.box.rect ?? box.rect;
     const isLeft = box.center.x < host.getCenter().x;
     return Math.round(isLeft ? host.left - box.rect.right : box.rect.left - host.right);
   });
-const placesOf = ({ topics }: PMapDocument) =>
-  topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
+const placesOf = ({ topics }: MindMap) => topics.map(({ text, box }) => `${text.getValue()} ${box.position}`);
 
 const EVEN = [40, 40, 40];
 
@@ -133,7 +132,7 @@ test('an only subtopic has a straight line again when a theme with lines below i
   expect(placesOf(map)).toEqual(before);
 });
 
-const MOVES: Readonly<Record<string, (map: PMapDocument, topic: PTopic, parent: PTopic) => void>> = {
+const MOVES: Readonly<Record<string, (map: MindMap, topic: Topic, parent: Topic) => void>> = {
   'hung elsewhere': (_, topic, parent) => full_Switch_Topic_Parent(topic, parent),
   'cut and pasted': (map, topic, parent) => {
     selectOnly(map, topic);
@@ -192,7 +191,7 @@ test('a text that gets long and is hung elsewhere in one go leaves no hole', () 
   expect(stepsOf(main.children)).toEqual([40, 40]);
 });
 
-const COMING_AND_GOING: Readonly<Record<string, (map: PMapDocument, one: PTopic, three: PTopic) => void>> = {
+const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three: Topic) => void>> = {
   'hangs elsewhere for a while': (_, one, three) => {
     const topic = three.children.at(-1) ?? three;
     full_Switch_Topic_Parent(topic, one);
@@ -310,7 +309,7 @@ test.each([
   { drawn: 2, down: 90, gone: 3 },
 ])('main branches close a gap, also where a hand has drawn a subtopic among those across: %o', (step) => {
   const { map, topic } = openWithHistory('C');
-  const type = (parent: PTopic, text: string) => {
+  const type = (parent: Topic, text: string) => {
     selectOnly(map, parent);
     const made = createTopicByUser(map, child) ?? parent;
     changeText(made, text);

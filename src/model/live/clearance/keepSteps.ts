@@ -1,6 +1,6 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { MARGIN } from './branches.ts';
 import { STEP, stepBetween } from './column.ts';
@@ -42,7 +42,7 @@ class Column {
   private readonly last: Partial<Record<Direction, Standing>> = {};
 
   constructor(
-    private readonly parent: PTopic,
+    private readonly parent: Topic,
     others: Others,
   ) {
     this.branches = new PlaceIndex(others);
@@ -74,13 +74,13 @@ class Column {
   /** How far out it has to go to have room: at least as far as `start`. */
   wayBeyond(branch: Space, direction: Direction, start = 0): number {
     const { top, bottom } = branch.around;
-    const reach = (area: RectF) => (direction === 'up' ? bottom - area.top : area.bottom - top);
+    const reach = (area: Rect) => (direction === 'up' ? bottom - area.top : area.bottom - top);
     const ahead = this.branches.candidates((area) => reach(area) + MARGIN.branch > start);
     return branch.wayBeyond(ahead, direction, start);
   }
 }
 
-export const middleY = (box: RectF) => box.getCenter().y;
+export const middleY = (box: Rect) => box.getCenter().y;
 
 /** From the middle branch outwards, each with its direction from there. */
 function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Direction])[] {
@@ -96,14 +96,14 @@ function outwards<T extends Standing>(side: readonly T[]): (readonly [T, Directi
 
 /** How the branches of a side stand. */
 export function stepsOf(
-  parent: PTopic,
+  parent: Topic,
   others: Others,
-  side: readonly PTopic[],
-  branchOf: (topic: PTopic) => Space,
-): Map<PTopic, Step> {
+  side: readonly Topic[],
+  branchOf: (topic: Topic) => Space,
+): Map<Topic, Step> {
   const column = new Column(parent, others);
   const standing = side.map((topic) => ({ topic, branch: branchOf(topic), step: TYPED }));
-  const steps = new Map<PTopic, Step>();
+  const steps = new Map<Topic, Step>();
   for (const [each, direction] of outwards(standing)) {
     const { topic, branch } = each;
     const way = column.wayToTyped(each, direction);
@@ -137,7 +137,7 @@ function wayBack(now: Column, standing: Standing, direction: Direction): number 
  * Moves the branches of a column after a change. Those that stood as typed do so again, counted from the middle branch, which
  * stays. Those that a user has put further out stay there as long as they have room.
  */
-export function keepSteps(parent: PTopic, others: Others, side: readonly Standing[]): void {
+export function keepSteps(parent: Topic, others: Others, side: readonly Standing[]): void {
   const column = new Column(parent, others);
   for (const [standing, direction] of outwards(side)) {
     const way = wayBack(column, standing, direction);

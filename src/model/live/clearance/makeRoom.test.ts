@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { differences, stateOf } from '../../../history/testing/mapState.ts';
 import { type MapWithHistory, openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { pictureLibraries } from '../../properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
@@ -16,8 +16,8 @@ import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import * as formats from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { mapOf } from '../testing/outline.ts';
 import {
@@ -31,7 +31,7 @@ import {
 import { makeRoom } from './makeRoom.ts';
 import { Past } from './past.ts';
 
-const { sibling, child, callout } = PUserWantedTopicType;
+const { sibling, child, callout } = NewTopicKind;
 
 const WORDS =
   'a trip to the old town where we eat grilled sardines at the river before ten in the morning'.split(' ');
@@ -43,8 +43,8 @@ function phrase(draw: SeededRandom): string {
 }
 
 /** Mostly goes on beside the last topic, as people do who write down what comes to their mind. */
-function nextTopic(map: PMapDocument, draw: SeededRandom): PTopic | null {
-  const isShallow = ({ level }: PTopic) => level < 5;
+function nextTopic(map: MindMap, draw: SeededRandom): Topic | null {
+  const isShallow = ({ level }: Topic) => level < 5;
   if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
   const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
   if (boundary) {
@@ -120,14 +120,14 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
 });
 
-const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => GuidD.from(guid));
+const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => Guid.from(guid));
 
-type MapChange = (map: PMapDocument, draw: SeededRandom) => unknown;
+type MapChange = (map: MindMap, draw: SeededRandom) => unknown;
 
 const SIZES: readonly MapChange[] = [
   (map, draw) => formats.fontCommands.changeFontSize(map, 8 + draw.below(30)),
   (map, draw) => formats.changeTopicShape(map, draw.below(27)),
-  (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+  (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? Guid.empty),
 ];
 
 /** Changes that enlarge, move or show topics. */

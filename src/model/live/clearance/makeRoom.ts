@@ -4,11 +4,11 @@
  */
 import { GRID } from '../../../foundation/geometry/coordinates.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { GuidD } from '../../../foundation/guid.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Guid } from '../../../foundation/guid.ts';
 import { isAlive, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
@@ -53,24 +53,24 @@ const MOST_SEEKERS = 100;
 const PLACED = 12;
 
 /** Subtopics in columns that several users have changed at the same time, and that were level with their topic before. */
-export type LevelTopics = ReadonlySet<PTopic>;
+export type LevelTopics = ReadonlySet<Topic>;
 
 /**
  * Returns how far branches have to move so that changed topics cover nothing. A branch also moves along with that of its parent;
  * its own distance comes on top of that.
  */
 export function makeRoom(
-  map: PMapDocument,
+  map: MindMap,
   past: Past,
   { level = new Set(), spotsByTree = new Map() }: { level?: LevelTopics; spotsByTree?: SpotsByTree } = {},
-): Map<PTopic, Point> {
-  const takesRoom = ([topic, change]: readonly [PTopic, Change]) => change !== Change.none && isAlive(topic);
+): Map<Topic, Point> {
+  const takesRoom = ([topic, change]: readonly [Topic, Change]) => change !== Change.none && isAlive(topic);
   if (![...past.changes].some(takesRoom)) return new Map();
   return new Arrangement(map, past, level, spotsByTree).moves();
 }
 
 /** Remembered places of trees, by the identifier of the root. */
-export type SpotsByTree = Map<GuidD, TreeSpots>;
+export type SpotsByTree = Map<Guid, TreeSpots>;
 
 interface TreeSpots {
   /** Top left corners of the root so far, its original place first. */
@@ -80,15 +80,15 @@ interface TreeSpots {
 }
 
 class Arrangement {
-  private readonly roots: readonly PTopic[];
+  private readonly roots: readonly Topic[];
   /** The changed topics with all their present and former ancestors. */
-  private readonly concerned: Map<PTopic, Change>;
+  private readonly concerned: Map<Topic, Change>;
   private readonly before: Branches;
-  private readonly stood = new Map<PTopic, Step>();
+  private readonly stood = new Map<Topic, Step>();
   /** Subtopics whose side was not level with their topic. */
-  private readonly leaning = new Set<PTopic>();
+  private readonly leaning = new Set<Topic>();
   /** Callouts that stood as typed, with the small distance by which they were off. */
-  private readonly typedCallouts = new Map<PTopic, number>();
+  private readonly typedCallouts = new Map<Topic, number>();
   private readonly now: Branches;
   private readonly across: SubtopicsAcross;
   /** The map before and after the change. */
@@ -96,7 +96,7 @@ class Arrangement {
   private readonly present: TreeState;
 
   constructor(
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
     private readonly past: Past,
     private readonly level: LevelTopics,
     private readonly spotsByTree: SpotsByTree,
@@ -123,7 +123,7 @@ class Arrangement {
   private lookBack(): void {
     const { past, former, concerned, before } = this;
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
-    const below = (topic: PTopic) => joined(former.childrenOf(topic), former.calloutsOf(topic));
+    const below = (topic: Topic) => joined(former.childrenOf(topic), former.calloutsOf(topic));
     const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
     // Most topics have nothing below them.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
@@ -147,7 +147,7 @@ class Arrangement {
    * Finds the callouts that stand as typed. None when the topic was just folded or unfolded: its subtopics and callouts were
    * placed for each other before.
    */
-  private noteCallouts(topic: PTopic, standing: Space[]): void {
+  private noteCallouts(topic: Topic, standing: Space[]): void {
     if (this.past.isFolded(topic) !== NOW.isFolded(topic)) return;
     for (const callout of this.former.calloutsOf(topic)) {
       const space = this.before.spaceOf(callout);
@@ -157,7 +157,7 @@ class Arrangement {
     }
   }
 
-  moves(): Map<PTopic, Point> {
+  moves(): Map<Topic, Point> {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
     // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
     for (const topic of concerned.toReversed())
@@ -165,7 +165,7 @@ class Arrangement {
     this.separateTrees();
 
     // Branches without changes move as one piece, so only their topmost topics are listed.
-    const moves = new Map<PTopic, Point>();
+    const moves = new Map<Topic, Point>();
     for (const topic of [...this.roots, ...concerned.flatMap(directlyBelow)]) {
       if (!this.now.known(topic)) continue;
       const { pTarent: host } = topic;
@@ -179,15 +179,15 @@ class Arrangement {
   }
 
   /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
-  private wayOf(topic: PTopic): Point {
-    for (let each: PTopic | null = topic; each; each = each.pTarent) {
+  private wayOf(topic: Topic): Point {
+    for (let each: Topic | null = topic; each; each = each.pTarent) {
       const first = this.now.known(each)?.first;
       if (first) return first.LT.minus(each.box.position);
     }
     return new Point();
   }
 
-  private readonly boxNow = (topic: PTopic): RectF => {
+  private readonly boxNow = (topic: Topic): Rect => {
     const box = boxOf(topic);
     // A topic grows away from its parent.
     if (this.past.changeOf(topic) === Change.changed && growsLeft(topic, this.past.boxBeforeGrowth))
@@ -196,7 +196,7 @@ class Arrangement {
   };
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
-  private arrange(topic: PTopic): void {
+  private arrange(topic: Topic): void {
     const branch = this.now.spaceOf(topic);
     const own = new Space(branch.first, branch.change);
     this.separateSubtopics(topic, own);
@@ -205,11 +205,11 @@ class Arrangement {
     this.now.assemble(topic, branch, parts);
   }
 
-  private separateSubtopics(topic: PTopic, own: Space): void {
+  private separateSubtopics(topic: Topic, own: Space): void {
     const { first: box } = own;
     const { width } = this.past.boxOf(topic);
     const isLeft = growsLeft(topic, this.past.boxBeforeGrowth);
-    const host = new RectF(isLeft ? box.right - width : box.x, box.y, width, box.height);
+    const host = new Rect(isLeft ? box.right - width : box.x, box.y, width, box.height);
     const subtopics = this.present.childrenOf(topic);
     const sides = sidesOf(subtopics, host, this.now.boxOf);
     // Branches that were beside the topic before it grew move along with its edge.
@@ -220,7 +220,7 @@ class Arrangement {
   }
 
   /** Earlier callouts are nearer to their host, and get their places first. `standing` begins with the host. */
-  private separateCallouts(callouts: readonly PTopic[], standing: Space[]): void {
+  private separateCallouts(callouts: readonly Topic[], standing: Space[]): void {
     const [host] = standing;
     for (const callout of callouts) {
       const space = this.now.spaceOf(callout);
@@ -236,16 +236,16 @@ class Arrangement {
   }
 
   /** Topics that stood as typed do so again. */
-  private keepColumn(topic: PTopic, others: Others, side: readonly PTopic[]): void {
+  private keepColumn(topic: Topic, others: Others, side: readonly Topic[]): void {
     const { past, now } = this;
     const [own] = others;
     const isByMany = side.some((child) => this.level.has(child));
     const level = this.levelOf(topic, side, isByMany);
-    const stoodOf = (child: PTopic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
+    const stoodOf = (child: Topic) => (past.wasThere(child) ? this.stood.get(child) : undefined);
     const hasOld = side.some(stoodOf);
     // Two kinds of topics are set as typed anyway: those that several users have moved at once, as each kept only the steps they
     // knew, and those from elsewhere on the map, as they were placed before the gap that they left was closed.
-    const mustStep = (child: PTopic) => isByMany || (hasOld && past.hasArrived(child));
+    const mustStep = (child: Topic) => isByMany || (hasOld && past.hasArrived(child));
     const column = side.map((child) => ({
       branch: now.spaceOf(child),
       step: mustStep(child) ? TYPED : stoodOf(child),
@@ -256,7 +256,7 @@ class Arrangement {
   }
 
   /** The offset that the side should have, as measured by `sideOffset`; undefined where a user has arranged the side. */
-  private levelOf(topic: PTopic, side: readonly PTopic[], isByMany: boolean): number | undefined {
+  private levelOf(topic: Topic, side: readonly Topic[], isByMany: boolean): number | undefined {
     // Topics that were moved within the side count, too.
     const hungHere = side.filter((child) => this.past.parentOf(child) === topic);
     const known = hungHere.find((child) => this.stood.has(child));
@@ -278,7 +278,7 @@ class Arrangement {
   }
 
   /** Of two trees that meet, the lighter one moves. New ones weigh nothing, the central one weighs most, others by their area. */
-  private weightOf(root: PTopic): number {
+  private weightOf(root: Topic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
     if (this.past.isNew(root)) return 0;
     const { around, change } = this.now.spaceOf(root);
@@ -286,7 +286,7 @@ class Arrangement {
   }
 
   /** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
-  private spotsOf(root: PTopic): TreeSpots {
+  private spotsOf(root: Topic): TreeSpots {
     const { position: LT } = root.box;
     const known = this.spotsByTree.get(root.guID);
     if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
@@ -294,11 +294,11 @@ class Arrangement {
   }
 
   /** Returns a test for roots that were in a visible boundary of another tree before anything has grown. */
-  private boundaryTest(): (root: PTopic) => boolean {
+  private boundaryTest(): (root: Topic) => boolean {
     const shown = this.map.boundaries.filter(
       ({ isVisible, outline }) => isVisible && outline.outer.length > 0,
     );
-    const areas = shown.map((boundary) => ({ boundary, area: RectF.around(...boundary.outline.outer) }));
+    const areas = shown.map((boundary) => ({ boundary, area: Rect.around(...boundary.outline.outer) }));
     return (root) => {
       const box = this.past.boxOf(root);
       return areas.some(
@@ -355,8 +355,8 @@ class Arrangement {
 }
 
 /** The sides of a topic that have subtopics, each with the subtopics on the opposite side. */
-function sidesOf(children: readonly PTopic[], host: RectF, boxAt: (child: PTopic) => RectF) {
-  const [left, right]: [PTopic[], PTopic[]] = [[], []];
+function sidesOf(children: readonly Topic[], host: Rect, boxAt: (child: Topic) => Rect) {
+  const [left, right]: [Topic[], Topic[]] = [[], []];
   for (const child of children) (isLeftOf(boxAt(child), host) ? left : right).push(child);
   return [[left, right] as const, [right, left] as const].filter(([side]) => side.length > 0);
 }

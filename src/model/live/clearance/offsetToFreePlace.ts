@@ -1,6 +1,6 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PTopic } from '../items/topic.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import { tieBox } from '../measures/tieBox.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -8,11 +8,11 @@ import { MARGIN, marginOf } from './branches.ts';
 import { Change, type Direction, Space } from './space.ts';
 
 /** Whether a topic or its branch covers other visible topics, or would do so after moving by `way`. */
-export function coversOthers(topic: PTopic, way = Point.empty): boolean {
+export function coversOthers(topic: Topic, way = Point.empty): boolean {
   const branch = new Set(branchWithCallouts(topic));
   const boxes = [...branch]
     .filter(({ isVisible }) => isVisible)
-    .map(({ box }) => RectF.at(box.position.plus(way), box.size));
+    .map(({ box }) => Rect.at(box.position.plus(way), box.size));
   return topic.map.topics.some(
     (other) =>
       other.isVisible && !branch.has(other) && boxes.some((box) => other.box.rect.isIntersecting(box)),
@@ -21,7 +21,7 @@ export function coversOthers(topic: PTopic, way = Point.empty): boolean {
 
 /** How far topics that cover others have to move as one piece to the nearest free place. In `laid`, the root comes first. */
 export function offsetToFreePlace(
-  laid: readonly PTopic[],
+  laid: readonly Topic[],
   directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
 ): Point {
   const shown = laid.filter(({ isVisible }) => isVisible);
@@ -38,7 +38,7 @@ export function offsetToFreePlace(
 }
 
 /** The same for a single topic that may stand on lines: between the topics of a branch there is much free room. */
-export function offsetClearOfTopics(topic: PTopic): Point {
+export function offsetClearOfTopics(topic: Topic): Point {
   const others = topic.map.topics.filter((other) => other.isVisible && other !== topic);
   const piece = new Space(boxOf(topic), Change.none, MARGIN.topic);
   return piece.nearestWayOut(
@@ -48,7 +48,7 @@ export function offsetClearOfTopics(topic: PTopic): Point {
 }
 
 /** The room of a topic alone, with the line to its parent if `counts` holds for the parent. */
-export function spaceWithTie(topic: PTopic, counts = (_host: PTopic) => true): Space {
+export function spaceWithTie(topic: Topic, counts = (_host: Topic) => true): Space {
   const { pTarent: host, isNormalTopic } = topic;
   const box = boxOf(topic);
   const space = new Space(box, Change.none, marginOf(topic));

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Change, Space } from './space.ts';
 
 test('a branch is opened only for what comes near, and then moves as a whole', () => {
-  const part = new RectF(0, 100, 50, 20);
+  const part = new Rect(0, 100, 50, 20);
   let opened = 0;
-  const branch = new Space(new RectF(0, 0, 50, 20), Change.none, 12, {
-    around: new RectF(0, 0, 50, 120),
+  const branch = new Space(new Rect(0, 0, 50, 20), Change.none, 12, {
+    around: new Rect(0, 0, 50, 120),
     open(space) {
       opened++;
       space.addPart(new Space(part));
     },
   });
-  const at = (y: number) => new Space(new RectF(10, y, 50, 20), Change.changed, 12);
+  const at = (y: number) => new Space(new Rect(10, y, 50, 20), Change.changed, 12);
   expect([branch.isInTheWayOf(at(300)), opened]).toEqual([false, 0]);
   // Between the two boxes.
   expect([branch.isInTheWayOf(at(50)), opened]).toEqual([false, 1]);

@@ -1,5 +1,5 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { INSIDE } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
 
@@ -24,7 +24,7 @@ export enum Change {
 /** A branch whose parts are added only when something comes near, as most of a map is far from any change. */
 export interface Unopened {
   /** Everything inside stands within this, perhaps with some room to spare. */
-  readonly around: RectF;
+  readonly around: Rect;
   /** Puts everything into the space. */
   open(space: Space): void;
 }
@@ -32,7 +32,7 @@ export interface Unopened {
 /** The room that something takes on the map: many boxes that move as one piece. */
 export class Space {
   /** The first box and those that were added to it. */
-  readonly boxes: RectF[];
+  readonly boxes: Rect[];
   private readonly parts: Space[] = [];
   /** What has happened to its own boxes, without those of its parts. */
   ownChange: Change;
@@ -45,11 +45,11 @@ export class Space {
   /** It was placed inside a boundary, so the areas of boundaries are not in its way either. */
   isInBoundary = false;
   /** The area of everything in it. The same object as the first box as long as there is no other, as with most topics. */
-  around: RectF;
+  around: Rect;
 
   /** The given box is moved along with the space, so callers that keep it see where it has gone. */
   constructor(
-    readonly first: RectF,
+    readonly first: Rect,
     /** The most that has happened to anything in it. */
     public change = Change.none,
     /** Room that is kept to others. */
@@ -61,7 +61,7 @@ export class Space {
     this.around = unopened?.around ?? first;
   }
 
-  add(box: RectF): void {
+  add(box: Rect): void {
     this.boxes.push(box);
     this.growTo(box);
   }
@@ -80,7 +80,7 @@ export class Space {
     this.addPart(filled);
   }
 
-  private growTo(box: RectF): void {
+  private growTo(box: Rect): void {
     if (this.around === this.first) this.around = this.first.getCopy();
     this.around.union(box);
   }
@@ -131,7 +131,7 @@ export class Space {
     return this.isInTheWayOf(other) && this.isNear(other, NEAR, newBoxes);
   }
 
-  private inTheWay({ isOnlyRoom, isEnclosed, first, boxes }: Space): readonly RectF[] {
+  private inTheWay({ isOnlyRoom, isEnclosed, first, boxes }: Space): readonly Rect[] {
     if (!this.isPlacedByUser || (isEnclosed && !this.isInBoundary)) return boxes;
     return isOnlyRoom ? [] : [first];
   }
@@ -140,7 +140,7 @@ export class Space {
   isNear(
     other: Space,
     near = NEAR,
-    boxesOf = (_mine: Space, their: Space): readonly RectF[] => their.boxes,
+    boxesOf = (_mine: Space, their: Space): readonly Rect[] => their.boxes,
   ): boolean {
     for (const mine of this.partsWhere((around) => areNear(around, other.around, near))) {
       for (const their of other.partsWhere((around) => areNear(around, mine.around, near))) {
@@ -152,7 +152,7 @@ export class Space {
   }
 
   /** Yields the space and the parts at any depth for which `matters` holds. Where it does not, the parts within are skipped. */
-  private *partsWhere(matters: (around: RectF) => boolean, isFromTop = true): Iterable<Space> {
+  private *partsWhere(matters: (around: Rect) => boolean, isFromTop = true): Iterable<Space> {
     const waiting: Space[] = [this];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
       if (!matters(space.around)) continue;
@@ -212,7 +212,7 @@ export class Space {
   /** As `wayPast`, box by box. Looks only at those parts of both spaces whose areas would meet. */
   private wayThrough(other: Space, gone: number, apart: number, course: Course): number {
     let way = gone;
-    const past = (mine: RectF, their: RectF) => wayOfBox(mine, their, way, apart, course);
+    const past = (mine: Rect, their: Rect) => wayOfBox(mine, their, way, apart, course);
     // When it has to get beyond everything, the outermost parts come first, so that the others can be skipped.
     const isFromTop = DIRECTIONS[course.direction].isBack === course.isBeyond;
     for (const mine of this.partsWhere((around) => past(around, other.around) > way, !isFromTop))
@@ -224,7 +224,7 @@ export class Space {
 }
 
 /** The same for two single boxes. */
-function wayOfBox(mine: RectF, their: RectF, gone: number, apart: number, course: Course): number {
+function wayOfBox(mine: Rect, their: Rect, gone: number, apart: number, course: Course): number {
   const { isBack, isHorizontal, start, end } = DIRECTIONS[course.direction];
   if (!areInLine(mine, their, isHorizontal)) return gone;
   const [first, second] = isBack ? [mine, their] : [their, mine];
@@ -233,7 +233,7 @@ function wayOfBox(mine: RectF, their: RectF, gone: number, apart: number, course
   return (course.isBeyond || behind < gone) && gone < ahead - ROUNDING ? ahead : gone;
 }
 
-export function roomOf(area: RectF, change: Change): Space {
+export function roomOf(area: Rect, change: Change): Space {
   const room = new Space(area, change);
   room.isOnlyRoom = true;
   return room;
@@ -257,8 +257,8 @@ const DIRECTIONS = {
   right: { isHorizontal: true, isBack: false, start: 'left', end: 'right' },
 } as const;
 
-const areInLine = (a: RectF, b: RectF, isHorizontal: boolean) =>
+const areInLine = (a: Rect, b: Rect, isHorizontal: boolean) =>
   isHorizontal ? areBeside(a, b) : areAbove(a, b);
-const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
-const areBeside = (a: RectF, b: RectF, near = NEAR) => a.top < b.bottom + near && a.bottom > b.top - near;
-const areNear = (a: RectF, b: RectF, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);
+const areAbove = (a: Rect, b: Rect) => a.left < b.right + NEAR && a.right > b.left - NEAR;
+const areBeside = (a: Rect, b: Rect, near = NEAR) => a.top < b.bottom + near && a.bottom > b.top - near;
+const areNear = (a: Rect, b: Rect, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);

@@ -1,6 +1,6 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, onTestFinished, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { fromXml, toXmlText } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { parseXml } from '../../records/xml.ts';
@@ -64,7 +64,7 @@ test('references that lead out of a copy are empty when it is to stand alone', (
     const groups = [boundaryStartingData, topicStartingData, relationStartingData];
     return groups.map(([group]) => group?.items[0]?.record);
   };
-  const leadingTo = (a: GuidD, b: GuidD, f: GuidD) => [
+  const leadingTo = (a: Guid, b: Guid, f: Guid) => [
     { parents: [a, b] },
     { refId: b },
     { ref1Id: a, ref2Id: f },
@@ -74,7 +74,7 @@ test('references that lead out of a copy are empty when it is to stand alone', (
     DataCopyOfTree.selfContained = false;
   });
   DataCopyOfTree.selfContained = true;
-  expect(starts()).toMatchObject(leadingTo(GuidD.empty, GuidD.empty, GuidD.empty));
+  expect(starts()).toMatchObject(leadingTo(Guid.empty, Guid.empty, Guid.empty));
 });
 
 test('only content of this editor is read', () => {

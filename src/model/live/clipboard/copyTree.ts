@@ -1,40 +1,36 @@
 /** Copies the selected items, each with everything that hangs on it. */
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { recordOf } from '../commands/itemRecords.ts';
 import { isBoundary, isRelationship, isTopic, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { picturesOf } from '../pictures/pastedPictures.ts';
 import { branchWithCallouts, dependenciesOf, itemsBelow, withDependencies } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
 import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
-export function copySelected(map: PMapDocument): void {
+export function copySelected(map: MindMap): void {
   clipboard.object = getADataCopyOfTree(map);
   clipboard.lastActionWasCut = false;
 }
 
-export function cutSelected(map: PMapDocument): void {
+export function cutSelected(map: MindMap): void {
   const object = getADataCopyOfTree(map, true);
   Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.guID } });
   deleteSelected(map, true);
 }
 
 /** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */
-export function getADataCopyOfTree(map: PMapDocument, isCut = false): ClipboardData | null {
+export function getADataCopyOfTree(map: MindMap, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
 }
 
 /** The same for any items, selected or not: for hosts and other programs. */
-export function copyOfItems(
-  map: PMapDocument,
-  items: readonly MapItem[],
-  isCut = false,
-): ClipboardData | null {
+export function copyOfItems(map: MindMap, items: readonly MapItem[], isCut = false): ClipboardData | null {
   const starts = startsAmong(items);
   if (starts.length === 0) return null;
   const groups = groupsOf(starts, new Set(items), isCut);
@@ -90,7 +86,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
     members[index]?.records.push(copy);
   });
   return members.map(({ items, records }) => ({
-    guid: GuidD.create(),
+    guid: Guid.create(),
     text: textOf(items, selected),
     items: records,
   }));
@@ -123,8 +119,8 @@ const LINE_BREAK = '\r\n';
 export const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
 
 /** A line for each topic, with a tab for each level below the first one. */
-function outlineOf(branch: readonly PTopic[]): string {
-  const levels = new Map<PTopic | null, number>();
+function outlineOf(branch: readonly Topic[]): string {
+  const levels = new Map<Topic | null, number>();
   const lines = branch.map((topic) => {
     const level = (levels.get(topic.pTarent) ?? -1) + 1;
     levels.set(topic, level);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
@@ -9,9 +9,9 @@ import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import type { IMapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MapObject } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { setPlaceHolder } from '../overlays.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 
 /** What the work adds to the map. */
-function added(map: PMapDocument, work: () => void) {
+function added(map: MindMap, work: () => void) {
   const [topics, lines, boundaries] = [map.topics.length, map.relationships.length, map.boundaries.length];
   work();
   return {
@@ -37,7 +37,7 @@ function added(map: PMapDocument, work: () => void) {
 }
 
 /** As an outline; a star marks callouts. */
-const outline = (topic: PTopic | undefined): string =>
+const outline = (topic: Topic | undefined): string =>
   topic
     ? `${topic.text.getValue()}${topic.isCallout ? '*' : ''}(${[...topic.children, ...topic.callouts].map(outline).join(' ')})`
     : '';
@@ -62,14 +62,14 @@ test.each([
 
 test('a pasted branch keeps its shape, and several ones stand below each other', () => {
   const { map, topic } = openTestMap(MAP);
-  setPlaceHolder(map, RectF.around(new Point(1000, 500)));
+  setPlaceHolder(map, Rect.around(new Point(1000, 500)));
   select(map, 'A', 'F');
   copySelected(map);
   select(map);
   const { topics } = added(map, () => pasteSelected(map));
   const [A, A1] = topics;
   expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,528']);
-  const shape = (root?: PTopic, below?: PTopic) =>
+  const shape = (root?: Topic, below?: Topic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
 });
@@ -78,7 +78,7 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   changeMapStyle(map, 27);
   select(map, 'A');
-  const typed = createTopicByUser(map, PUserWantedTopicType.child);
+  const typed = createTopicByUser(map, NewTopicKind.child);
   copySelected(map);
   select(map, 'B');
   const [pasted] = added(map, () => pasteSelected(map)).topics;
@@ -101,8 +101,8 @@ test('lines between copied topics join the copies, lines to others keep their ot
   for (const copies of [1, 2]) {
     const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
     // In the order of the outline, the outside end last.
-    const known: IMapItem[] = [...topics, topic('B')];
-    const placeOf = (item: IMapItem) => known.indexOf(item);
+    const known: MapObject[] = [...topics, topic('B')];
+    const placeOf = (item: MapObject) => known.indexOf(item);
     expect(relationships.map(({ ref1, ref2 }) => [placeOf(ref1), placeOf(ref2)])).toEqual([
       [1, 2],
       [2, 4],
@@ -124,7 +124,7 @@ test('what was selected is one piece: each item comes once, with the lines and b
   for (const target of [['F'], []]) {
     select(map, ...target);
     const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
-    const name = (item: IMapItem) => topics.find((made) => made === item)?.text.getValue();
+    const name = (item: MapObject) => topics.find((made) => made === item)?.text.getValue();
     expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
     expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
     expect(boundaries.map(({ parents }) => parents.map(name))).toEqual([['A', 'B']]);
@@ -133,7 +133,7 @@ test('what was selected is one piece: each item comes once, with the lines and b
 
 test('links between copied topics lead to their copies, all others stay', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n  B');
-  const linkTo = ({ guID }: IMapItem | undefined = map) => `topic:${guID.toUpperCase()}#t;`;
+  const linkTo = ({ guID }: MapObject | undefined = map) => `topic:${guID.toUpperCase()}#t;`;
   const others = `mailto:a@b.example;file://f;${linkTo(topic('B'))}http://a`;
   topic('A').link.setValue(linkTo(topic('A1')) + others);
   select(map, 'A');
@@ -192,7 +192,7 @@ test('the callout of a boundary turns round with the branch that is pasted on th
   const { map, topic } = openTestMap('C\n  A\n    A1\n    A2\n  B\n  D');
   const boundary = createBoundary(map, [topic('A')]);
   if (boundary) select(map, boundary);
-  const former = createTopicByUser(map, PUserWantedTopicType.callout);
+  const former = createTopicByUser(map, NewTopicKind.callout);
   former?.box.setCenter(topic('A2').box.center.plus(new Point(60, 60)));
   select(map, 'A');
   copySelected(map);

@@ -1,17 +1,17 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { ValueType } from '../../properties/fieldKinds.ts';
 import { edit } from '../edit.ts';
 import type { RelationshipHandle } from '../hitTests.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 
 type ControlPoint = RelationshipHandle['controlPoint'];
 
 /** The kind of edit that moves each control point. */
 export const BEND_KINDS: Readonly<Record<ControlPoint, number>> = {
-  1: TRMainNameEnum.property_Change_Relation_ControlPoint1,
-  2: TRMainNameEnum.property_Change_Relation_ControlPoint2,
+  1: EditKind.property_Change_Relation_ControlPoint1,
+  2: EditKind.property_Change_Relation_ControlPoint2,
 };
 
 const BOTH: readonly ControlPoint[] = [1, 2];
@@ -38,7 +38,7 @@ export const handlesFixedWith = ({ relationship, controlPoint }: RelationshipHan
 export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
   step.addProperty(handle.relationship, {
     propertyName: BEND_KINDS[handle.controlPoint],
-    propertyType: TRPropertyTypeEnum.complex,
+    propertyType: ValueType.complex,
     oldIsAuto: before.isAuto,
     oldValue: before.value,
     ...bendOf(handle),
@@ -46,7 +46,7 @@ export function recordBend(step: OpenStep, handle: RelationshipHandle, before: B
 }
 
 /** Moves control points of the selected relationships by keyboard: both together bend a line to a bow, one alone to an S. */
-export function bendSelected(map: PMapDocument, way: MapPoint, which: readonly ControlPoint[]): void {
+export function bendSelected(map: MindMap, way: MapPoint, which: readonly ControlPoint[]): void {
   const handles = map.selectedRelationships.flatMap((relationship) => {
     // The line may be out of date, since several keys may be pressed between two frames.
     relationship.reCalc();

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import type { PRelationship } from '../items/relationship.ts';
+import type { Relationship } from '../items/relationship.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { createBoundary, createRelation } from './createLines.ts';
@@ -11,13 +11,13 @@ import { deleteSelected } from './deleteSelected.ts';
 const MAP = 'C\n  A\n    A1\n  B\n  D';
 
 /** Angle in thousandths of a radian, distance. */
-const controls = (relationship: PRelationship | null) =>
+const controls = (relationship: Relationship | null) =>
   [1, 2].map((cp) => String(relationship?.bezier.getCPP(cp)));
 
 test.each([
-  ['a curve', 'B', ERelationshipShape.bezierLineShape, ['700,37', '2441,37'], ['1570,75', '1570,75']],
-  ['a straight line', 'B', ERelationshipShape.straightLineShape, ['0,75', '3141,75'], ['1570,75', '1570,75']],
-  ['a loop', 'A', ERelationshipShape.straightLineShape, ['2356,250', '785,250'], ['1570,75', '0,75']],
+  ['a curve', 'B', RelationshipShape.bezierLineShape, ['700,37', '2441,37'], ['1570,75', '1570,75']],
+  ['a straight line', 'B', RelationshipShape.straightLineShape, ['0,75', '3141,75'], ['1570,75', '1570,75']],
+  ['a loop', 'A', RelationshipShape.straightLineShape, ['2356,250', '785,250'], ['1570,75', '0,75']],
 ])('%s is recorded as it will be, and grows there', (_, end, shape, final, first) => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   map.mementoRelationshipStyle.relationshipShape.setValue(shape);

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { RAINBOW } from '../../../foundation/colours/colors.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
@@ -15,7 +15,7 @@ import { changeCollapseTopic } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
 import { createCentralU, createTopicByUser } from './createTopics.ts';
 
-const { sibling, child, callout } = PUserWantedTopicType;
+const { sibling, child, callout } = NewTopicKind;
 
 test.each([
   ['a subtopic', 'A', child, 'A', 2, 2],
@@ -35,7 +35,7 @@ test.each([
     101,
     [
       101,
-      parent ? idOf(parent) : GuidD.empty,
+      parent ? idOf(parent) : Guid.empty,
       String(type),
       String(recordedKind),
       made?.box.position.toString(),

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from './icons.ts';
 
 /** A built-in icon by its name. */
-function iconNamed(map: PMapDocument, name: string): GuidD {
+function iconNamed(map: MindMap, name: string): Guid {
   const icons = map.ports.library.getGroupedIcons().flatMap(({ items }) => items);
-  return GuidD.from(icons.find((icon) => icon.name === name)?.value ?? '');
+  return Guid.from(icons.find((icon) => icon.name === name)?.value ?? '');
 }
 
 test('icons of a marker replace each other, and others come and go', () => {

@@ -1,5 +1,5 @@
 /** Live items as records: in change records, and on the clipboard. */
-import { TRMethodAliasEnum, toDeleteEnum } from '../../properties/edits.ts';
+import { MethodId, toDeleteEnum } from '../../properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { toJsonText } from '../../records/schema.ts';
@@ -22,9 +22,9 @@ export function jsonOf(item: MapItemRecord): string {
 }
 
 const RESTORE_KINDS = {
-  topic: TRMethodAliasEnum.method_Restore_Topic,
-  relationship: TRMethodAliasEnum.method_Restore_Relation,
-  boundary: TRMethodAliasEnum.method_Restore_Boundary,
+  topic: MethodId.method_Restore_Topic,
+  relationship: MethodId.method_Restore_Relation,
+  boundary: MethodId.method_Restore_Boundary,
 } as const;
 
 /** Records that an item has come into the map as it stands now, perhaps with pictures that were new there. */

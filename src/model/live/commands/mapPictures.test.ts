@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import { PImage } from '../pictures/resources.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import {
   changeBgImage,
@@ -17,7 +17,7 @@ test('the old background stays in sight until it has faded out', async () => {
   const shown = shownOf(map);
   const choose = async (name: string) => {
     pictures.picture = { naturalWidth: name.length, naturalHeight: 1 };
-    changeBgImage(map, name ? new PImage(map, { guid: idOf(name), name }) : GuidD.empty);
+    changeBgImage(map, name ? new ImageResource(map, { guid: idOf(name), name }) : Guid.empty);
     await pictures.arrive();
   };
   const width = () => map.backgroundImage.picture?.naturalWidth;
@@ -46,7 +46,7 @@ test('a late foreground does not replace the one that came after it, and fades i
   const shown = shownOf(map);
   pictures.onDemand = true;
   for (const name of ['first', 'second']) {
-    changeFgImage(map, new PImage(map, { guid: idOf(name), name }));
+    changeFgImage(map, new ImageResource(map, { guid: idOf(name), name }));
     frames.run(400);
   }
   await pictures.arrive();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
@@ -42,8 +42,8 @@ test('detached topics float where they were, out of the boundaries that they sha
     193,
     [187, `${idOf('A')},${idOf('B')}`, idOf('B')],
     [187, `${idOf('A')},${idOf('D')}`, idOf('D')],
-    [193, idOf('C'), '2', '4', GuidD.empty],
-    [193, idOf('A'), '3', '4', GuidD.empty],
+    [193, idOf('C'), '2', '4', Guid.empty],
+    [193, idOf('A'), '3', '4', Guid.empty],
   ]);
 });
 

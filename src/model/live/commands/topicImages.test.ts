@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { fontCommands } from '../formats/formats.ts';
-import type { PMapDocument } from '../map.ts';
-import { PImage } from '../pictures/resources.ts';
+import type { MindMap } from '../map.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
 import { changeTopicImage } from './topicImages.ts';
 
-const upload = (map: PMapDocument, name = 'upload') => new PImage(map, { guid: idOf(name), name });
+const upload = (map: MindMap, name = 'upload') => new ImageResource(map, { guid: idOf(name), name });
 
 /** What the last step tells: each changed property, with its new value unless that is a whole record. */
 const told = ({ stack }: TestMap) =>
@@ -84,7 +84,7 @@ test('a late picture that is no longer wanted does not show', async () => {
   frames.run(700);
   await pictures.arrive();
   expect(map.topics.map(({ myIImage }) => myIImage?.guID)).toEqual([idOf('first'), idOf('second')]);
-  changeTopicImage(map, GuidD.empty);
+  changeTopicImage(map, Guid.empty);
   frames.run(700);
   expect([topic('A').myIImage, topic('A').imageId.isAutomatic()]).toEqual([null, true]);
   expect(topic('C').myIImage?.picture).toBeDefined();
@@ -110,7 +110,7 @@ test('an unknown built-in image changes nothing', () => {
   selectOnly(map, topic('C'));
   changeTopicImage(map, idOf('nowhere'));
   expect(stack.steps).toEqual([]);
-  changeTopicImage(map, GuidD.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}'));
+  changeTopicImage(map, Guid.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}'));
   expect(map.ports.library.isTopicImage(topic('C').imageId.getValue())).toBe(true);
 });
 

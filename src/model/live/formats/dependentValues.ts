@@ -1,6 +1,6 @@
-import { TRPropertyNameEnum } from '../../properties/edits.ts';
-import { type IMapItem, isRelationship, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import { PropertyId } from '../../properties/edits.ts';
+import { isRelationship, isTopic, type MapObject } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import { allItems } from '../walks.ts';
 
 const {
@@ -8,7 +8,7 @@ const {
   property_Change_Topic_tieWidth: TIE_WIDTH,
   property_Change_Relation_relationshipShape: RELATIONSHIP_SHAPE,
   property_Change_Map_hasRainbowStyle: HAS_RAINBOW,
-} = TRPropertyNameEnum;
+} = PropertyId;
 
 /** Properties that subtopics take from their parent. They also depend on whether the parent's value is automatic. */
 const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
@@ -17,7 +17,7 @@ const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
 };
 
 /** Computes anew what is automatic and depends on a changed property of an item. The property itself stays. */
-export function updateDependentValues(item: IMapItem, id: number): void {
+export function updateDependentValues(item: MapObject, id: number): void {
   const inherited = INHERITED[id];
   if (isTopic(item) && inherited) updateInheritedBelow(item, inherited);
   if (isRelationship(item) && id === RELATIONSHIP_SHAPE) item.refreshAutomaticControlPoints();
@@ -31,7 +31,7 @@ export function updateDependentValues(item: IMapItem, id: number): void {
 }
 
 /** A subtopic with a value of its own hands that down, so nothing changes below it. */
-function updateInheritedBelow(topic: PTopic, name: 'lineColor' | 'tieWidth'): void {
+function updateInheritedBelow(topic: Topic, name: 'lineColor' | 'tieWidth'): void {
   const waiting = [...topic.children];
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (!next[name].isAutomatic()) continue;

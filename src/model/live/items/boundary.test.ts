@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { area } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { EBoundaryShape } from '../../properties/enums.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { BoundaryShape } from '../../properties/enums.ts';
 import { getIntersectedPBoundary } from '../hitTests.ts';
 import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../measures/boundaryOrder.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { canCreateBoundary, filteredParents, PBoundary } from './boundary.ts';
+import { Boundary, canCreateBoundary, filteredParents } from './boundary.ts';
 
 const OUTLINE = `
 C
@@ -23,13 +23,13 @@ F`;
 function enclosedMap() {
   const test = openTestMap(OUTLINE);
   const enclose = (...names: string[]) => {
-    const boundary = new PBoundary(test.map, names.map(test.topic));
-    boundary.boundaryShape.setValue(EBoundaryShape.rectangleBoundaryShape);
+    const boundary = new Boundary(test.map, names.map(test.topic));
+    boundary.boundaryShape.setValue(BoundaryShape.rectangleBoundaryShape);
     return boundary;
   };
   /** The rectangle that a boundary draws. */
-  const around = (boundary: PBoundary) => area(boundary.outline.polygon) ?? new RectF();
-  const encloses = (outer: PBoundary, inner: RectF) => {
+  const around = (boundary: Boundary) => area(boundary.outline.polygon) ?? new Rect();
+  const encloses = (outer: Boundary, inner: Rect) => {
     const { left, top, right, bottom } = around(outer);
     return left < inner.left && top < inner.top && right > inner.right && bottom > inner.bottom;
   };
@@ -79,7 +79,7 @@ test('an outline surrounds those inside it, whatever their topics and the order 
 test('boundaries that share only one topic both surround its branch', () => {
   const { map, topic, encloses } = enclosedMap();
   const { A1, A2, K } = { A1: topic('A1'), A2: topic('A2'), K: topic('K') };
-  const both = [new PBoundary(map, [A1, A2]), new PBoundary(map, [A1, K])];
+  const both = [new Boundary(map, [A1, A2]), new Boundary(map, [A1, K])];
   calcBoundaries(map);
   for (const boundary of both) expect(encloses(boundary, topic('A11').box.rect)).toBe(true);
 });
@@ -106,7 +106,7 @@ test('automatic colours follow the first topic', () => {
     item.fillColor.setValue(color);
     item.lineColor.setValue(color);
   }
-  const boundary = new PBoundary(map, [A, B]);
+  const boundary = new Boundary(map, [A, B]);
   const colors = () => [boundary.fillColor.getValue(), boundary.lineColor.getValue()];
   expect(colors()).toEqual(['0xff00004c', '0xff0000']);
   boundary.setParentsP([B]);

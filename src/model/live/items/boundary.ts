@@ -1,40 +1,40 @@
 import { findClosestPoint } from '../../../foundation/geometry/hull.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { type BoundaryOutline, boundaryPath } from '../../../shapes/boundaryOutlines.ts';
 import { isNearOutline, isOnFigure } from '../../../shapes/figureHit.ts';
-import type { BBPath } from '../../../shapes/outlinePath.ts';
+import type { OutlinePath } from '../../../shapes/outlinePath.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import { ItemType } from '../../properties/editEnums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues, userValues } from '../../properties/property.ts';
-import type { DBoundary } from '../../records/lineRecords.ts';
+import type { BoundaryRecord } from '../../records/lineRecords.ts';
 import { CalloutHost } from '../calloutHost.ts';
-import type { IBalloonable } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import type { TopicHost } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import { outlineAround } from '../measures/boundaryOrder.ts';
 import { lineWidth } from '../measures/penWidths.ts';
 import { removeFrom, unregister } from './lists.ts';
-import type { PTopic } from './topic.ts';
+import type { Topic } from './topic.ts';
 
-export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
+export interface Boundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 
 /** An outline around a topic, or around siblings, and everything visible below them. */
-export class PBoundary extends CalloutHost implements IBalloonable {
+export class Boundary extends CalloutHost implements TopicHost {
   /** As last calculated by `calcBoundaries`. */
   outline: BoundaryOutline;
   /**
    * The enclosed topics; changed by `setParentsP` only. The first one decides the automatic colours, and whether the
    * boundary is shown at all.
    */
-  parents: readonly PTopic[] = [];
+  parents: readonly Topic[] = [];
 
   /** `from` is the identifier of a new boundary, or a stored record. `parents` are topics that `filteredParents` returned. */
   constructor(
-    readonly map: PMapDocument,
-    parents: readonly PTopic[],
-    from: GuidD | DBoundary = GuidD.create(),
+    readonly map: MindMap,
+    parents: readonly Topic[],
+    from: Guid | BoundaryRecord = Guid.create(),
   ) {
     super();
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
@@ -47,36 +47,36 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     map.dictBoundaries.set(this.guID, this);
   }
 
-  get guID(): GuidD {
+  get guID(): Guid {
     return this.guid.getValue();
   }
 
-  override get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.boundary;
+  override get itemType(): ItemType {
+    return ItemType.boundary;
   }
 
   override automaticValue<T>(name: string, field: Field<T>): T {
     return automaticValue(BOUNDARY_DEFAULTS, this, name, field);
   }
 
-  getDB(): DBoundary {
+  getDB(): BoundaryRecord {
     return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
   }
 
   /** To be called before any field changes that is neither a cell nor a list. */
   noteFields(): void {
     const { parents, outline } = this;
-    this.changeNotes?.fields<PBoundary>(this, { parents, outline });
+    this.changeNotes?.fields<Boundary>(this, { parents, outline });
   }
 
   /** Encloses other topics, and follows the colours of the first one. */
-  setParentsP(parents: readonly PTopic[]): void {
+  setParentsP(parents: readonly Topic[]): void {
     this.setParents(parents);
     this.fillColor.polish();
     this.lineColor.polish();
   }
 
-  private setParents(parents: readonly PTopic[]): void {
+  private setParents(parents: readonly Topic[]): void {
     this.noteFields();
     for (const topic of [...this.parents, ...parents]) this.changeNotes?.list(topic.boundaries);
     for (const topic of this.parents) removeFrom(topic.boundaries, this);
@@ -90,7 +90,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     this.setParents([]);
     this.changeNotes?.list(this.map.boundaries);
     removeFrom(this.map.boundaries, this);
-    unregister<PBoundary>(this.map.dictBoundaries, this);
+    unregister<Boundary>(this.map.dictBoundaries, this);
   }
 
   /** Width of the line, half of which lies outside the figure. */
@@ -99,7 +99,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   }
 
   /** The path that is drawn; null when there is nothing to surround. */
-  get figure(): BBPath | null {
+  get figure(): OutlinePath | null {
     return boundaryPath(this.outline, this.lineThick + 2);
   }
 
@@ -161,17 +161,16 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     return this.getClosestPoint(angle);
   }
 }
-defineCells(PBoundary.prototype, BOUNDARY_FIELDS);
+defineCells(Boundary.prototype, BOUNDARY_FIELDS);
 
-const areSiblings = (topics: readonly PTopic[]) =>
-  topics.every((topic) => topic.parent === topics[0]?.parent);
+const areSiblings = (topics: readonly Topic[]) => topics.every((topic) => topic.parent === topics[0]?.parent);
 
 /** A boundary goes around one topic or around siblings; the roots of all trees count as siblings. */
-export function canCreateBoundary(topics: readonly PTopic[]): boolean {
+export function canCreateBoundary(topics: readonly Topic[]): boolean {
   return topics.length > 0 && areSiblings(topics);
 }
 
 /** Of topics that are no siblings, only the first gets the boundary. */
-export function filteredParents(topics: readonly PTopic[]): readonly PTopic[] {
+export function filteredParents(topics: readonly Topic[]): readonly Topic[] {
   return areSiblings(topics) ? topics : topics.slice(0, 1);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/geometry/frame3d.ts';
-import { MatrixF } from '../../../foundation/geometry/matrix.ts';
+import { Matrix } from '../../../foundation/geometry/matrix.ts';
 import { Size } from '../../../foundation/geometry/point.ts';
 import { fromObject3DFrame } from '../../records/cameraFrames.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -8,7 +8,7 @@ import { recordedCamera3DFrames } from './cameraFrames.ts';
 import {
   clearCamera3DFrames,
   clearMatrices,
-  PViewPresentation,
+  Presentation,
   recCamera3DFrame,
   recMatrix,
   recordedMatrices,
@@ -30,10 +30,10 @@ test('recorded views are copies, and are stored', () => {
   );
   recCamera3DFrame(map, fromObject3DFrame(pose));
 
-  const again = new PViewPresentation(map, presentation.getDB());
+  const again = new Presentation(map, presentation.getDB());
   expect(again.matrices).toEqual([
-    { matrix: MatrixF.identity, window: new Size(1000, 800) },
-    { matrix: new MatrixF(1, 0, 0, 1, 0.1 + 0.2, 0), window: new Size(360, 740) },
+    { matrix: Matrix.identity, window: new Size(1000, 800) },
+    { matrix: new Matrix(1, 0, 0, 1, 0.1 + 0.2, 0), window: new Size(360, 740) },
   ]);
   expect(again.getDB()).toEqual(presentation.getDB());
 
@@ -45,7 +45,7 @@ test('recorded views are copies, and are stored', () => {
     [1e-3, 0],
     [1e9, 0],
   ] as const) {
-    presentation.matrices.push({ matrix: new MatrixF(m11, m12, 0, 1, 0, 0) });
+    presentation.matrices.push({ matrix: new Matrix(m11, m12, 0, 1, 0, 0) });
   }
   expect(recordedMatrices(map).length).toBe(2);
   expect(recordedCamera3DFrames(map)).toEqual([pose]);

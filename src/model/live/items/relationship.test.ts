@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
-import type { DRelationship } from '../../records/lineRecords.ts';
+import type { RelationshipRecord } from '../../records/lineRecords.ts';
 import type { MapItem } from '../item.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
 import { calcRelationships } from '../relationships/relationshipGeometry.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { PBoundary } from './boundary.ts';
-import { canEditText, PRelationship } from './relationship.ts';
+import { Boundary } from './boundary.ts';
+import { canEditText, Relationship } from './relationship.ts';
 
-const { bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
 
 /** Two topics side by side, and a third below. */
 function threeTopics() {
@@ -21,8 +21,8 @@ function threeTopics() {
   A.box.setCenter(new Point(0, 0));
   B.box.setCenter(new Point(600, 0));
   C.box.setCenter(new Point(300, 500));
-  const relate = (from: MapItem, to: MapItem, record: Partial<DRelationship> = {}) =>
-    new PRelationship(map, from, to, { guid: GuidD.create(), ...record });
+  const relate = (from: MapItem, to: MapItem, record: Partial<RelationshipRecord> = {}) =>
+    new Relationship(map, from, to, { guid: Guid.create(), ...record });
   return { ...test, A, B, C, relate };
 }
 
@@ -37,7 +37,7 @@ test('control points come back from either stored form, and are stored in both',
   // Only an offset from the middle of the item, as other editions store it.
   const offset = relate(A, B, { control2: '-100,-200' });
   expectNear(offset.bezier.controlPoint2, 500, -200, 8);
-  const again = relate(A, B, { ...offset.getDB(), guid: GuidD.create() });
+  const again = relate(A, B, { ...offset.getDB(), guid: Guid.create() });
   expectNear(again.bezier.controlPoint2, 500, -200, 8);
 
   for (const record of [{}, { control1: '0,0', control2: '0,0' }]) {
@@ -52,7 +52,7 @@ test('a record taken right after a move has the control points of the new place'
   const { map, A, B, C, relate } = threeTopics();
   const control = { control1polar: '1200,180', control2polar: '700,90' };
   const line = relate(A, B, control);
-  const boundary = new PBoundary(map, [C]);
+  const boundary = new Boundary(map, [C]);
   const lines = [line, relate(line, boundary, control)];
   A.box.setCenter(new Point(-400, 300));
   C.box.setCenter(new Point(900, 900));
@@ -64,7 +64,7 @@ test('a record taken right after a move has the control points of the new place'
 
 test('automatic control points follow the shape; those that the user moved stay', () => {
   const { stack, A, B, relate } = threeTopics();
-  const texts = ({ control1polar, control2polar }: PRelationship) =>
+  const texts = ({ control1polar, control2polar }: Relationship) =>
     `${control1polar.getValue()} ${control2polar.getValue()}`;
   expect(texts(relate(A, A))).toBe('2356,250 785,250');
   expect(texts(relate(A, A, { relationshipShape: straightLineShape }))).toBe('2356,250 785,250');
@@ -163,9 +163,9 @@ test('a label on a curve runs from left to right and keeps its characters whole'
 
 test('a label is stored once something that shows is set', () => {
   const { A, B, relate } = threeTopics();
-  const isStored = (textNode: DRelationship['textNode']) =>
+  const isStored = (textNode: RelationshipRecord['textNode']) =>
     relate(A, B, { textNode }).getDB().textNode !== undefined;
-  expect(isStored({ guid: GuidD.create(), html: '<b>', font: { guid: GuidD.create() } })).toBe(false);
+  expect(isStored({ guid: Guid.create(), html: '<b>', font: { guid: Guid.create() } })).toBe(false);
   expect(isStored({ font: { underline: false } })).toBe(true);
   expect(isStored({ text: '' })).toBe(true);
 });

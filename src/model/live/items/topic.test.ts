@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { GuidD } from '../../../foundation/guid.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import { PBackgroundImage } from '../pictures/resources.ts';
+import { BackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { PBoundary } from './boundary.ts';
-import { PTextNode } from './textParts.ts';
-import { PTopic } from './topic.ts';
+import { Boundary } from './boundary.ts';
+import { TextNode } from './textParts.ts';
+import { Topic } from './topic.ts';
 
 test('a topic gives back the record that it was made from', () => {
   const { topic } = openTestMap(fullMap());
@@ -25,7 +25,7 @@ test('a topic gives back the record that it was made from', () => {
 
 test('a record holds only what was set, with a font and a note all the same', () => {
   const { map, topic } = openTestMap('C');
-  const made = new PTopic(map, { topicType: ETopicType.topicElement }, topic('C'));
+  const made = new Topic(map, { topicType: TopicType.topicElement }, topic('C'));
   made.box.setPosition(new Point(120.7, -0.5));
   const record = made.getDB();
   expect(record).toMatchObject({
@@ -51,8 +51,8 @@ test('a record holds only what was set, with a font and a note all the same', ()
 
 test('a callout on a line stores how far it is from there', () => {
   const { map, topic } = openTestMap('C');
-  const boundary = new PBoundary(map, [topic('C')]);
-  const callout = new PTopic(map, { posReal: '250,60', posDesired: '1,1' }, boundary);
+  const boundary = new Boundary(map, [topic('C')]);
+  const callout = new Topic(map, { posReal: '250,60', posDesired: '1,1' }, boundary);
   const { x, y } = boundary.getRefCenter();
   expect(callout.getDB()).toMatchObject({
     posReal: '250,60',
@@ -102,7 +102,7 @@ test('changes of font and note are recorded for the topic', () => {
 test('a text that is handed to another item is recorded there, with its font', () => {
   const { map, topic, stack } = openTestMap('C\n  A');
   const [C, A] = [topic('C'), topic('A')];
-  const node = new PTextNode(map, C, undefined, false);
+  const node = new TextNode(map, C, undefined, false);
   node.ancestor = A;
   map.stack.begin(1001);
   node.text.changeValue('text');
@@ -115,7 +115,7 @@ test('a text that is handed to another item is recorded there, with its font', (
 
 test('boundaries follow the colours of their first topic', () => {
   const { map, topic } = openTestMap('C\n  A');
-  const [follows, own] = [new PBoundary(map, [topic('A')]), new PBoundary(map, [topic('A')])];
+  const [follows, own] = [new Boundary(map, [topic('A')]), new Boundary(map, [topic('A')])];
   own.lineColor.setValue('0x111111');
   expect(follows.lineColor.getValue()).not.toBe('0x00ff00');
   topic('A').lineColor.setValue('0x00ff00');
@@ -140,13 +140,13 @@ test('a text colour gives way to a ground that the user chose, unless the user c
   map.bgColor.setValue('0x102040');
   expect(B.shownFontColor).toBe('0xffffff');
   map.bgColor.setValue('0xffffff');
-  map.backgroundImage = new PBackgroundImage(map, { guid: GuidD.create() });
+  map.backgroundImage = new BackgroundImage(map, { guid: Guid.create() });
   expect(B.shownFontColor).toBe(dark);
   // `fakePorts` reports a dark colour for every picture.
   map.backgroundImage.picture = { naturalWidth: 10, naturalHeight: 10 };
   expect(B.shownFontColor).toBe('0xffffff');
   // A boundary around A also lies behind A's subtopic B.
-  new PBoundary(map, [topic('A')]).fillColor.setValue('0xffffff');
+  new Boundary(map, [topic('A')]).fillColor.setValue('0xffffff');
   expect(B.shownFontColor).toBe(dark);
 });
 

@@ -1,38 +1,38 @@
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { type ETieShape, ETopicType } from '../../properties/enums.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { type TieShape, TopicType } from '../../properties/enums.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells } from '../../properties/property.ts';
-import { type IBalloonable, IMapItem, isTopic } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import { isTopic, MapObject, type TopicHost } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import type { TopicBox } from '../measures/topicBox.ts';
-import type { PBoundary } from './boundary.ts';
-import type { PRelationship } from './relationship.ts';
-import type { PTopic } from './topic.ts';
+import type { Boundary } from './boundary.ts';
+import type { Relationship } from './relationship.ts';
+import type { Topic } from './topic.ts';
 
 export interface TopicNode extends CellsOf<typeof TOPIC_FIELDS> {}
 
 /** The part of a topic that knows its parent, children and callouts, and tells ties and relationships where to meet it. */
-export abstract class TopicNode extends IMapItem {
+export abstract class TopicNode extends MapObject {
   /** Its place and measures. */
   abstract readonly box: TopicBox;
 
   /** Changed by `setParent` of `topicTree.ts` only, as are the lists of children and callouts. */
-  parent: IBalloonable | null = null;
-  readonly children: PTopic[] = [];
-  readonly callouts: PTopic[] = [];
+  parent: TopicHost | null = null;
+  readonly children: Topic[] = [];
+  readonly callouts: Topic[] = [];
   /** Kept by the boundaries and relationships themselves. */
-  readonly boundaries: PBoundary[] = [];
-  readonly relationships: PRelationship[] = [];
+  readonly boundaries: Boundary[] = [];
+  readonly relationships: Relationship[] = [];
   /** Type of the topic that its tree starts with, and the number of steps below that one. */
-  grandpaType = ETopicType.centralElement;
+  grandpaType = TopicType.centralElement;
   level = 0;
 
-  constructor(readonly map: PMapDocument) {
+  constructor(readonly map: MindMap) {
     super();
   }
 
-  get pTarent(): PTopic | null {
+  get pTarent(): Topic | null {
     return isTopic(this.parent) ? this.parent : null;
   }
 
@@ -46,26 +46,26 @@ export abstract class TopicNode extends IMapItem {
   }
 
   get isCentral(): boolean {
-    return this.topicType.getValue() === ETopicType.centralElement;
+    return this.topicType.getValue() === TopicType.centralElement;
   }
 
   get isNormalTopic(): boolean {
-    return this.topicType.getValue() === ETopicType.topicElement;
+    return this.topicType.getValue() === TopicType.topicElement;
   }
 
   get isCallout(): boolean {
-    return this.topicType.getValue() === ETopicType.calloutElement;
+    return this.topicType.getValue() === TopicType.calloutElement;
   }
 
   get isFloat(): boolean {
-    return this.topicType.getValue() === ETopicType.floatingElement;
+    return this.topicType.getValue() === TopicType.floatingElement;
   }
 
   get mustHostCallouts(): boolean {
     return false;
   }
 
-  get tieShapeOfChildren(): ETieShape {
+  get tieShapeOfChildren(): TieShape {
     return this.tieShape.getValue();
   }
 
@@ -77,7 +77,7 @@ export abstract class TopicNode extends IMapItem {
     return true;
   }
 
-  getRefRect(): RectF {
+  getRefRect(): Rect {
     return this.box.rect.getCopy();
   }
 
@@ -110,9 +110,9 @@ export abstract class TopicNode extends IMapItem {
   }
 
   /** The upper half of a square around the corner at which the quick menu opens. */
-  quickMenuZone(radius: number, right: boolean): RectF {
+  quickMenuZone(radius: number, right: boolean): Rect {
     const { x, y } = this.getQMenuPoint(right);
-    return new RectF(x - radius, y - radius, 2 * radius, radius);
+    return new Rect(x - radius, y - radius, 2 * radius, radius);
   }
 
   isInQuickMenuZone(point: MapPoint, radius: number, right: boolean): boolean {

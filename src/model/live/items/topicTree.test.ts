@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { ETopicType } from '../../properties/enums.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
-import { PBoundary } from './boundary.ts';
-import type { PTopic } from './topic.ts';
+import { Boundary } from './boundary.ts';
+import type { Topic } from './topic.ts';
 import { setParent } from './topicTree.ts';
 
-const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+const { centralElement, topicElement, calloutElement, floatingElement } = TopicType;
 
 const OUTLINE = `
   C
@@ -19,17 +19,17 @@ const OUTLINE = `
   F
     F1`;
 
-const placeOf = ({ topicType, grandpaType, level }: PTopic) => [topicType.getValue(), grandpaType, level];
+const placeOf = ({ topicType, grandpaType, level }: Topic) => [topicType.getValue(), grandpaType, level];
 
 test('a topic takes its subtopics along, and the kind that its new place gives it', () => {
   const { map, topic } = openTestMap(OUTLINE);
   const [C, A, A1, B, F, K] = ['C', 'A', 'A1', 'B', 'F', 'K'].map(topic) as [
-    PTopic,
-    PTopic,
-    PTopic,
-    PTopic,
-    PTopic,
-    PTopic,
+    Topic,
+    Topic,
+    Topic,
+    Topic,
+    Topic,
+    Topic,
   ];
   setParent(A1, null);
   expect([A.children, map.floats]).toEqual([[], [F, A1]]);
@@ -68,7 +68,7 @@ test('a callout that comes back is one again, and its subtopics follow', () => {
 
 test('nothing but callouts hangs on a boundary', () => {
   const { map, topic } = openTestMap(OUTLINE);
-  const boundary = new PBoundary(map, [topic('A')]);
+  const boundary = new Boundary(map, [topic('A')]);
   setParent(topic('B'), boundary);
   expect([boundary.callouts, placeOf(topic('B'))]).toEqual([
     [topic('B')],

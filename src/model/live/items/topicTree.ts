@@ -1,24 +1,24 @@
 /** Attaches topics to parents. A topic's type and its level, by which the map's style chooses the look, follow from that. */
-import { ETopicType } from '../../properties/enums.ts';
-import { type IBalloonable, isTopic } from '../item.ts';
+import { TopicType } from '../../properties/enums.ts';
+import { isTopic, type TopicHost } from '../item.ts';
 import { branchOf } from '../walks.ts';
 import { removeFrom } from './lists.ts';
-import type { PTopic } from './topic.ts';
+import type { Topic } from './topic.ts';
 
-const { topicElement, calloutElement, floatingElement } = ETopicType;
+const { topicElement, calloutElement, floatingElement } = TopicType;
 
 /**
  * Moves a topic to another parent, or to none. A subtopic or callout without a parent becomes a floating topic; below a
  * topic, all but callouts become subtopics. `type` restores the type that the topic had at that parent before.
  */
-export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0): void {
+export function setParent(topic: Topic, parent: TopicHost | null, type = 0): void {
   leaveParent(topic);
   attach(topic, parent, type);
   for (const below of branchOf(topic)) below.polish();
 }
 
 /** For a topic that has no parent yet. */
-export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): void {
+export function attach(topic: Topic, parent: TopicHost | null, type = 0): void {
   const { map, topicType, changeNotes } = topic;
   noteNode(topic);
   if (type > 0) topicType.setValue(type);
@@ -44,13 +44,13 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
   topic.box.invalidateMeasures();
 }
 
-function siblingsOf({ map, parent, isCallout }: PTopic): PTopic[] {
+function siblingsOf({ map, parent, isCallout }: Topic): Topic[] {
   if (!parent) return map.floats;
   return isTopic(parent) && !isCallout ? parent.children : parent.callouts;
 }
 
 /** Notes the state of a topic before its parent changes. */
-function noteNode(topic: PTopic): void {
+function noteNode(topic: Topic): void {
   const { changeNotes, map, parent } = topic;
   if (!changeNotes) return;
   if (!changeNotes.parents.has(topic)) changeNotes.parents.set(topic, parent);
@@ -59,7 +59,7 @@ function noteNode(topic: PTopic): void {
 }
 
 /** Takes the topic out of the list that holds it; its kind tells which one. */
-export function leaveParent(topic: PTopic): void {
+export function leaveParent(topic: Topic): void {
   const { map, parent } = topic;
   noteNode(topic);
   topic.box.invalidateMeasures();
@@ -71,7 +71,7 @@ export function leaveParent(topic: PTopic): void {
 }
 
 /** Updates the topic and all subtopics below it. Callouts on the way are not affected: each is the root of its own tree. */
-export function refreshDescendantsGrandpaTypeAndLevel(topic: PTopic): void {
+export function refreshDescendantsGrandpaTypeAndLevel(topic: Topic): void {
   for (const below of branchOf(topic)) {
     const parent = below.isNormalTopic ? below.pTarent : null;
     const grandpaType = parent ? parent.grandpaType : below.topicType.getValue();

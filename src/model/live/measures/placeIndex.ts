@@ -1,14 +1,14 @@
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 
 /** Number of items in a run. */
 const RUN = 32;
 
 interface Standing {
-  readonly around: RectF;
+  readonly around: Rect;
 }
 
 interface Run<T> {
-  readonly around: RectF;
+  readonly around: Rect;
   readonly members: T[];
 }
 
@@ -38,7 +38,7 @@ export class PlaceIndex<T extends Standing> {
   }
 
   /** All items of the runs whose area passes the test. Not every one of these items has to pass it. */
-  candidates(isThere: (area: RectF) => boolean): T[] {
+  candidates(isThere: (area: Rect) => boolean): T[] {
     const found: T[] = [];
     for (const { around, members } of this.runs) if (isThere(around)) found.push(...members);
     return found;

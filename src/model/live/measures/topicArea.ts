@@ -1,14 +1,14 @@
 import type { MapPoint, Size } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { isOnFigure } from '../../../shapes/figureHit.ts';
 import type { TopicOutline } from '../../../shapes/topicOutline.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { branchesWithCallouts } from '../walks.ts';
 import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
 
 /** What `TopicArea.state` saves and restores. */
 export interface BoxState {
-  readonly area: RectF;
+  readonly area: Rect;
   readonly measured: TopicMeasures | undefined;
   readonly isStale: boolean;
 }
@@ -23,14 +23,14 @@ export class TopicArea {
   /** The values of `moves` when the topic itself last moved, and when one of its subtopics did. */
   protected movedAt = 0;
   protected childMovedAt = 0;
-  private area = new RectF(0, 0, 150, 50);
+  private area = new Rect(0, 0, 150, 50);
   private measured: TopicMeasures | undefined;
   private isStale = true;
   private isBlocked = false;
   /** Cached box around the topic and everything below it. If a topic has one, so have all topics below it. */
-  private branch: RectF | undefined;
+  private branch: Rect | undefined;
 
-  constructor(protected readonly topic: PTopic) {}
+  constructor(protected readonly topic: Topic) {}
 
   /** To be set only to show the map temporarily in another state, such as before a change. */
   get state(): BoxState {
@@ -64,7 +64,7 @@ export class TopicArea {
   }
 
   /** The box around the topic and everything below it; `boxOf` gives that of each topic. The result must not be changed. */
-  branchArea(boxOf: (topic: PTopic) => RectF): RectF {
+  branchArea(boxOf: (topic: Topic) => Rect): Rect {
     if (this.branch) return this.branch;
     const unknown = branchesWithCallouts([this.topic], ({ box }) => !box.branch);
     // From the bottom up, since each box contains those below.
@@ -107,7 +107,7 @@ export class TopicArea {
   }
 
   /** Takes the size that the topic will have with an image of that natural size, until something changes. */
-  measureAndArrangeForced(imageSize: Size): RectF {
+  measureAndArrangeForced(imageSize: Size): Rect {
     if (!this.isBlocked) {
       this.markMoved();
       this.measure(imageSize);
@@ -116,7 +116,7 @@ export class TopicArea {
   }
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
-  get rect(): RectF {
+  get rect(): Rect {
     this.upToDate();
     return this.area;
   }
@@ -168,8 +168,8 @@ export class TopicArea {
   }
 
   /** Where the topic's image stands on the map, with its margin; nothing without a loaded picture. */
-  getImageRectInMap(): RectF | null {
+  getImageRectInMap(): Rect | null {
     const { image } = this.measures;
-    return image ? RectF.at(image.LT.plus(this.position), image.getSize()) : null;
+    return image ? Rect.at(image.LT.plus(this.position), image.getSize()) : null;
   }
 }

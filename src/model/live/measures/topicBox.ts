@@ -1,11 +1,11 @@
 import { type MapPoint, Size } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { hitTie } from '../../../shapes/ties.ts';
-import { ETieShape } from '../../properties/enums.ts';
-import { PCollapseSignEnum, PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
-import type { IBalloonable } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import { isVertical, offsetBeside, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
+import { TieShape } from '../../properties/enums.ts';
+import { CollapseSign, IndicatorType } from '../../properties/viewEnums.ts';
+import type { TopicHost } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
+import { isVertical, offsetBeside, type Pin, PinSide, quadrantPin } from './quadrantPin.ts';
 import { type TopicTie, tieBetween } from './tiePins.ts';
 import { TopicArea } from './topicArea.ts';
 import { INDICATOR_SIZE } from './topicMeasures.ts';
@@ -35,16 +35,16 @@ export class TopicBox extends TopicArea {
     const to = this.forcedTieMe ?? tie.to;
     // The tie of a callout bends in the same direction as the ties to the parent's subtopics.
     if (isCallout)
-      return { ...tie, from, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
+      return { ...tie, from, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? PinSide.any) };
     return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
-  private tieTo(parent: IBalloonable): TopicTie {
+  private tieTo(parent: TopicHost): TopicTie {
     // A callout may be attached to a relationship or boundary, whose moves are not counted.
     if (this.topic.isCallout) return tieBetween(parent, this.topic);
     // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.
-    const unsettled: PTopic[] = [];
-    let next: PTopic | null = this.topic;
+    const unsettled: Topic[] = [];
+    let next: Topic | null = this.topic;
     while (next?.isNormalTopic && next.box.tieSettledAt !== TopicArea.moves) {
       unsettled.push(next);
       next = next.pTarent;
@@ -58,7 +58,7 @@ export class TopicBox extends TopicArea {
     const { pTarent } = this.topic;
     if (!pTarent) return;
     const { movedAt, lastMove, pinInLeft } = pTarent.box;
-    const isStraight = pTarent.tieShapeOfChildren === ETieShape.straightTieShape;
+    const isStraight = pTarent.tieShapeOfChildren === TieShape.straightTieShape;
     const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
     if (!this.settledTie || lastChange > this.tieMadeAt || pinInLeft !== this.parentPinInLeft) {
       this.settledTie = tieBetween(pTarent, this.topic);
@@ -99,22 +99,22 @@ export class TopicBox extends TopicArea {
   }
 
   /** The sign that folds the subtopics away or brings them back. */
-  get collapseSign(): PCollapseSignEnum {
+  get collapseSign(): CollapseSign {
     const { children, isFolded } = this.topic;
-    if (children.length === 0) return PCollapseSignEnum.none;
-    return isFolded ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
+    if (children.length === 0) return CollapseSign.none;
+    return isFolded ? CollapseSign.plus : CollapseSign.minus;
   }
 
   /** Where the collapse sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
-  getCollapseRect(): RectF | null {
+  getCollapseRect(): Rect | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
-    return isNear || this.collapseSign !== PCollapseSignEnum.minus ? this.collapseArea() : null;
+    return isNear || this.collapseSign !== CollapseSign.minus ? this.collapseArea() : null;
   }
 
-  private collapseArea(): RectF | null {
+  private collapseArea(): Rect | null {
     const { pinOut } = this;
-    return pinOut && RectF.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
+    return pinOut && Rect.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
   /** The sign is hit around it and below it, and also while it is not drawn. */
@@ -123,18 +123,18 @@ export class TopicBox extends TopicArea {
     if (!sign) return false;
     const { x, y, width, height } = sign;
     // A reach extends the sign itself on all sides; a tap far below the sign is not meant for it.
-    const area = reach > 0 ? sign.grownBy(reach) : new RectF(x - width, y, 3 * width, 3 * height);
+    const area = reach > 0 ? sign.grownBy(reach) : new Rect(x - width, y, 3 * width, 3 * height);
     return area.contains(point);
   }
 
   /** The indicator under a point, or the image. */
-  tryTapInside(point: MapPoint): PIndicatorTypeEnum {
+  tryTapInside(point: MapPoint): IndicatorType {
     const { indicators, indicatorKinds, image } = this.measures;
     const inside = point.minus(this.position);
     if (indicators?.contains(inside)) {
       const slot = Math.floor((inside.x - indicators.x) / INDICATOR_SIZE);
-      return indicatorKinds[Math.min(slot, indicatorKinds.length - 1)] ?? PIndicatorTypeEnum.none;
+      return indicatorKinds[Math.min(slot, indicatorKinds.length - 1)] ?? IndicatorType.none;
     }
-    return image?.contains(inside) ? PIndicatorTypeEnum.image : PIndicatorTypeEnum.none;
+    return image?.contains(inside) ? IndicatorType.image : IndicatorType.none;
   }
 }

@@ -1,29 +1,30 @@
 /** Where pictures are loaded from, and where links lead. */
 import { DOWNLOAD, type UploadFolder, uploadAddress } from '../../../foundation/browser/uploadAddress.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { isForOtherProgram } from '../../records/links.ts';
-import type { IImage } from '../item.ts';
+import type { PictureResource } from '../item.ts';
 import type { MapPorts } from '../ports.ts';
 
 /** The address of an uploaded picture of the open map. */
-export function addressOfUpload(ports: MapPorts, folder: UploadFolder, id: GuidD, path: string): string {
+export function addressOfUpload(ports: MapPorts, folder: UploadFolder, id: Guid, path: string): string {
   const { isAnonymousUser } = ports.settings;
   return uploadAddress({ mapKey: ports.activeMapKey(), isAnonymousUser }, folder, id, path);
 }
 
 /** The address of a picture from the web, of a built-in one, or of an upload; none for "no picture". */
-export function pictureAddress(image: IImage, folder: UploadFolder, path: () => string): string {
+export function pictureAddress(image: PictureResource, folder: UploadFolder, path: () => string): string {
   const link = image.link.getValue();
-  if (link !== '' || GuidD.isEmpty(image.guID)) return link;
+  if (link !== '' || Guid.isEmpty(image.guID)) return link;
   const { ports } = image.map;
   return ports.library.addressOf(image.guID) ?? addressOfUpload(ports, folder, image.guID, path());
 }
 
 /** For hosts that bring uploaded pictures themselves. */
-export const isDownloadImage = (image: IImage): boolean => image.getUrlForResource().startsWith(DOWNLOAD);
+export const isDownloadImage = (image: PictureResource): boolean =>
+  image.getUrlForResource().startsWith(DOWNLOAD);
 
 /** For the same hosts: what the address asks the service for. Empty for pictures that come from elsewhere. */
-export const additionalUrlValues = (image: IImage): string =>
+export const additionalUrlValues = (image: PictureResource): string =>
   isDownloadImage(image) ? image.getUrlForResource().slice(`${DOWNLOAD}?`.length) : '';
 
 /**

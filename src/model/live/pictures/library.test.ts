@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { random } from '../../../foundation/random.ts';
 import { createSettings } from '../../../foundation/settings.ts';
-import { EImageType } from '../../properties/enums.ts';
+import { ImageType } from '../../properties/enums.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { GlobalLibrary, type PictureGroup } from './library.ts';
 
@@ -29,7 +29,7 @@ test('built-in pictures become resources of a map, each time anew', () => {
   expect(library.iconFMFromName('Button_ok', map)).toBeUndefined();
   const koala = library.iconMMFromName('emoji--nature-koala', map);
   expect(koala?.getUrlForResource()).toBe('/global/iconsmm/emoji/nature/emoji--nature-koala.png');
-  const upload = library.imageFromId('{A1B2C3D4-0000-4000-8000-00000000000F}', EImageType.svgImage, map);
+  const upload = library.imageFromId('{A1B2C3D4-0000-4000-8000-00000000000F}', ImageType.svgImage, map);
   expect([upload.name.getValue(), upload.guID]).toEqual(
     Array(2).fill('a1b2c3d4-0000-4000-8000-00000000000f'),
   );
@@ -39,7 +39,7 @@ test('built-in pictures become resources of a map, each time anew', () => {
 test('hosts and other programs make pictures by name, by address and by chance', () => {
   const { map } = openTestMap();
   const { library } = map.ports;
-  const { jpegImage } = EImageType;
+  const { jpegImage } = ImageType;
   const [named, linked] = [
     library.imageWithName('sky', jpegImage, map),
     library.imageWithLink('http://a.example/sky', jpegImage, map),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { getImageUrls, transformOnLoad, transformOnSave, urlToGuid } from './notePictures.ts';
 
@@ -8,7 +8,7 @@ const ID = idOf('picture');
 const address = (id: string) =>
   `/Editor/DownloadImage?mapKey=test-key&imageid=${id}&path=resources\\images\\${id}&anonymous=false`;
 
-const thereAndBack = (map: PMapDocument, html: string) => transformOnSave(map, transformOnLoad(map, html));
+const thereAndBack = (map: MindMap, html: string) => transformOnSave(map, transformOnLoad(map, html));
 
 test('pictures of the map get an address in the open note, and their identifier back in the stored one', () => {
   const { map } = openTestMap();

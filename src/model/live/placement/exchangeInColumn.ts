@@ -7,16 +7,12 @@ import { Branches } from '../clearance/branches.ts';
 import { sideOffset } from '../clearance/column.ts';
 import { keepSteps, stepsOf } from '../clearance/keepSteps.ts';
 import { Space } from '../clearance/space.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 
 /** Returns how far down each branch has to move, in the new order from top to bottom. `upper` is swapped with the next one. */
-export function exchangeInColumn(
-  parent: PTopic,
-  column: readonly PTopic[],
-  upper: number,
-): Map<PTopic, number> {
+export function exchangeInColumn(parent: Topic, column: readonly Topic[], upper: number): Map<Topic, number> {
   const branches = new Branches();
-  const boxAt = (topic: PTopic) => branches.spaceOf(topic).first;
+  const boxAt = (topic: Topic) => branches.spaceOf(topic).first;
   const others = [new Space(boxAt(parent))] as const;
   const steps = stepsOf(parent, others, column, branches.spaceOf);
   const stood = column.map((topic) => ({ top: boxAt(topic).top, step: steps.get(topic) }));

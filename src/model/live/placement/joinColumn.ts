@@ -1,8 +1,8 @@
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { MoveType } from '../../properties/viewEnums.ts';
 import { Branches, NOW, type TreeState } from '../clearance/branches.ts';
 import { Past } from '../clearance/past.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { directlyBelow } from '../walks.ts';
 import { moveAside } from './moveAside.ts';
@@ -10,7 +10,7 @@ import { shift } from './moveBranch.ts';
 import { centersOf } from './offsetWithLine.ts';
 import { sideOf, sortedByHeight, updateSiblingOrder } from './siblingOrder.ts';
 
-const { onlyMe } = PMoveTypeEnum;
+const { onlyMe } = MoveType;
 
 /**
  * Topics can be dropped on texts, but not on lines, which may lead far across the map. Lines to callouts never take room, so here
@@ -28,8 +28,8 @@ const TEXTS: TreeState = {
  */
 export function joinColumn(
   step: OpenStep,
-  topics: readonly PTopic[],
-  before: ReadonlyMap<PTopic, MapPoint>,
+  topics: readonly Topic[],
+  before: ReadonlyMap<Topic, MapPoint>,
 ): void {
   const waiting = new Set(topics);
   for (const held of waiting) {
@@ -38,7 +38,7 @@ export function joinColumn(
     const branches = new Branches(TEXTS);
     const others = side.filter((topic) => !arrived.includes(topic)).map(branches.spaceOf);
     // Compares the branches topic by topic, since their rows may just fit between each other.
-    const isInTheWay = (topic: PTopic) => others.some((other) => branches.spaceOf(topic).isNear(other));
+    const isInTheWay = (topic: Topic) => others.some((other) => branches.spaceOf(topic).isNear(other));
     if (!held.pTarent || !arrived.some(isInTheWay)) continue;
     const dropped = centersOf(arrived);
     if (arrived.length > 1) gather(step, held, arrived);
@@ -49,7 +49,7 @@ export function joinColumn(
 }
 
 /** Puts the topics just one unit below each other. Making room then moves them apart. */
-function gather(step: OpenStep, held: PTopic, arrived: readonly PTopic[]): void {
+function gather(step: OpenStep, held: Topic, arrived: readonly Topic[]): void {
   const order = sortedByHeight(arrived);
   const { y } = held.box.center;
   for (const [place, topic] of order.entries()) {

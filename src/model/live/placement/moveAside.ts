@@ -1,6 +1,6 @@
 import { makeRoom } from '../clearance/makeRoom.ts';
 import type { Past } from '../clearance/past.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { shiftAll } from './moveBranch.ts';
 import { moveCalloutsAlong } from './moveCalloutsAlong.ts';
@@ -12,7 +12,7 @@ import type { FormerCenters } from './offsetWithLine.ts';
  */
 export function moveAside(
   step: OpenStep,
-  map: PMapDocument,
+  map: MindMap,
   past: Past,
   formerCenters: FormerCenters = new Map(),
 ): void {

@@ -3,14 +3,14 @@
  * it moves aside until its place is free again.
  */
 import { Point } from '../../../foundation/geometry/point.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { MOST_SPOTS } from '../clearance/makeRoom.ts';
 import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
 import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
 import { boxOf } from '../measures/boxOf.ts';
 import type { OpenStep } from '../ports.ts';
@@ -22,7 +22,7 @@ import { type FormerCenters, offsetWithLine } from './offsetWithLine.ts';
 /** Where a callout was placed by this file. */
 interface Stand {
   /** Its box then. If it is anywhere else now, a user or another command has moved it. */
-  readonly at: RectF;
+  readonly at: Rect;
   /** All places so far, as offsets from its original place, which comes first. */
   readonly spots: readonly Point[];
   readonly spot: Point;
@@ -34,7 +34,7 @@ interface Stand {
 
 const OWN_PLACE = new Point();
 
-const stands = new WeakMap<PTopic, Stand>();
+const stands = new WeakMap<Topic, Stand>();
 
 /** Smaller moves of a line can't be seen, in map units. */
 const SEEN = 1;
@@ -45,9 +45,9 @@ const SEEN = 1;
  */
 export function moveCalloutsAlong(
   step: OpenStep,
-  map: PMapDocument,
+  map: MindMap,
   before: FormerCenters,
-  changed: Iterable<PTopic> = [],
+  changed: Iterable<Topic> = [],
 ): void {
   // Callouts of boundaries come first, as relationships are led around them. Those in `before` were moved themselves, and stay.
   const following = [...map.boundaries, ...map.relationships].flatMap((line) =>
@@ -73,7 +73,7 @@ interface Surroundings {
   /** All that a callout gives way to: the trees, and the callouts that have their places already. */
   readonly standing: Space[];
   /** What has changed or moved. */
-  readonly changed: Set<PTopic>;
+  readonly changed: Set<Topic>;
 }
 
 class Follower {
@@ -82,7 +82,7 @@ class Follower {
 
   constructor(
     readonly line: MapItem,
-    readonly callout: PTopic,
+    readonly callout: Topic,
     before: FormerCenters,
   ) {
     this.along = offsetWithLine(line, callout, before);
@@ -97,7 +97,7 @@ class Follower {
     if (known && (isStillAt(known.at.LT, rect.LT) || isStillAt(known.at.RT, rect.RT))) return known;
     const middle = isRelationship(line) ? line.middleBefore?.minus(along) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
-    const isInside = first !== undefined && RectF.around(first, ...others).isIntersecting(rect);
+    const isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(rect);
     return { at: rect, spots: [OWN_PLACE], spot: OWN_PLACE, middle, isInside };
   }
 
@@ -150,14 +150,14 @@ class Follower {
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
-  private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly RectF[] {
+  private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly Rect[] {
     if (isBoundary(this.line) && !this.stand.isInside) return boxes;
     if (isOnlyRoom) return [];
     return isBoundary(this.line) ? boxes : [first];
   }
 }
 
-const roomsOf = (topic: PTopic): Space[] =>
+const roomsOf = (topic: Topic): Space[] =>
   topic.isVisible
     ? [
         spaceWithTie(topic),

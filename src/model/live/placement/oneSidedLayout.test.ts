@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
-import { PRelationship } from '../items/relationship.ts';
+import { Relationship } from '../items/relationship.ts';
 import { createTopicFromData } from '../storage/itemsFromData.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { balance, balanceThis, layoutBalanceMain } from './oneSidedLayout.ts';
@@ -58,11 +58,11 @@ test('only what is hidden moves on a map with stored places', () => {
 
 test('hidden callouts of lines wait in a row above the map', () => {
   const { map, topic } = openTestMap('C\n  A');
-  const line = new PRelationship(map, topic('C'), topic('A'));
+  const line = new Relationship(map, topic('C'), topic('A'));
   const hidden = ['K', 'L'].map((name) => {
     const callout = createTopicFromData(
       map,
-      newRecord(topicSchema, { guid: idOf(name), topicType: ETopicType.calloutElement, refId: line.guID }),
+      newRecord(topicSchema, { guid: idOf(name), topicType: TopicType.calloutElement, refId: line.guID }),
     );
     callout.visible.setValue(false);
     return callout;

@@ -4,12 +4,12 @@ import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { changeText } from '../commands/changeText.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { passSiblings } from './passSiblings.ts';
 
-function add(parent: PTopic, text: string): PTopic {
+function add(parent: Topic, text: string): Topic {
   selectOnly(parent.map, parent);
   const made = createTopicByUser(parent.map, 2);
   if (!made) throw new Error('No topic was made');

@@ -1,11 +1,11 @@
 import { Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
+import { EditKind } from '../../properties/edits.ts';
 import { Past } from '../clearance/past.ts';
 import { edit } from '../edit.ts';
 import type { MapItem } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts, withoutDescendants } from '../walks.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
@@ -19,9 +19,9 @@ import { putInOrder, sideOf, sortedByHeight } from './siblingOrder.ts';
  * Moves the selected subtopics, with their branches, past the next siblings above or below. Returns false when none of them has
  * a sibling there.
  */
-export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
+export function passSiblings(map: MindMap, to: 'up' | 'down'): boolean {
   const selected = new Set<MapItem>(map.selectedTopics);
-  const nextTo = (topic: PTopic) => {
+  const nextTo = (topic: Topic) => {
     const side = sortedByHeight(sideOf(topic));
     const next = side[side.indexOf(topic) + (to === 'up' ? -1 : 1)];
     return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
@@ -31,7 +31,7 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
   if (to === 'down') moving.reverse();
   if (!moving.some(nextTo)) return false;
 
-  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = TRMainNameEnum;
+  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = EditKind;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(moving.flatMap(sideOf).flatMap(branchWithCallouts));
     for (const topic of moving) {
@@ -48,14 +48,14 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
 }
 
 /** Whether siblings that are not selected stand above or below the topic. */
-export const isInColumn = (topic: PTopic): boolean =>
+export const isInColumn = (topic: Topic): boolean =>
   sideOf(topic).some((other) => !other.isSelected && !isBeside(other.box.rect, topic.box.rect));
 
 /** Whether the boxes are side by side, so that neither is above the other. */
-const isBeside = (a: RectF, b: RectF) =>
+const isBeside = (a: Rect, b: Rect) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 
-function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
+function exchange(step: OpenStep, topic: Topic, next: Topic): void {
   const { pTarent: parent } = topic;
   if (!parent) return;
   const side = sortedByHeight(sideOf(topic));

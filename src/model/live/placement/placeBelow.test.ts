@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openShared } from '../../../history/testing/openWithHistory.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
@@ -10,7 +10,7 @@ import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { sideOf, sortedByHeight } from './siblingOrder.ts';
 
-const { sibling, child } = PUserWantedTopicType;
+const { sibling, child } = NewTopicKind;
 
 test.each([
   ['main topics', 'C', 60],
@@ -19,7 +19,7 @@ test.each([
 ])('among %s, Enter makes the next one right below, for everybody and back again', (_, host, step) => {
   const { mine, theirs } = openShared(host === 'C' ? 'C' : 'C\n  T\n    (K)');
   const { map, topic, stack } = mine;
-  const add = (to: string, kind: PUserWantedTopicType, text: string) => {
+  const add = (to: string, kind: NewTopicKind, text: string) => {
     select(map, map.topics.find((each) => each.text.getValue() === to) ?? to);
     const made = createTopicByUser(map, kind);
     if (made) changeText(made, text);

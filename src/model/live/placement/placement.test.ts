@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { MoveType, NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { fontCommands } from '../formats/formats.ts';
-import type { PTopic } from '../items/topic.ts';
+import type { Topic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { backupBeforeMove, move } from './moveBranch.ts';
 
-const { child, callout } = PUserWantedTopicType;
+const { child, callout } = NewTopicKind;
 
 const rounded = (distance: number) => Math.round(distance * 10) / 10;
 
 /** The places of new topics from the centre of their parent. Horizontally, those beside it are measured from its edge. */
-function placesOn(parent: PTopic, kind: PUserWantedTopicType, count: number): string[] {
+function placesOn(parent: Topic, kind: NewTopicKind, count: number): string[] {
   selectOnly(parent.map, parent);
   return Array.from({ length: count }, () => {
     const { x, y } = createTopicByUser(parent.map, kind)?.box.center ?? new Point();
@@ -55,7 +55,7 @@ test.each([
 
 test('the line under a topic goes on straight under its only subtopic, whose text has another size', () => {
   const { map, topic } = openTestMap(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
-  let last: PTopic | null = topic('A');
+  let last: Topic | null = topic('A');
   const [first, second] = ['Text', 'Smaller text'].map((text) => {
     selectOnly(map, last);
     last = createTopicByUser(map, child);
@@ -105,10 +105,10 @@ test('subtopics go on to the left of a topic that stands left of its parent', ()
 });
 
 test.each([
-  [PMoveTypeEnum.withCallouts, 'A A1 K K1'],
-  [PMoveTypeEnum.onlyMe, 'A'],
-  [PMoveTypeEnum.meAndCallouts, 'A K'],
-  [PMoveTypeEnum.noCallouts, 'A A1'],
+  [MoveType.withCallouts, 'A A1 K K1'],
+  [MoveType.onlyMe, 'A'],
+  [MoveType.meAndCallouts, 'A K'],
+  [MoveType.noCallouts, 'A A1'],
 ])('a move of type %i takes %s along', (type, moving) => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)\n      K1');
   const before = new Map(map.topics.map((each) => [each, each.box.center]));

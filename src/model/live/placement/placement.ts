@@ -1,15 +1,15 @@
 /** Gives topics their places where the editor has to choose. */
-import { Math2 } from '../../../foundation/geometry/numbers.ts';
+import { MathUtils } from '../../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
 import { FROM_PARENT, isRoot, middleYBelow, STEP, sideOffset } from '../clearance/column.ts';
 import { coversOthers } from '../clearance/offsetToFreePlace.ts';
-import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
-import type { PBoundary } from '../items/boundary.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { isBoundary, isRelationship, isTopic, type TopicHost } from '../item.ts';
+import type { Boundary } from '../items/boundary.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { boundaryBox } from '../measures/boundaryBox.ts';
 import { growsLeft, isLeftOf } from '../measures/growsLeft.ts';
 import { getLastPlace } from '../overlays.ts';
@@ -28,7 +28,7 @@ const BETWEEN = 12;
 const TRIES = 40;
 
 /** Places a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
-export function afterTopicCreated(topic: PTopic): void {
+export function afterTopicCreated(topic: Topic): void {
   placeForNow(topic);
   if (!topic.isNormalTopic) return;
   placeBelowSiblings(topic);
@@ -36,7 +36,7 @@ export function afterTopicCreated(topic: PTopic): void {
 }
 
 /** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
-export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
+export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   const { box, pTarent, isNormalTopic } = root;
   const { position } = box;
   placeForNow(root);
@@ -55,11 +55,11 @@ export function placeBranch(root: PTopic, formerBoxes: FormerBoxes): void {
 }
 
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
-export type FormerBoxes = ReadonlyMap<PTopic, RectF>;
+export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
-function keepEdges(root: PTopic, formerBoxes: FormerBoxes): void {
-  const edgeOut = (each: PTopic) => {
+function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
+  const edgeOut = (each: Topic) => {
     const { width } = each.box.size;
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
@@ -69,12 +69,12 @@ function keepEdges(root: PTopic, formerBoxes: FormerBoxes): void {
   for (const [each, way] of ways) moveBy([each], way);
 }
 
-export function moveBy(topics: readonly PTopic[], way: Point): void {
+export function moveBy(topics: readonly Topic[], way: Point): void {
   for (const { box } of topics) box.setPosition(box.position.plus(way));
 }
 
 /** Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. */
-export function mirrorAwayFromParent(root: PTopic): void {
+export function mirrorAwayFromParent(root: Topic): void {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
   const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
@@ -86,14 +86,14 @@ export function mirrorAwayFromParent(root: PTopic): void {
 }
 
 /** Gives a topic a first place, without checking its siblings. Fast enough for thousands of topics that are arranged later. */
-export function placeForNow(topic: PTopic): void {
+export function placeForNow(topic: Topic): void {
   const { parent, pTarent, box } = topic;
   if (topic.isCentral) box.setCenter(Point.empty);
   else if (topic.isCallout && parent) placeCallout(topic, parent);
   else if (pTarent) box.setCenter(isRoot(pTarent) ? mainTopicPlace(pTarent) : subtopicPlace(pTarent));
 }
 
-function mainTopicPlace(parent: PTopic): MapPoint {
+function mainTopicPlace(parent: Topic): MapPoint {
   const { rows, step } = MAIN;
   const index = parent.children.length - 1;
   const group = Math.floor(index / (2 * rows));
@@ -103,17 +103,17 @@ function mainTopicPlace(parent: PTopic): MapPoint {
   return beside(parent, isRight, gap, row * step);
 }
 
-function subtopicPlace(parent: PTopic): MapPoint {
+function subtopicPlace(parent: Topic): MapPoint {
   const { gap, step } = SUBTOPIC;
   return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1));
 }
 
-function beside({ box: { rect, center } }: PTopic, isRight: boolean, gap: number, down: number): MapPoint {
+function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number, down: number): MapPoint {
   return new Point(isRight ? rect.right + gap : rect.left - gap, center.y + down);
 }
 
 /** The siblings on the same side of the parent. */
-function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
+function siblingsBeside({ box, pTarent }: Topic): Topic[] {
   if (!pTarent) return [];
   const { rect } = pTarent.box;
   const isLeft = isLeftOf(box.rect, rect);
@@ -121,7 +121,7 @@ function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
 }
 
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
-function placeBelowSiblings(topic: PTopic): void {
+function placeBelowSiblings(topic: Topic): void {
   const { box, pTarent } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
   const before = siblings.at(-1)?.rect;
@@ -144,7 +144,7 @@ function placeBelowSiblings(topic: PTopic): void {
 }
 
 /** Moves the topic further down if the branch of a sibling is in the way. */
-function clearSiblings(topic: PTopic): void {
+function clearSiblings(topic: Topic): void {
   const branches = new Branches();
   const space = branches.spaceOf(topic);
   const others = siblingsBeside(topic)
@@ -155,7 +155,7 @@ function clearSiblings(topic: PTopic): void {
 }
 
 /** The first stands above its host and the second below, each further one beside the last but one. */
-function placeCallout(topic: PTopic, host: IBalloonable): void {
+function placeCallout(topic: Topic, host: TopicHost): void {
   const { box } = topic;
   const { x, y } = host.getRefCenter();
   const { rect } = box;
@@ -178,7 +178,7 @@ function placeCallout(topic: PTopic, host: IBalloonable): void {
 }
 
 /** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
-function standBeside(box: PTopic['box'], line: PRelationship): void {
+function standBeside(box: Topic['box'], line: Relationship): void {
   const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
   if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
   const aside = CALLOUT.besideLine + box.size.width / 2;
@@ -186,7 +186,7 @@ function standBeside(box: PTopic['box'], line: PRelationship): void {
 }
 
 /** The rest of the column may stand above and below the boundary, so the callout goes beside it. */
-function standOutside(callout: PTopic, boundary: PBoundary): void {
+function standOutside(callout: Topic, boundary: Boundary): void {
   const { box } = callout;
   const before = box.position;
   const edge = boundaryBox(boundary, (topic) => topic.box.rect);
@@ -197,13 +197,13 @@ function standOutside(callout: PTopic, boundary: PBoundary): void {
 }
 
 /** Places a topic where the user has pointed. */
-export function positionByUser(topic: PTopic, point: MapPoint): void {
+export function positionByUser(topic: Topic, point: MapPoint): void {
   topic.box.setCenter(point);
   topic.map.clearance.past.keepPlace(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
-export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
+export function positionFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
   if (point) positionByUser(topic, point);
   for (let attempt = 0; !point && attempt < TRIES; attempt++) {
@@ -213,7 +213,7 @@ export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
 }
 
 /** To the middle of the map; it goes aside when something stands there. */
-export const positionInMiddle = ({ box }: PTopic): void => box.setCenter(Point.empty);
+export const positionInMiddle = ({ box }: Topic): void => box.setCenter(Point.empty);
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {
@@ -228,8 +228,8 @@ export interface PastedGroup {
 
 /** Places the topics of a group. They stand as they did where they were copied, the root first. */
 export function placePasted(
-  map: PMapDocument,
-  topics: readonly PTopic[],
+  map: MindMap,
+  topics: readonly Topic[],
   { hasTarget, isBranch, index = 0, count = 1 }: PastedGroup,
   formerBoxes: FormerBoxes,
 ): void {
@@ -242,11 +242,11 @@ export function placePasted(
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
     // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
-    moveBy(topics, new Point(Math2.randomLEInt(PASTED.aside), 0));
+    moveBy(topics, new Point(MathUtils.randomLEInt(PASTED.aside), 0));
   }
 }
 
-function placePastedBranch(root: PTopic, topics: readonly PTopic[], formerBoxes: FormerBoxes): void {
+function placePastedBranch(root: Topic, topics: readonly Topic[], formerBoxes: FormerBoxes): void {
   const { position } = root.box;
   const before = centersOf(topics);
   placeBranch(root, formerBoxes);

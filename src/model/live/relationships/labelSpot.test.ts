@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
-import { QLineF } from '../../../foundation/geometry/line.ts';
+import { Line } from '../../../foundation/geometry/line.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isThrough } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { hitTie } from '../../../shapes/ties.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { EditKind } from '../../properties/edits.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
@@ -16,25 +16,25 @@ import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { edit } from '../edit.ts';
-import { PRelationship } from '../items/relationship.ts';
-import { PImage } from '../pictures/resources.ts';
+import { Relationship } from '../items/relationship.ts';
+import { ImageResource } from '../pictures/resources.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
-const write = (line: PRelationship, text: string) =>
-  edit(line.map, TRMainNameEnum.property_Change_Relation_Text, () => line.textNode.text.changeValue(text));
+const write = (line: Relationship, text: string) =>
+  edit(line.map, EditKind.property_Change_Relation_Text, () => line.textNode.text.changeValue(text));
 
 /** The texts that the label lies on. */
-function covered({ map, label }: PRelationship): string[] {
+function covered({ map, label }: Relationship): string[] {
   const ring = label.area();
   return map.topics
     .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
     .map(({ text }) => text.getValue());
 }
 
-function liesOnTie({ map, label }: PRelationship): boolean {
+function liesOnTie({ map, label }: Relationship): boolean {
   const ring = label.area();
-  const { left, top, right, bottom } = RectF.around(...ring);
+  const { left, top, right, bottom } = Rect.around(...ring);
   const points: Point[] = [];
   for (let x = left; x < right; x += 2) for (let y = top; y < bottom; y += 2) points.push(new Point(x, y));
   const inside = points.filter((point) => isPointInPolygon(ring, point));
@@ -50,17 +50,17 @@ test('a label without room on its line stands straight beside it', () => {
   expect(line.label.line().angle).toBe(0);
   expect(covered(line)).toEqual([]);
   selectOnly(map, line);
-  createTopicByUser(map, PUserWantedTopicType.callout);
+  createTopicByUser(map, NewTopicKind.callout);
   expect(covered(line)).toEqual([]);
 });
 
 const { bezierLineShape, straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } =
-  ERelationshipShape;
+  RelationshipShape;
 
 /** The distance between a label and its own line. */
-function distanceToLine(line: PRelationship): number {
+function distanceToLine(line: Relationship): number {
   const ring = line.label.area();
-  const edges = ring.map((corner, i) => new QLineF(ring.at(i - 1), corner)).filter(({ isNull }) => !isNull);
+  const edges = ring.map((corner, i) => new Line(ring.at(i - 1), corner)).filter(({ isNull }) => !isNull);
   const points = line.getPolyLine().flatMap((to, i, corners) => {
     const from = corners[i - 1] ?? to;
     const count = Math.ceil(from.distanceTo(to));
@@ -139,7 +139,7 @@ test('a label looks for room again when the picture of a topic has come', async 
   if (!line) throw new Error('No relationship');
   write(line, 'before');
   selectOnly(map, topic('a'));
-  changeTopicImage(map, new PImage(map, { guid: idOf('house'), name: 'house' }));
+  changeTopicImage(map, new ImageResource(map, { guid: idOf('house'), name: 'house' }));
   const before = line.labelSpot;
   await pictures.arrive();
   expect(line.labelSpot).not.toEqual(before);
@@ -178,11 +178,11 @@ test('a label stays beside its short line when a branch grows there', () => {
   write(line, 'park near it');
   for (const text of ['Hotel A', 'Hotel B', 'Deposit']) {
     selectOnly(map, topic('C'));
-    createTopicByUser(map, PUserWantedTopicType.child);
+    createTopicByUser(map, NewTopicKind.child);
     const made = topic('C').children.at(-1);
     if (made) changeText(made, text);
   }
-  const center = RectF.around(...line.label.area()).getCenter();
+  const center = Rect.around(...line.label.area()).getCenter();
   expect(center.y).toBeGreaterThan(topic('B').box.center.y);
   expect(center.y).toBeLessThan(topic('C').box.center.y);
 });
@@ -207,12 +207,12 @@ test('a label changes to the other side of its line where a text stands on its o
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(straightLineShape);
   write(line, 'then');
-  const { x, y } = RectF.around(...line.label.area()).getCenter();
+  const { x, y } = Rect.around(...line.label.area()).getCenter();
   expect(y).toBeLessThan(1000);
   topic('M').box.setCenter(new Point(x, 998 - topic('M').box.size.height / 2));
   write(line, 'later');
   expect(line.labelSpot).toEqual({ along: 0, isOnOtherSide: true });
-  expect(RectF.around(...line.label.area()).getCenter().y).toBeGreaterThan(1000);
+  expect(Rect.around(...line.label.area()).getCenter().y).toBeGreaterThan(1000);
   expect(covered(line)).toEqual([]);
 });
 
@@ -223,7 +223,7 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   const line = createRelation(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   // A line of another shape would be led around the text, and take its label along.
-  line.relationshipShape.setValue(ERelationshipShape.straightLineShape);
+  line.relationshipShape.setValue(RelationshipShape.straightLineShape);
   write(line, 'then');
   expect(line.labelSpot).toBeNull();
   const [first = new Point()] = line.label.area();
@@ -240,20 +240,20 @@ test('labels keep clear of each other, and take the room of one that is gone', (
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
   const relate = (from: string, to: string, text: string) => {
     // Lines make room for each other in the order of their identifiers.
-    const id = GuidD.after(GuidD.empty, 1 + map.relationships.length);
-    const line = new PRelationship(map, topic(from), topic(to), id);
+    const id = Guid.after(Guid.empty, 1 + map.relationships.length);
+    const line = new Relationship(map, topic(from), topic(to), id);
     write(line, text);
     return line;
   };
   const first = relate('b', 'c', 'go together');
   const others = [relate('a', 'd', 'buys them'), relate('d', 'a', 'gets them')];
-  const touches = (one: PRelationship, other: PRelationship) =>
+  const touches = (one: Relationship, other: Relationship) =>
     one.labelBoxes.some((box) => other.labelBoxes.some((its) => its.shrunkBy(2).isIntersecting(box)));
   for (const other of others) {
     expect(touches(first, other)).toBe(false);
-    expect(isThrough(other.getPolyLine(), first.labelBoxes[0] ?? RectF.empty)).toBe(false);
+    expect(isThrough(other.getPolyLine(), first.labelBoxes[0] ?? Rect.empty)).toBe(false);
   }
-  const [one, two] = others as [PRelationship, PRelationship];
+  const [one, two] = others as [Relationship, Relationship];
   expect(touches(one, two)).toBe(false);
 
   const place = String(one.getPolyLine());

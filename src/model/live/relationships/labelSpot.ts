@@ -2,12 +2,12 @@
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { area, closestPoint, isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
 import { TextRect } from '../../../shapes/textRect.ts';
 import { tiePath } from '../../../shapes/ties.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import type { TopicTie } from '../measures/tiePins.ts';
 import type { RelationshipLabel } from './relationshipLabel.ts';
 import { wayToStored } from './storedPlaces.ts';
@@ -51,13 +51,13 @@ const NEAR = { onLine: -1, beside: 3 };
 const NEAR_ITSELF = 2;
 
 /** The area in which other things can affect the place of the label. */
-export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
+export function aroundLabel({ label }: Relationship, line: readonly MapPoint[]): Rect {
   const { width, height } = label.measure();
-  return RectF.around(...line).grownBy(width + height + Math.max(...GAPS));
+  return Rect.around(...line).grownBy(width + height + Math.max(...GAPS));
 }
 
 /** A row of boxes that covers the label. A single box around a slanted text would take up much free space. */
-export function boxesAlong({ label }: PRelationship): RectF[] {
+export function boxesAlong({ label }: Relationship): Rect[] {
   const { width, height } = label.measure();
   const ring = label.area();
   const half = Math.floor(ring.length / 2);
@@ -67,15 +67,15 @@ export function boxesAlong({ label }: PRelationship): RectF[] {
     .map((point, i) => point.plus(ring[2 * half - 1 - i] ?? point).dividedBy(2));
   const count = Math.ceil(width / height);
   return Array.from({ length: count }, (_, i) =>
-    RectF.around(pointAlong(middle, (i + 0.5) / count)).grownBy(height / 2),
+    Rect.around(pointAlong(middle, (i + 0.5) / count)).grownBy(height / 2),
   );
 }
 
 /** Returns null if the label can stay on the middle of its line. It can cover the lines in `before`, which are drawn earlier. */
 export function findSpot(
-  relationship: PRelationship,
-  texts: readonly RectF[],
-  before: readonly PRelationship[],
+  relationship: Relationship,
+  texts: readonly Rect[],
+  before: readonly Relationship[],
 ): LabelSpot | null {
   const { label } = relationship;
   const line = relationship.getPolyLine();
@@ -86,7 +86,7 @@ export function findSpot(
     for (const spot of spotsOnLine(label)) {
       const ring = label.area(spot);
       if (!isFree(ring, NEAR.onLine) || comesBack(line, ring, label, spot)) continue;
-      const ties = tiesIn(relationship.map, RectF.around(...ring));
+      const ties = tiesIn(relationship.map, Rect.around(...ring));
       if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
       if (overTie === undefined) overTie = spot;
     }
@@ -103,7 +103,7 @@ export function findSpot(
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
-    const box = RectF.around(...area);
+    const box = Rect.around(...area);
     if (!isFree(area, NEAR.beside) || isThrough(line, box, NEAR_ITSELF)) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
@@ -126,7 +126,7 @@ function comesBack(
   spot: LabelSpot | null,
 ): boolean {
   if (label.isCurved) {
-    const around = RectF.around(...ring).grownBy(NEAR_ITSELF);
+    const around = Rect.around(...ring).grownBy(NEAR_ITSELF);
     const edge = [...ring, ...ring.slice(0, 1)];
     const isNear = (point: MapPoint) =>
       isPointInPolygon(ring, point) || closestPoint(edge, point, NEAR_ITSELF) !== null;
@@ -137,7 +137,7 @@ function comesBack(
     const { x, y } = point.minus(anchor);
     return TextRect.vectorPlusAngle(x, y, -angle);
   };
-  const box = RectF.around(...ring.map(asTextSees));
+  const box = Rect.around(...ring.map(asTextSees));
   return isThrough(line.map(asTextSees), box, NEAR_ITSELF);
 }
 
@@ -148,15 +148,15 @@ const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
   );
 
 /** Whether both boxes lie on the same side of the area, so that no line between them crosses it. */
-const areOnSameSide = (a: RectF, b: RectF, area: RectF) =>
+const areOnSameSide = (a: Rect, b: Rect, area: Rect) =>
   (a.right < area.left && b.right < area.left) ||
   (a.left > area.right && b.left > area.right) ||
   (a.bottom < area.top && b.bottom < area.top) ||
   (a.top > area.bottom && b.top > area.bottom);
 
 /** The ties between topics that cross the area, each as a row of boxes. */
-function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
-  const ties: RectF[][] = [];
+function tiesIn({ topics }: MindMap, area: Rect): Rect[][] {
+  const ties: Rect[][] = [];
   // The cheap tests come first: hundreds of labels may look at the ties of thousands of topics.
   for (const topic of topics) {
     const { pTarent, box } = topic;
@@ -168,9 +168,9 @@ function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
 }
 
 /** The boxes of each tie, for all labels near it. Topics that move get a new tie object. */
-const stretches = new WeakMap<TopicTie, RectF[]>();
+const stretches = new WeakMap<TopicTie, Rect[]>();
 
-function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
+function stretchesOf(topic: Topic, parent: Topic): Rect[] {
   const { tie } = topic.box;
   if (!tie) return [];
   const known = stretches.get(tie);
@@ -182,7 +182,7 @@ function stretchesOf(topic: PTopic, parent: PTopic): RectF[] {
 }
 
 function* placesBeside(
-  relationship: PRelationship,
+  relationship: Relationship,
   line: readonly MapPoint[],
 ): Iterable<{ beside: Point; gap: number; from: MapPoint }> {
   const { width, height } = relationship.label.measure();

@@ -1,7 +1,7 @@
 /** Where the control points of a relationship stand that nobody has moved: the nearer its ends, the flatter the line. */
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { PolarPoint } from '../../../foundation/geometry/point.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import type { Ends, Offsets } from './relationshipLine.ts';
 
 interface Bend {
@@ -14,23 +14,23 @@ interface Bend {
 }
 
 const CURVE: Bend = { angle: 0.7, part: 0.4, least: 20, most: 250 };
-const BENDS: { readonly [S in ERelationshipShape]?: Bend } = {
-  [ERelationshipShape.elbowLineShape]: { angle: 0.12, part: 0.33, least: 20 },
-  [ERelationshipShape.angledLineShape]: { angle: 0.5, part: 0.3, least: 20 },
+const BENDS: { readonly [S in RelationshipShape]?: Bend } = {
+  [RelationshipShape.elbowLineShape]: { angle: 0.12, part: 0.33, least: 20 },
+  [RelationshipShape.angledLineShape]: { angle: 0.5, part: 0.3, least: 20 },
 };
 
 /** Lines of level and upright pieces turn halfway between the sides that face each other, but at least this far from the ends. */
 const LEAST_EXIT = 10;
 
 /** The offsets of the control points, as `Bezier` counts them, where nothing is in the line's way. */
-export function bendsOf({ ref1, ref2 }: Ends, shape: ERelationshipShape): Offsets {
+export function bendsOf({ ref1, ref2 }: Ends, shape: RelationshipShape): Offsets {
   if (ref1 === ref2) {
     const turned = (angle: number) => Bezier.defaultControlPPoint().thisAddAngle(angle);
     return [turned(Math.PI / 4), turned(-Math.PI / 4)];
   }
-  if (shape === ERelationshipShape.straightLineShape)
+  if (shape === RelationshipShape.straightLineShape)
     return [Bezier.forStraightLineControlPPoint(1), Bezier.forStraightLineControlPPoint(2)];
-  if (shape === ERelationshipShape.normalAngledLineShape) return facingOffsets({ ref1, ref2 });
+  if (shape === RelationshipShape.normalAngledLineShape) return facingOffsets({ ref1, ref2 });
   const { angle, part, least, most = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
   const distance = Math.min(most, Math.max(least, part * distanceBetween({ ref1, ref2 })));
   return [new PolarPoint(angle, distance), new PolarPoint(Math.PI - angle, distance)];

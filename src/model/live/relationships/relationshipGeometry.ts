@@ -1,16 +1,16 @@
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
-import { QLineF } from '../../../foundation/geometry/line.ts';
+import { Line } from '../../../foundation/geometry/line.ts';
 import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geometry/point.ts';
 import { closestPoint } from '../../../foundation/geometry/polyline.ts';
-import type { RectF } from '../../../foundation/geometry/rect.ts';
+import type { Rect } from '../../../foundation/geometry/rect.ts';
 import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../shapes/connector.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { storedHandle } from '../../records/placement.ts';
 import { CalloutHost } from '../calloutHost.ts';
-import { type IConnectable, isBoundary } from '../item.ts';
-import type { PMapDocument } from '../map.ts';
+import { type Connectable, isBoundary } from '../item.ts';
+import type { MindMap } from '../map.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
 import type { LabelSpot } from './labelSpot.ts';
 import {
@@ -24,10 +24,10 @@ import {
 import { isSameRoute, offsetsOn, type Route } from './relationshipRoute.ts';
 import { areSameInputs, type RouteInputs, routeAround, routeInputsOf } from './routeAround.ts';
 
-const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
 
 /** The shapes that consist of straight pieces. */
-const CORNERED: ReadonlySet<ERelationshipShape> = new Set([
+const CORNERED: ReadonlySet<RelationshipShape> = new Set([
   straightLineShape,
   elbowLineShape,
   angledLineShape,
@@ -58,15 +58,15 @@ export abstract class RelationshipGeometry extends CalloutHost {
   private bulge: Point | undefined;
   /** The ends and the shape for which `route` was found, and the area in which a changed text can affect it. */
   private place: RouteInputs | undefined;
-  private within: RectF | undefined;
+  private within: Rect | undefined;
 
   /** 0 without a label. */
   protected abstract get labelWidth(): number;
 
   constructor(
-    readonly map: PMapDocument,
-    readonly ref1: IConnectable,
-    readonly ref2: IConnectable,
+    readonly map: MindMap,
+    readonly ref1: Connectable,
+    readonly ref2: Connectable,
   ) {
     super();
   }
@@ -105,15 +105,15 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** Whether a change in one of these areas can affect how the line is led. */
-  isRouteNear(areas: readonly RectF[]): boolean {
+  isRouteNear(areas: readonly Rect[]): boolean {
     return areas.some((area) => this.within?.isIntersecting(area));
   }
 
   /** Leads the line around texts. Searches for a route only if an end of the line has changed, or a text near it. */
   findRoute(
-    textsNear: (area: RectF) => readonly RectF[],
-    labelsNear: (area: RectF) => readonly RectF[],
-    changed: readonly RectF[],
+    textsNear: (area: Rect) => readonly Rect[],
+    labelsNear: (area: Rect) => readonly Rect[],
+    changed: readonly Rect[],
   ): void {
     if (!this.follows[1] || !this.follows[2]) {
       // A line that the user has bent keeps its course, even through texts.
@@ -210,14 +210,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** The line along which a control point moves from one offset to another. The relationship itself is left unchanged. */
-  getLine(cp: number, from: PolarPoint | null, to: PolarPoint | null): QLineF {
+  getLine(cp: number, from: PolarPoint | null, to: PolarPoint | null): Line {
     const kept = this.follows[cp === 1 ? 1 : 2] ? null : this.bezier.getCPP(cp);
     const placeOf = (offset: PolarPoint | null) => {
       this.setCPP(cp, offset);
       this.reCalc();
       return this.bezier.getCP(cp);
     };
-    const line = new QLineF(placeOf(from), placeOf(to));
+    const line = new Line(placeOf(from), placeOf(to));
     placeOf(kept);
     return line;
   }
@@ -302,7 +302,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     };
   }
 
-  private endOf(cp: number): IConnectable {
+  private endOf(cp: number): Connectable {
     return cp === 1 ? this.ref1 : this.ref2;
   }
 
@@ -346,6 +346,6 @@ function onLine({ startPoint: a, endPoint: b }: Bezier, part: number): MapPoint 
  * Updates every visible relationship; called before a frame is drawn, after the boundaries have been updated. The map lists
  * a relationship after those that it ends at.
  */
-export function calcRelationships(map: PMapDocument): void {
+export function calcRelationships(map: MindMap): void {
   for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
 }

@@ -2,10 +2,10 @@ import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
 import { lengthOf } from '../../../foundation/geometry/polyline.ts';
 import { hasRightToLeft } from '../../../foundation/texts/textDirection.ts';
-import { SplineCurvedText } from '../../../shapes/curvedText.ts';
+import { CurvedText } from '../../../shapes/curvedText.ts';
 import { TextRect } from '../../../shapes/textRect.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import type { PRelationship } from '../items/relationship.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import type { Relationship } from '../items/relationship.ts';
 import { lineWidth } from '../measures/penWidths.ts';
 import { getWebFont, POINT, pointsOf } from '../measures/webFont.ts';
 
@@ -43,7 +43,7 @@ export class RelationshipLabel {
   /** Cached by `measure`, which all others call. */
   measures: Measures | undefined;
 
-  constructor(private readonly relationship: PRelationship) {}
+  constructor(private readonly relationship: Relationship) {}
 
   get text(): string {
     return this.relationship.textNode.text.getValue();
@@ -81,7 +81,7 @@ export class RelationshipLabel {
   /** Hebrew and Arabic letters don't come from left to right one by one, and many are joined: they stay in one line. */
   get isCurved(): boolean {
     const shape = this.relationship.relationshipShape.getValue();
-    return shape === ERelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
+    return shape === RelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
   }
 
   /** Whether the text is no longer than its line, and neither runs over a corner nor curls round a tight bend. */
@@ -110,7 +110,7 @@ export class RelationshipLabel {
     const { piece, relationship } = this;
     const { bezier } = relationship;
     if (piece)
-      return relationship.relationshipShape.getValue() === ERelationshipShape.elbowLineShape
+      return relationship.relationshipShape.getValue() === RelationshipShape.elbowLineShape
         ? besideElbow(...piece)
         : above(...piece);
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
@@ -131,13 +131,13 @@ export class RelationshipLabel {
     const { relationship } = this;
     const { startPoint, controlPoint1, middlePoint50, controlPoint2, endPoint } = relationship.bezier;
     switch (relationship.relationshipShape.getValue()) {
-      case ERelationshipShape.elbowLineShape:
+      case RelationshipShape.elbowLineShape:
         return [middlePoint50, controlPoint2];
-      case ERelationshipShape.straightLineShape:
+      case RelationshipShape.straightLineShape:
         return [startPoint, endPoint];
-      case ERelationshipShape.angledLineShape:
+      case RelationshipShape.angledLineShape:
         return [controlPoint1, controlPoint2];
-      case ERelationshipShape.normalAngledLineShape:
+      case RelationshipShape.normalAngledLineShape:
         return levelPiece(relationship.getPolyLine());
       default:
         return undefined;
@@ -163,9 +163,9 @@ export class RelationshipLabel {
   }
 
   /** Place and direction of each character of a label along a curve. */
-  curve(spot = this.relationship.labelSpot): SplineCurvedText {
+  curve(spot = this.relationship.labelSpot): CurvedText {
     const { widths } = this.measure();
-    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
+    return new CurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
   }
 
   /** Distance from the centre of the line's stroke to the text above or below it. */

@@ -3,20 +3,20 @@ import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { clamp } from '../../../foundation/geometry/numbers.ts';
 import type { MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
 import { normalPolyLine } from '../../../shapes/connector.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import type { IConnectable } from '../item.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import type { Connectable } from '../item.ts';
 
 export interface Ends {
-  readonly ref1: IConnectable;
-  readonly ref2: IConnectable;
+  readonly ref1: Connectable;
+  readonly ref2: Connectable;
 }
 
 /** The offset of the first control point from the first end, and of the second one from the second end. */
 export type Offsets = readonly [PolarPoint, PolarPoint];
 
 /** The angle that offsets are relative to. It is 0 for lines of level and upright pieces, which don't turn with their ends. */
-export function lineAngle(start: MapPoint, end: MapPoint, shape: ERelationshipShape): number {
-  return shape === ERelationshipShape.normalAngledLineShape ? 0 : Bezier.lineAngle(start, end);
+export function lineAngle(start: MapPoint, end: MapPoint, shape: RelationshipShape): number {
+  return shape === RelationshipShape.normalAngledLineShape ? 0 : Bezier.lineAngle(start, end);
 }
 
 /** Lets the line start and end on the items' outlines, towards its control points. Outlines count angles clockwise. */
@@ -53,19 +53,19 @@ function kinkOf(from: Point, to: Point, corner: Point): Point {
  * its slope: height by width.
  */
 export function cornersOf(
-  shape: ERelationshipShape,
+  shape: RelationshipShape,
   bezier: Bezier,
   slope1: number,
   slope2: number,
 ): MapPoint[] | undefined {
   switch (shape) {
-    case ERelationshipShape.straightLineShape:
+    case RelationshipShape.straightLineShape:
       return [bezier.startPoint, bezier.endPoint];
-    case ERelationshipShape.elbowLineShape:
+    case RelationshipShape.elbowLineShape:
       return bezier.get7Points();
-    case ERelationshipShape.angledLineShape:
+    case RelationshipShape.angledLineShape:
       return bezier.get4Points();
-    case ERelationshipShape.normalAngledLineShape:
+    case RelationshipShape.normalAngledLineShape:
       return normalPolyLine(bezier, slope1, slope2);
     default:
       return undefined;

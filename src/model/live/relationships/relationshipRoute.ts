@@ -1,7 +1,7 @@
 /** How a relationship can be led around something: it leaves each of its ends on a chosen side. */
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { bendsOf } from './relationshipBends.ts';
 import {
   cornersOf,
@@ -25,7 +25,7 @@ export const isSameRoute = (a: Route | null, b: Route | null): boolean =>
   a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
 
 /** The offsets of both control points, in the form of `Bezier`. Without a route these are the automatic ones. */
-export function offsetsOn(route: Route | null, ends: Ends, shape: ERelationshipShape): Offsets {
+export function offsetsOn(route: Route | null, ends: Ends, shape: RelationshipShape): Offsets {
   if (!route) return bendsOf(ends, shape);
   const { ref1, ref2 } = ends;
   const { from, to, outFrom, outTo } = route;
@@ -52,7 +52,7 @@ const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0
 export function linesOn(
   route: Route | null,
   ends: Ends,
-  shape: ERelationshipShape,
+  shape: RelationshipShape,
 ): (further1?: number, further2?: number) => readonly MapPoint[] {
   const { ref1, ref2 } = ends;
   const bezier = new Bezier(...offsetsOn(route, ends, shape));
@@ -65,7 +65,7 @@ export function linesOn(
     offset1.distance = least1 + further1;
     offset2.distance = least2 + further2;
     bezier.reCalc(angle);
-    if (shape === ERelationshipShape.elbowLineShape) flattenElbow(bezier);
+    if (shape === RelationshipShape.elbowLineShape) flattenElbow(bezier);
     return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));
   };
 }
@@ -73,8 +73,8 @@ export function linesOn(
 /** The cosines of the sharpest turns that still look calm: at a corner, and from one straight part of a curve to the next. */
 const SHARPEST = { corner: -0.45, curve: 0.2 };
 
-export function turnsBack(line: readonly MapPoint[], shape: ERelationshipShape): boolean {
-  const sharpest = SHARPEST[shape === ERelationshipShape.bezierLineShape ? 'curve' : 'corner'];
+export function turnsBack(line: readonly MapPoint[], shape: RelationshipShape): boolean {
+  const sharpest = SHARPEST[shape === RelationshipShape.bezierLineShape ? 'curve' : 'corner'];
   return line.some((corner, i) => {
     const [before, after] = [line[i - 1], line[i + 1]];
     if (!before || !after) return false;

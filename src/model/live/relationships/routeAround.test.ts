@@ -1,27 +1,27 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { ERelationshipShape, ETopicType } from '../../properties/enums.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { RelationshipShape, TopicType } from '../../properties/enums.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { bendSelected } from '../commands/bendRelationships.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { edit } from '../edit.ts';
-import { PRelationship } from '../items/relationship.ts';
-import { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { Relationship } from '../items/relationship.ts';
+import { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { getDB } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { calcRelationships } from './relationshipGeometry.ts';
 import { routeRelationships } from './routeRelationships.ts';
 
-const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
 const LED = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
 
 test.each([
@@ -34,8 +34,8 @@ test.each([
     const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
     for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
     const [start, end] = [topic(from), topic(to)];
-    const line = new PRelationship(map, start, end, {
-      guid: GuidD.create(),
+    const line = new Relationship(map, start, end, {
+      guid: Guid.create(),
       relationshipShape,
       textNode: { text: 'and after that' },
     });
@@ -85,7 +85,7 @@ test('a line from one column to another finds its way between the texts of both'
     ['2.2', '3.3'],
   ] as const) {
     const [start, end] = [topic(from), topic(to)];
-    const line = new PRelationship(map, start, end, { guid: GuidD.create() });
+    const line = new Relationship(map, start, end, { guid: Guid.create() });
     routeRelationships(map);
     const others = map.topics.filter((each) => each !== start && each !== end);
     const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect.grownBy(1)));
@@ -100,15 +100,15 @@ test('a line goes no long way round for the label of another one', () => {
     ['0.0', '4.4'],
   ].map(([from = '', to = '']) => {
     const textNode = { text: `from ${from}` };
-    return new PRelationship(map, topic(from), topic(to), { guid: GuidD.create(), textNode });
+    return new Relationship(map, topic(from), topic(to), { guid: Guid.create(), textNode });
   });
   routeRelationships(map);
-  const length = (line?: PRelationship) => lengthOf(line?.getPolyLine() ?? []);
+  const length = (line?: Relationship) => lengthOf(line?.getPolyLine() ?? []);
   expect(length(back) / length(there)).toBeLessThan(1.1);
 });
 
 /** How the lines of a map are led, and where their labels stand there. */
-function linesOf(map: PMapDocument) {
+function linesOf(map: MindMap) {
   const rounded = (_: string, value: unknown) =>
     typeof value === 'number' ? Number(value.toFixed(1)) : value;
   return new Map(
@@ -130,7 +130,7 @@ test.each([1, 2, 3])(
     for (let i = 0; i < 25; i++) {
       edit(map, 0, () => {
         const [from = topic('Plan'), to = from] = [draw.oneOf(ends), draw.oneOf(ends)];
-        const line = new PRelationship(map, from, to, GuidD.from(`${seed} ${i}`));
+        const line = new Relationship(map, from, to, Guid.from(`${seed} ${i}`));
         line.textNode.text.changeValue(`see ${i}`);
       });
       const changed = draw.oneOf(ends);
@@ -153,10 +153,10 @@ test('lines between topics that stand between whole units take the same ways whe
       box.setPosition(box.position.plus(new Point(draw.below(10) / 10, draw.below(10) / 10)));
     for (const [i, from] of ends.entries()) {
       const to = ends[(i + 7) % ends.length] ?? from;
-      new PRelationship(map, from, to, GuidD.from(`line ${i}`)).textNode.text.changeValue('see also');
+      new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.changeValue('see also');
     }
   });
-  const waysOf = ({ relationships }: PMapDocument) =>
+  const waysOf = ({ relationships }: MindMap) =>
     new Map(relationships.map(({ guID, route }) => [guID, route]));
   expect(waysOf(openTestMap(getDB(map)).map)).toEqual(waysOf(map));
 });
@@ -243,7 +243,7 @@ test('callouts of a line in a column stand beside it, and it does not give way t
   const before = String(line.getPolyLine());
   selectOnly(map, line);
   const callouts = [1, 2].map((count) => {
-    const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+    const callout = createTopicByUser(map, NewTopicKind.callout);
     if (callout) changeText(callout, 'a remark '.repeat(count));
     return callout;
   });
@@ -259,7 +259,7 @@ test('callouts go along when their line takes another way, and undo brings them 
   const line = createRelation(map, topic('a'), topic('e'));
   if (!line) throw new Error('No relationship');
   selectOnly(map, line);
-  const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+  const callout = createTopicByUser(map, NewTopicKind.callout);
   if (!callout) throw new Error('No callout');
   const placed = String(callout.box.center);
   const fromLine = () => callout.box.center.minus(line.getPoint50()).length;
@@ -278,7 +278,7 @@ test('a callout that comes along goes to the other side of its line only if no t
     topic('wide').box.setCenter(new Point(0, 2000));
     topic('F').box.setCenter(inTheWay);
     const line = createRelation(map, topic('a'), topic('e'));
-    const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+    const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
     callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
     // As if the user had dragged it there, so that it does not make room for others.
     edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.RT.plus(new Point(10, 0))));
@@ -292,7 +292,7 @@ test('a line runs on behind the callout of another one, so that neither sets the
   const { map, topic, D, line } = lineOverText();
   const direct = String(line.getPolyLine());
   const other = createRelation(map, D, topic('C'));
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, other);
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, other);
   callout.box.setCenter(line.getPoint50());
   changeText(callout, 'a remark');
   expect(callout.box.contains(line.getPoint50())).toBe(true);
@@ -301,7 +301,7 @@ test('a line runs on behind the callout of another one, so that neither sets the
 
 test('a callout far from its line goes aside for a text in its way, and not to the other side of the line', () => {
   const { map, B, line } = lineOverText();
-  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
   callout.box.setCenter(line.getPoint50().plus(new Point(0, 200)));
   changeText(B, 'line\n'.repeat(12));
   expect(callout.box.rect.isIntersecting(B.box.rect)).toBe(false);
@@ -316,7 +316,7 @@ test('a line is led around a text only while that can be seen, and while it has 
     routeRelationships(map);
     return line.route !== null;
   };
-  const { straightLineShape } = ERelationshipShape;
+  const { straightLineShape } = RelationshipShape;
   expect([
     isLed(() => {}),
     isLed(() => B.visible.setValue(false)),

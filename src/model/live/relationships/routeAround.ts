@@ -1,10 +1,10 @@
 /** Leads a relationship around the texts that it would run through, as a person would who draws it. */
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { area, isThrough, lengthOf, middleOf } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
-import { type IConnectable, isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
+import { type Connectable, isTopic } from '../item.ts';
+import type { Topic } from '../items/topic.ts';
 import type { Ends } from './relationshipLine.ts';
 import { linesOn, pointAhead, type Route, turnsBack } from './relationshipRoute.ts';
 import { storedEnds } from './storedPlaces.ts';
@@ -72,20 +72,20 @@ const UNTIDY = {
 /** What the route of a line depends on, apart from the texts nearby. */
 export interface RouteInputs {
   readonly ends: Ends;
-  readonly shape: ERelationshipShape;
+  readonly shape: RelationshipShape;
   /** 0 without a label. */
   readonly labelWidth: number;
   /** The boxes of both ends: of a boundary with all that stands in it, of a relationship only the point that is met. */
-  readonly own: readonly [RectF, RectF];
+  readonly own: readonly [Rect, Rect];
   /** Texts elsewhere are never in the way. */
-  readonly near: RectF;
+  readonly near: Rect;
 }
 
-export function routeInputsOf(line: Ends, shape: ERelationshipShape, labelWidth: number): RouteInputs {
+export function routeInputsOf(line: Ends, shape: RelationshipShape, labelWidth: number): RouteInputs {
   const ends = storedEnds(line);
   const { ref1, ref2 } = ends;
-  const start = RectF.around(ref1.getRef1Point(0), ...SIDES.map((side) => ref1.getRef1Point(side)));
-  const end = RectF.around(ref2.getRef2Point(0), ...SIDES.map((side) => ref2.getRef2Point(side)));
+  const start = Rect.around(ref1.getRef1Point(0), ...SIDES.map((side) => ref1.getRef1Point(side)));
+  const end = Rect.around(ref2.getRef2Point(0), ...SIDES.map((side) => ref2.getRef2Point(side)));
   const near = start.grownBy(REACH);
   near.union(end.grownBy(REACH));
   return { ends, shape, labelWidth, own: [start, end], near };
@@ -98,20 +98,20 @@ interface Answer {
   /** null if nothing is in the way of the automatic line, or no other line is better. */
   readonly route: Route | null;
   /** The answer stays the same as long as no text changes in this area. */
-  readonly within: RectF;
+  readonly within: Rect;
 }
 
 /** `labels` holds those of other lines, as rows of boxes. Each box that is crossed counts, so lines don't run along a label. */
 export function routeAround(
   place: RouteInputs,
-  texts: readonly RectF[],
-  labels: readonly RectF[] = [],
+  texts: readonly Rect[],
+  labels: readonly Rect[] = [],
 ): Answer {
   const { ends, shape, labelWidth, own, near } = place;
   const { ref1, ref2 } = ends;
   const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
-  if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR)
-    return { route: null, within: RectF.empty };
+  if (ref1 === ref2 || shape === RelationshipShape.straightLineShape || distance > FAR)
+    return { route: null, within: Rect.empty };
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
   /** The penalties of a line for texts and labels. Stops as soon as they reach `most`, which many lines do at the first text. */
   const covering = (line: readonly MapPoint[], apart: number, most = Number.POSITIVE_INFINITY) => {
@@ -173,7 +173,7 @@ interface OpenSides extends Pick<Route, 'from' | 'to'> {
 /** Where a line can leave both ends, the tidiest first: the sooner a good route is found, the fewer others are tried. */
 function openSides(
   { ref1, ref2 }: Ends,
-  texts: readonly RectF[],
+  texts: readonly Rect[],
   sides: readonly number[],
   apart: number,
 ): OpenSides[] {
@@ -182,7 +182,7 @@ function openSides(
   const between = ref2.getRef2Center().minus(ref1.getRef1Center());
   const areFacing = (from: number, to: number) =>
     Math.cos(from - to) < -0.99 && between.x * Math.cos(from) + between.y * Math.sin(from) > 0;
-  const openOf = (end: IConnectable, pointAt: (side: number) => MapPoint) =>
+  const openOf = (end: Connectable, pointAt: (side: number) => MapPoint) =>
     sides
       .filter((side) => isOpen(pointAt(side), side))
       .map((side) => ({ side, untidy: crossing(end, side) }));
@@ -197,20 +197,20 @@ function openSides(
     .sort((a, b) => a.untidy - b.untidy);
 }
 
-function untidyAt(line: readonly MapPoint[], text: RectF, apart: number): number {
+function untidyAt(line: readonly MapPoint[], text: Rect, apart: number): number {
   if (!isThrough(line, text, apart)) return 0;
   if (isThrough(line, text)) return UNTIDY.throughText;
   return isThrough(line, text, TOUCH) ? UNTIDY.alongText : UNTIDY.nearText;
 }
 
-const isFree = (line: readonly MapPoint[], texts: readonly RectF[], distance: number) =>
+const isFree = (line: readonly MapPoint[], texts: readonly Rect[], distance: number) =>
   !texts.some((text) => isThrough(line, text, distance));
 
 /** The penalty for leaving a topic on a side where the ties to its subtopics or its parent run. */
-function crossing(end: IConnectable, side: number): number {
+function crossing(end: Connectable, side: number): number {
   if (!isTopic(end)) return 0;
   const { x } = end.box.center;
-  const isThere = (other: PTopic) => Math.round(Math.cos(side)) * (other.box.center.x - x) > 0;
+  const isThere = (other: Topic) => Math.round(Math.cos(side)) * (other.box.center.x - x) > 0;
   if (end.children.some((child) => child.isVisible && isThere(child))) return UNTIDY.linesToSubtopics;
   return end.pTarent && isThere(end.pTarent) ? UNTIDY.lineToParent : 0;
 }

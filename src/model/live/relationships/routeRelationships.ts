@@ -1,9 +1,9 @@
 import { area } from '../../../foundation/geometry/polyline.ts';
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import { type IConnectable, isAlive, isTopic } from '../item.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import { type Connectable, isAlive, isTopic } from '../item.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { calcBoundaries } from '../measures/boundaryOrder.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -15,7 +15,7 @@ import { storedBox, storedEnds } from './storedPlaces.ts';
  * map may have hundreds of lines, so it is done only for lines near which something has changed.
  */
 class TopicBoxes {
-  readonly #boxes = new Map<PTopic, RectF>();
+  readonly #boxes = new Map<Topic, Rect>();
   /** The same boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
   #crowd = new PlaceIndex<Text>();
   /** The labels of the lines, which other lines and labels avoid. */
@@ -24,8 +24,8 @@ class TopicBoxes {
   readonly lines = new BoxesOfLines();
 
   /** Updates the boxes of these topics. Returns the old and new boxes of those that have changed. */
-  takeChanges(topics: Iterable<PTopic>): RectF[] {
-    const changes: RectF[] = [];
+  takeChanges(topics: Iterable<Topic>): Rect[] {
+    const changes: Rect[] = [];
     for (const topic of topics) {
       const before = this.#boxes.get(topic);
       const now = topic.isVisible && isAlive(topic) ? storedBox(topic) : undefined;
@@ -42,7 +42,7 @@ class TopicBoxes {
     return changes;
   }
 
-  near(area: RectF, except?: ReadonlySet<PTopic>): RectF[] {
+  near(area: Rect, except?: ReadonlySet<Topic>): Rect[] {
     return this.#crowd
       .candidates((run) => area.isIntersecting(run))
       .filter(({ topic, around }) => area.isIntersecting(around) && this.#boxes.get(topic) === around)
@@ -52,15 +52,15 @@ class TopicBoxes {
 }
 
 interface Text {
-  readonly topic: PTopic;
-  readonly around: RectF;
+  readonly topic: Topic;
+  readonly around: Rect;
 }
 
 class BoxesOfLines {
-  readonly #boxes = new Map<PRelationship, readonly RectF[]>();
+  readonly #boxes = new Map<Relationship, readonly Rect[]>();
 
   /** Stores the boxes of a line. Returns the old and the new ones if they differ, else none. */
-  take(line: PRelationship, now: readonly RectF[]): readonly RectF[] {
+  take(line: Relationship, now: readonly Rect[]): readonly Rect[] {
     const before = this.#boxes.get(line) ?? [];
     if (String(before) === String(now)) return [];
     this.#boxes.set(line, now);
@@ -68,7 +68,7 @@ class BoxesOfLines {
   }
 
   /** Forgets all lines that are not present any more, and returns their boxes. */
-  takeGone(present: readonly PRelationship[]): RectF[] {
+  takeGone(present: readonly Relationship[]): Rect[] {
     const lines = new Set(present);
     const gone = [...this.#boxes].filter(([line]) => !lines.has(line));
     for (const [line] of gone) this.#boxes.delete(line);
@@ -76,10 +76,10 @@ class BoxesOfLines {
   }
 }
 
-const textsOf = new WeakMap<PMapDocument, TopicBoxes>();
+const textsOf = new WeakMap<MindMap, TopicBoxes>();
 
 /** Leads relationships around texts that they would run through. Called after every change of the map. */
-export function routeRelationships(map: PMapDocument): void {
+export function routeRelationships(map: MindMap): void {
   const { moved } = map;
   const lines = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
@@ -90,15 +90,15 @@ export function routeRelationships(map: PMapDocument): void {
     const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
     changes.push(...texts.labels.takeGone(lines));
     const changedLines = texts.lines.takeGone(lines);
-    const hasChangesIn = (place: RectF) =>
+    const hasChangesIn = (place: Rect) =>
       [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
     /** The labels of the lines that come before in the loop. */
-    const labels: RectF[] = [];
-    const labelsNear = (place: RectF) => labels.filter((box) => box.isIntersecting(place));
+    const labels: Rect[] = [];
+    const labelsNear = (place: Rect) => labels.filter((box) => box.isIntersecting(place));
     // Lines ignore callouts of lines: these follow their lines, so one change would set off the next. Labels do avoid them.
     const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
     // Only topics are sure to be in `moved`: boundaries and lines that just follow their topics are not.
-    const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
+    const mayHaveMoved = (end: Connectable) => !isTopic(end) || moved.has(end);
     for (const [i, line] of lines.entries()) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Lines with a text are not skipped: `findLabelSpot` checks by itself whether anything has changed for the label.
@@ -114,7 +114,7 @@ export function routeRelationships(map: PMapDocument): void {
         hasChangesIn,
       );
       changes.push(...texts.labels.take(line, line.labelBoxes));
-      changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? RectF.empty]));
+      changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? Rect.empty]));
       labels.push(...line.labelBoxes);
       line.reCalc();
     }

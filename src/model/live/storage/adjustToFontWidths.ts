@@ -5,8 +5,8 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { messageOfOthers, storedWidth } from '../../records/storedWidth.ts';
 import { isTopic } from '../item.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
 import { dependenciesOf, isMapItem } from '../walks.ts';
 
@@ -20,7 +20,7 @@ interface Edges {
   readonly isLeft: boolean;
 }
 
-export function adjustToFontWidths({ topics }: PMapDocument): void {
+export function adjustToFontWidths({ topics }: MindMap): void {
   const placed = new Map<unknown, Edges>();
   // No widths were stored: the map comes from another program, or from an earlier version.
   if (topics.every(({ message }) => messageOfOthers(message.getValue()) !== undefined)) return;
@@ -53,7 +53,7 @@ function wayBeside(host: Edges, left: number, right: number): number {
 }
 
 /** What hangs on a line or boundary goes along with the topics there. */
-function wayOfLine({ parent }: PTopic, placed: ReadonlyMap<unknown, Edges>): number {
+function wayOfLine({ parent }: Topic, placed: ReadonlyMap<unknown, Edges>): number {
   const ends = isMapItem(parent) ? dependenciesOf(parent).filter(isTopic) : [];
   const ways = ends.map((end) => placed.get(end)?.leftWay ?? 0);
   return Math.round(ways.reduce((sum, way) => sum + way / ways.length, 0));

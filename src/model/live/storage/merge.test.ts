@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import {
   iconLibrarySchema,
   iconSchema,
@@ -32,7 +32,7 @@ test('what a map notes of its topics for the next time that it is opened stays b
 test('topics bring their pictures along', () => {
   const mine = openTestMap('C\n  A');
   const other = mapOf('C\n  A\n  D');
-  const [image, icon] = [GuidD.create(), GuidD.create()];
+  const [image, icon] = [Guid.create(), Guid.create()];
   const base64 = 'data:image/png;base64,';
   const images = [newRecord(imageSchema, { guid: image, base64 })];
   other.mapImages = newRecord(imageLibrarySchema, { images });
@@ -41,7 +41,7 @@ test('topics bring their pictures along', () => {
   other.topics = other.topics.map((topic) => ({ ...topic, imageId: image, iconIds: [icon] }));
   theirAdds(mine.map, other);
   expect(mine.topic('D').icons).toHaveLength(1);
-  expect(mine.map.mapImages.dictImages.has(mine.topic('D').imageId.getValue() as GuidD)).toBe(true);
+  expect(mine.map.mapImages.dictImages.has(mine.topic('D').imageId.getValue() as Guid)).toBe(true);
 });
 
 test('the central topic of another map floats beside the own one', () => {

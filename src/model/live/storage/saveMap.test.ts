@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../../foundation/guid.ts';
-import { ETopicType } from '../../properties/enums.ts';
+import { Guid } from '../../../foundation/guid.ts';
+import { TopicType } from '../../properties/enums.ts';
 import { pictureLibraries } from '../../properties/library/libraries.ts';
-import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
-import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { NewTopicKind } from '../../properties/viewEnums.ts';
+import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
-import type { DTopic } from '../../records/topicRecord.ts';
+import type { TopicRecord } from '../../records/topicRecord.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
-import { PTopic } from '../items/topic.ts';
+import { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
-import type { PMapDocument } from '../map.ts';
+import type { MindMap } from '../map.ts';
 import { putInOrder } from '../placement/siblingOrder.ts';
 import { selectionAdd } from '../selection.ts';
 import { select } from '../testing/commands.ts';
@@ -21,12 +21,11 @@ import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { openMap } from './loadMap.ts';
 import { getDB } from './saveMap.ts';
 
-const reopened = (stored: DMapDocument) =>
-  openTestMap(fromJsonText(mapSchema, toJsonText(mapSchema, stored)));
+const reopened = (stored: MapRecord) => openTestMap(fromJsonText(mapSchema, toJsonText(mapSchema, stored)));
 
 /** The records by identifier, since a map is written in an order of its own; without what is computed anew. */
-function comparable(stored: DMapDocument) {
-  const byId = <T extends { guid?: GuidD | undefined }>(items: T[], ...computed: (keyof T)[]) =>
+function comparable(stored: MapRecord) {
+  const byId = <T extends { guid?: Guid | undefined }>(items: T[], ...computed: (keyof T)[]) =>
     Object.fromEntries(
       items.map((item) => [item.guid, { ...item, ...Object.fromEntries(computed.map((key) => [key])) }]),
     );
@@ -47,9 +46,9 @@ test('a map is saved as it was opened', () => {
 
 test('where letters are wider, columns are as even and as far from each other as they were stored', async () => {
   const { map, topic, pictures } = openTestMap('C');
-  const add = (host: PTopic, text: string) => {
+  const add = (host: Topic, text: string) => {
     select(map, host);
-    const added = createTopicByUser(map, PUserWantedTopicType.child);
+    const added = createTopicByUser(map, NewTopicKind.child);
     if (added) changeText(added, text);
     return added ?? expect.fail('no topic');
   };
@@ -61,13 +60,13 @@ test('where letters are wider, columns are as even and as far from each other as
       for (const below of ['b', 'another']) add(add(host, text), below);
   select(map, 'C');
   for (const child of topic('C').children) selectionAdd(map, child);
-  changeTopicImage(map, GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
+  changeTopicImage(map, Guid.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
   await pictures.arrive();
   const stored = getDB(map);
 
   const { ports } = fakePorts();
   const elsewhere = openMap({ ...ports, measurer: lettersOf(9.3) }, stored);
-  const gaps = ({ topics }: PMapDocument) =>
+  const gaps = ({ topics }: MindMap) =>
     topics.map(({ box: { rect }, pTarent }) => {
       const host = pTarent?.box.rect ?? rect;
       return Math.max(rect.left - host.right, host.left - rect.right);
@@ -78,11 +77,11 @@ test('where letters are wider, columns are as even and as far from each other as
   for (const [at, gap] of here.entries())
     if (gap > 0) expect(Math.abs((there[at] ?? 0) - gap)).toBeLessThan(2);
   // Saving the map on the other computer moves nothing on this one.
-  const places = ({ topics }: DMapDocument) => topics.map(({ posReal }) => posReal);
+  const places = ({ topics }: MapRecord) => topics.map(({ posReal }) => posReal);
   expect(places(getDB(openTestMap(getDB(elsewhere)).map))).toEqual(places(stored));
 });
 
-test.each<[string, (topic: DTopic) => Partial<DTopic>]>([
+test.each<[string, (topic: TopicRecord) => Partial<TopicRecord>]>([
   ['its text', () => ({ text: 'A text that is much longer' })],
   ['its font', ({ font }) => ({ font: { ...font, size: 40 } })],
   ['its link', () => ({ link: 'https://a.example/' })],
@@ -127,7 +126,7 @@ test('a central topic made on a map without one is still there after saving', ()
   expect([saved.hasCentral, saved.topics.length]).toEqual([false, 2]);
   const { map: opened } = reopened(saved);
   expect(opened.topics.length).toBe(1);
-  const central = new PTopic(opened, { topicType: ETopicType.centralElement });
+  const central = new Topic(opened, { topicType: TopicType.centralElement });
   expect(reopened(getDB(opened)).map.central?.guID).toBe(central.guID);
 });
 

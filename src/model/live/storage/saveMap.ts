@@ -1,11 +1,11 @@
 import { MAP_FIELDS } from '../../properties/fields.ts';
 import { userValues } from '../../properties/property.ts';
-import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { type MapRecord, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';
 import { withStoredWidth } from '../../records/storedWidth.ts';
-import type { PTopic } from '../items/topic.ts';
-import type { PMapDocument } from '../map.ts';
+import type { Topic } from '../items/topic.ts';
+import type { MindMap } from '../map.ts';
 import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
 import type { DataOf } from '../pictures/resources.ts';
 import { asOthersSeeIt } from '../visibility.ts';
@@ -18,10 +18,10 @@ interface SavedAlong {
 }
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
-export const getDB = (map: PMapDocument, along: SavedAlong = {}): DMapDocument =>
+export const getDB = (map: MindMap, along: SavedAlong = {}): MapRecord =>
   asOthersSeeIt(map, () => recordOf(map, along));
 
-function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapDocument {
+function recordOf(map: MindMap, { pictures, thumbnail }: SavedAlong): MapRecord {
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.
@@ -46,11 +46,11 @@ function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapD
 }
 
 /** Parents before their subtopics, and the central topic first; equal ones in the order in which they were made. */
-const byDepth = (a: PTopic, b: PTopic) => a.level - b.level || a.grandpaType - b.grandpaType;
+const byDepth = (a: Topic, b: Topic) => a.level - b.level || a.grandpaType - b.grandpaType;
 
 /** Puts subtopics in the order that they have on their topic, since opening a map goes by the order of this list. */
-function withSiblingsInOrder(topics: readonly PTopic[]): PTopic[] {
-  const next = new Map<PTopic, Iterator<PTopic>>();
+function withSiblingsInOrder(topics: readonly Topic[]): Topic[] {
+  const next = new Map<Topic, Iterator<Topic>>();
   return topics.map((topic) => {
     const { pTarent, isNormalTopic } = topic;
     if (!pTarent || !isNormalTopic) return topic;

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { RelationshipShape } from '../../properties/enums.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
-import { PRelationship } from '../items/relationship.ts';
+import { Relationship } from '../items/relationship.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { MRelationshipStyle } from './creationStyle.ts';
+import { NextRelationshipStyle } from './creationStyle.ts';
 
 test('a new relationship takes the remembered look, and the look travels as texts', () => {
   const { map, topic } = openTestMap('A\nB');
-  const relate = () => new PRelationship(map, topic('A'), topic('B'));
+  const relate = () => new Relationship(map, topic('A'), topic('B'));
   const { mementoRelationshipStyle: look } = map;
   expect([look.guid.getValue(), look.getDB()]).toEqual([look.guID, {}]);
   const plain = relate();
@@ -15,7 +15,7 @@ test('a new relationship takes the remembered look, and the look travels as text
   expect(plain.lineColor.isAutomatic() && plain.textNode.isAutomatic()).toBe(true);
 
   look.lineColor.setValue('0x123456');
-  look.relationshipShape.setValue(ERelationshipShape.angledLineShape);
+  look.relationshipShape.setValue(RelationshipShape.angledLineShape);
   look.size.setValue(20);
   look.bold.setValue(true);
   const first = relate();
@@ -25,7 +25,7 @@ test('a new relationship takes the remembered look, and the look travels as text
     20,
   ]);
 
-  const values = MRelationshipStyle.asValues(first);
+  const values = NextRelationshipStyle.asValues(first);
   expect(values.length).toBe(32);
   expect(values.slice(0, 8)).toEqual([
     topic('A').guID,
@@ -38,17 +38,17 @@ test('a new relationship takes the remembered look, and the look travels as text
     'false',
   ]);
   const replayed = relate();
-  MRelationshipStyle.fromValues(map, values).setValuesIn(replayed);
-  expect(MRelationshipStyle.asValues(replayed)).toEqual(values);
+  NextRelationshipStyle.fromValues(map, values).setValuesIn(replayed);
+  expect(NextRelationshipStyle.asValues(replayed)).toEqual(values);
 
-  const damaged = MRelationshipStyle.fromValues(map, [...values.slice(0, 8), 'wide', 'false']);
+  const damaged = NextRelationshipStyle.fromValues(map, [...values.slice(0, 8), 'wide', 'false']);
   expect([damaged.lineWidth.isAutomatic(), damaged.size.isAutomatic()]).toEqual([true, true]);
 });
 
 test('the label of a new relationship is readable on the background that the map has by then', () => {
   const { map, topic } = openTestMap('A\nB');
   const colorOnNewLine = () => {
-    const line = new PRelationship(map, topic('A'), topic('B'));
+    const line = new Relationship(map, topic('A'), topic('B'));
     map.mementoRelationshipStyle.setValuesIn(line);
     return line.textNode.fontColor.getValue();
   };
@@ -60,12 +60,12 @@ test('the label of a new relationship is readable on the background that the map
 
 test('a relationship that is made again follows the style that the map has by then', () => {
   const { map, topic } = openTestMap('A\nB');
-  const relate = () => new PRelationship(map, topic('A'), topic('B'));
+  const relate = () => new Relationship(map, topic('A'), topic('B'));
   changeMapStyle(map, 3);
-  const values = MRelationshipStyle.asValues(relate());
+  const values = NextRelationshipStyle.asValues(relate());
   changeMapStyle(map, 8);
   const again = relate();
-  MRelationshipStyle.fromValues(map, values).setValuesIn(again);
-  expect(again.relationshipShape.getValue()).toBe(ERelationshipShape.normalAngledLineShape);
-  expect(MRelationshipStyle.asValues(again)).toEqual(MRelationshipStyle.asValues(relate()));
+  NextRelationshipStyle.fromValues(map, values).setValuesIn(again);
+  expect(again.relationshipShape.getValue()).toBe(RelationshipShape.normalAngledLineShape);
+  expect(NextRelationshipStyle.asValues(again)).toEqual(NextRelationshipStyle.asValues(relate()));
 });

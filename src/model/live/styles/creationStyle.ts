@@ -1,16 +1,16 @@
 /** The look that the next new relationship takes: value by value, the one that the user chose last. */
 import { parseBool } from '../../../foundation/geometry/numbers.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defaults.ts';
-import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import { ItemType } from '../../properties/editEnums.ts';
 import type { Field, ValuesOf } from '../../properties/fieldKinds.ts';
 import { REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
 import { FONT_CELLS } from '../../properties/fontFormats.ts';
 import { type CellsOf, defineCells, type Property, userValues } from '../../properties/property.ts';
 import { readValue } from '../../properties/valueText.ts';
-import { IMapItem } from '../item.ts';
-import type { PRelationship } from '../items/relationship.ts';
-import type { PMapDocument } from '../map.ts';
+import { MapObject } from '../item.ts';
+import type { Relationship } from '../items/relationship.ts';
+import type { MindMap } from '../map.ts';
 
 /** The cells in the order in which they are written into the record of a new relationship. */
 const LINE_CELLS = [
@@ -27,21 +27,21 @@ const CELLS = [...LINE_CELLS, 'fontColor', ...FONT_CELLS] as const;
 /** Two ends and two control points stand before the look. */
 const LOOK_STARTS = 4;
 
-export interface MRelationshipStyle extends CellsOf<typeof REMEMBERED_STYLE_FIELDS> {}
+export interface NextRelationshipStyle extends CellsOf<typeof REMEMBERED_STYLE_FIELDS> {}
 
 /** Lives as long as the open map and is not stored with it; nothing that happens to it is recorded. */
-export class MRelationshipStyle extends IMapItem {
-  constructor(readonly map: PMapDocument) {
+export class NextRelationshipStyle extends MapObject {
+  constructor(readonly map: MindMap) {
     super();
-    this.guid.setValue(GuidD.create());
+    this.guid.setValue(Guid.create());
   }
 
-  get guID(): GuidD {
+  get guID(): Guid {
     return this.guid.getValue();
   }
 
-  override get itemType(): TRItemTypeEnum {
-    return TRItemTypeEnum.mementoRelationStyle;
+  override get itemType(): ItemType {
+    return ItemType.mementoRelationStyle;
   }
 
   override automaticValue<T>(name: string, field: Field<T>): T {
@@ -57,7 +57,7 @@ export class MRelationshipStyle extends IMapItem {
    * Gives a new relationship this look. What is automatic stays so in the relationship: when undo or somebody else makes
    * it again, the map may have another style than at first.
    */
-  setValuesIn(relationship: PRelationship): void {
+  setValuesIn(relationship: Relationship): void {
     lookOf(relationship).forEach((cell, i) => {
       const value = CELLS[i] && this[CELLS[i]].getNullableValue();
       if (value !== undefined) cell.setValue(value);
@@ -70,7 +70,7 @@ export class MRelationshipStyle extends IMapItem {
   }
 
   /** A new relationship as texts for its change record: ends, control points, then each value and whether it is automatic. */
-  static asValues(relationship: PRelationship): string[] {
+  static asValues(relationship: Relationship): string[] {
     const { ref1, ref2, bezier } = relationship;
     const look = lookOf(relationship).flatMap((cell) => [
       String(cell.getValue()),
@@ -80,8 +80,8 @@ export class MRelationshipStyle extends IMapItem {
   }
 
   /** The look from such a list; what is missing there stays automatic. */
-  static fromValues(map: PMapDocument, values: readonly string[]): MRelationshipStyle {
-    const style = new MRelationshipStyle(map);
+  static fromValues(map: MindMap, values: readonly string[]): NextRelationshipStyle {
+    const style = new NextRelationshipStyle(map);
     CELLS.forEach((name, i) => {
       const cell: Property<unknown> = style[name];
       const [text, isAutomatic] = values.slice(LOOK_STARTS + 2 * i);
@@ -92,10 +92,10 @@ export class MRelationshipStyle extends IMapItem {
   }
 }
 
-defineCells(MRelationshipStyle.prototype, REMEMBERED_STYLE_FIELDS);
+defineCells(NextRelationshipStyle.prototype, REMEMBERED_STYLE_FIELDS);
 
 /** A relationship's cells in the order of `CELLS`. */
-function lookOf(relationship: PRelationship): Property<unknown>[] {
+function lookOf(relationship: Relationship): Property<unknown>[] {
   const { fontColor, font } = relationship.textNode;
   return [
     ...LINE_CELLS.map((name) => relationship[name]),

@@ -1,5 +1,5 @@
 import type { GestureArgs } from '../../../interaction/machine/events.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import type { Replays } from '../replays.ts';
 import { PresentingState } from './presentingState.ts';
 
@@ -10,7 +10,7 @@ export class AnimateCreationState extends PresentingState {
   /** `begins` is the map whose replay is to begin. Without it, the state returns to a running replay, as after a pan. */
   constructor(
     replays: Replays,
-    private readonly begins?: PMapDocument,
+    private readonly begins?: MindMap,
   ) {
     super(replays);
   }

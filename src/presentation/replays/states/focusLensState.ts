@@ -1,6 +1,6 @@
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import { isAlive } from '../../../model/live/item.ts';
-import type { PTopic } from '../../../model/live/items/topic.ts';
+import type { Topic } from '../../../model/live/items/topic.ts';
 import { keyboardMove, MoveDirection } from '../../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../../model/live/lastPlace.ts';
 import { selectOnly } from '../../../model/live/selection.ts';
@@ -10,7 +10,7 @@ import { PresentingState } from './presentingState.ts';
 export class FocusLensState extends PresentingState {
   protected readonly flag = 'isFocusLensShown';
   /** The last topic that was chosen: the glass may still be on its way to one before it. */
-  #chosen: PTopic | null = null;
+  #chosen: Topic | null = null;
 
   override onEntry(): void {
     super.onEntry();
@@ -69,16 +69,16 @@ export class FocusLensState extends PresentingState {
   }
 
   /** The chosen topic, or another one if a user has deleted it. */
-  get #goal(): PTopic | null {
+  get #goal(): Topic | null {
     return this.#chosen && isAlive(this.#chosen) ? this.#chosen : lastTopic(this.map);
   }
 
-  #fly(from: PTopic, to: PTopic): void {
+  #fly(from: Topic, to: Topic): void {
     this.#chosen = to;
     if (!this.replays.isPlaying) this.replays.lens(from, to, () => this.#flyOn(to));
   }
 
-  #flyOn(from: PTopic): void {
+  #flyOn(from: Topic): void {
     const to = this.#chosen && this.#goal;
     if (to && to !== from) this.#fly(from, to);
   }

@@ -1,6 +1,6 @@
 /** Describes the open map as it is now, from what the map view draws. */
-import { RectF } from '../../../foundation/geometry/rect.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import { Rect } from '../../../foundation/geometry/rect.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import {
   calcBoundaries,
   stableOrderAllBoundariesByLevel,
@@ -17,7 +17,7 @@ import { addBoundary, addRelationship } from './lines.ts';
 import type { Lettering } from './text.ts';
 import { addTie, addTopic } from './topic.ts';
 
-export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescription {
+export function describeMap(map: MindMap, lettering: Lettering): SceneDescription {
   calcBoundaries(map);
   calcRelationships(map);
   const scene: SceneParts = { solids: [], strands: [], letters: [], cards: [], labels: [] };
@@ -36,9 +36,9 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
   return { background: paintOf(map.bgColor.getValue()).color, ...scene };
 }
 
-function addBoundaries(scene: SceneParts, map: PMapDocument): void {
+function addBoundaries(scene: SceneParts, map: MindMap): void {
   const boundaries = stableOrderAllBoundariesByLevel(map).filter(({ isVisible }) => isVisible);
-  const levels = levelsOf(boundaries.map(({ outline }) => RectF.around(outline.center, ...outline.polygon)));
+  const levels = levelsOf(boundaries.map(({ outline }) => Rect.around(outline.center, ...outline.polygon)));
   for (const [i, boundary] of boundaries.entries()) addBoundary(scene, boundary, levels[i] ?? 0);
 }
 

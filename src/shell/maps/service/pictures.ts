@@ -1,5 +1,5 @@
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
-import { GuidD } from '../../../foundation/guid.ts';
+import { Guid } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import type { PictureUploads, Refusal, StoredPicture } from '../../../importExport/pictureUploads.ts';
 import type { ServiceIds } from '../identity.ts';
@@ -22,7 +22,7 @@ export function pictureUploads(
     folder: UploadFolder,
     send: (query: { mapKey: string; anonymous: boolean; path: string }) => Promise<Reply>,
   ): Promise<StoredPicture | Refusal> {
-    const id = GuidD.create();
+    const id = Guid.create();
     const reply = await send({
       mapKey: identity.mapKey,
       anonymous: settings.isAnonymousUser,

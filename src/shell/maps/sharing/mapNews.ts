@@ -1,9 +1,9 @@
 /** Tells the user of changes by others that would be easy to miss on the map, such as replaced texts and deleted topics. */
 import { recall, remember } from '../../../foundation/browser/windowMemory.ts';
-import type { GuidD } from '../../../foundation/guid.ts';
+import type { Guid } from '../../../foundation/guid.ts';
 import { linesOf } from '../../../foundation/texts/noteLines.ts';
 import type { MapItem } from '../../../model/live/item.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import { dependenciesOf } from '../../../model/live/walks.ts';
 import type { TwoVersions } from '../../../sharing/conflicts/notes.ts';
 import type { NewsListener } from '../../../sharing/thisPage.ts';
@@ -47,7 +47,7 @@ function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
 /** A message that is true as long as one of its items is still there, or still gone if `areThere` is false. */
 interface Told {
   readonly text: string;
-  readonly items: readonly GuidD[];
+  readonly items: readonly Guid[];
   readonly areThere: boolean;
   /** If given, the message is true as long as a note contains both versions of one of these lines. */
   readonly lines?: readonly TwoVersions[] | undefined;
@@ -64,7 +64,7 @@ export class MapNews implements NewsListener {
 
   constructor(
     private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
-    private readonly map: PMapDocument,
+    private readonly map: MindMap,
   ) {
     this.#place = `told of ${map.guID}`;
     this.#told = recall(this.#place) ?? [];
@@ -109,7 +109,7 @@ export class MapNews implements NewsListener {
     this.#tellForNow(KEPT, topmostOf(items), true);
   }
 
-  onUndeleted(items: readonly GuidD[]): void {
+  onUndeleted(items: readonly Guid[]): void {
     const back = new Set(items);
     this.#keepTrue(
       ({ items, areThere, lines }) => !areThere || lines !== undefined || !items.some((id) => back.has(id)),
@@ -120,7 +120,7 @@ export class MapNews implements NewsListener {
     this.#tellThere(SAVED_WORDS, topics);
   }
 
-  onDeletedUnread(words: ReadonlyMap<GuidD, readonly string[]>, writtenHere: boolean): void {
+  onDeletedUnread(words: ReadonlyMap<Guid, readonly string[]>, writtenHere: boolean): void {
     const texts = [...words.values()].flat();
     const readable = texts.map((text) => (text.startsWith('<html>') ? textOfNote(text) : text));
     const text = quoted(writtenHere ? DELETED_UNREAD : YOU_DELETED_UNREAD, readable);

@@ -6,7 +6,7 @@ import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/colours/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
-import type { PMapDocument } from '../../../model/live/map.ts';
+import type { MindMap } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Replaced } from '../../../sharing/conflicts/replaced.ts';
@@ -86,7 +86,7 @@ export class SharingSession implements Session {
   #saved = EMPTY_STATE;
 
   constructor(
-    readonly map: PMapDocument,
+    readonly map: MindMap,
     private readonly parts: SessionParts,
   ) {
     this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
