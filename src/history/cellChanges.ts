@@ -17,10 +17,10 @@ export function changeCell(item: MapObject, change: ValueChange, replay: Replay)
   const isAuto = change.isAuto === true;
   cell.setValue(value, isAuto);
   // The next new relationship looks like the one that was formatted last.
-  if (isRelationship(item)) cellOf(replay.map.mementoRelationshipStyle, cell.name)?.setValue(value, isAuto);
+  if (isRelationship(item)) cellOf(replay.map.nextRelationshipStyle, cell.name)?.setValue(value, isAuto);
   replay.defer(() => {
     // What an automatic value is computed from may have changed since the record was made.
-    if (isAuto) cell.polish();
+    if (isAuto) cell.recompute();
     updateDependentValues(item, id);
   });
 }

@@ -142,7 +142,7 @@ export function newMethod(
 ): MethodAction {
   return {
     trType: RecordType.trMethod,
-    itemGuid: target.guID,
+    itemGuid: target.id,
     itemType: target.itemType,
     methodType: getTRMethodType(kind),
     alias: toTRMethodAliasEnum(kind),
@@ -153,12 +153,12 @@ export function newMethod(
 }
 
 export function newProperty(
-  target: Pick<MapObject, 'guID' | 'itemType'>,
+  target: Pick<MapObject, 'id' | 'itemType'>,
   change: PropertyChange,
 ): PropertyAction {
   return {
     trType: RecordType.trProperty,
-    itemGuid: target.guID,
+    itemGuid: target.id,
     itemType: target.itemType,
     value: { guid: Guid.create(), trType: RecordType.trPropertyValue, ...change },
   };

@@ -36,7 +36,7 @@ const POSITION = PropertyId.property_Change_Topic_Position;
 export function tryConvert(method: MethodAction): PropertyAction[] | undefined {
   const change = (propertyName: number, oldValue: string, value: string): PropertyAction => ({
     ...newProperty(
-      { guID: method.itemGuid ?? Guid.empty, itemType: method.itemType ?? 0 },
+      { id: method.itemGuid ?? Guid.empty, itemType: method.itemType ?? 0 },
       {
         propertyName,
         propertyType: ValueType.complex,

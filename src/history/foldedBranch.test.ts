@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { selectOnly } from '../model/live/selection.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { openShared } from './testing/openWithHistory.ts';
 
@@ -14,12 +14,12 @@ it('a branch that somebody folds stays open where one works in it, and new topic
   const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
   expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
   // The branch is stored as all others see it, and stays open here.
-  const hidden = getDB(mine.map).topics.filter(({ visible }) => !visible);
+  const hidden = mapRecord(mine.map).topics.filter(({ visible }) => !visible);
   expect(hidden.map(({ text }) => text)).toEqual(['A1', 'A2']);
   expect(seen(mine)).toBe(5);
 
   const sibling = createTopicByUser(mine.map, NewTopicKind.sibling);
-  expect(sibling?.pTarent).toBe(mine.topic('A'));
+  expect(sibling?.parentTopic).toBe(mine.topic('A'));
   expect([seen(mine), seen(theirs)]).toEqual([6, 3]);
   expect([mine, theirs].map(({ topic }) => topic('A').collapsed.getValue())).toEqual([true, true]);
 

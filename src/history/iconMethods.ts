@@ -8,13 +8,13 @@ import { readStored } from './readStored.ts';
 
 const remove: MethodOf<Topic> = (topic, [text]) => {
   const record = readStored(iconSchema, text);
-  const icon = record && topic.icons.find(({ guID }) => guID === record.guid);
+  const icon = record && topic.icons.find(({ id }) => id === record.guid);
   if (icon) topic.removeIcon(icon);
 };
 
 const add: MethodOf<Topic> = (topic, [text], { map }) => {
   const record = readStored(iconSchema, text);
-  if (!record || topic.icons.some(({ guID }) => guID === record.guid)) return;
+  if (!record || topic.icons.some(({ id }) => id === record.guid)) return;
   // A topic shows one icon of each marker.
   const replaced =
     record.markerOrder !== undefined && topic.icons.find((icon) => icon.markerName === record.markerName);

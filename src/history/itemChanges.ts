@@ -36,7 +36,7 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
   },
   [PropertyId.property_Change_Topic_Parent]: (topic, { value }, replay) => {
     const [id, type] = split_Complex_id_type(value);
-    const isThere = topic.parent === topic.map.getMapItemByUID(id) && topic.topicType.getValue() === type;
+    const isThere = topic.parent === topic.map.getItem(id) && topic.topicType.getValue() === type;
     if (!isThere) hang(topic, id, type, replay);
   },
 
@@ -82,6 +82,6 @@ export function changeProperty(item: MapObject, change: ValueChange, replay: Rep
   if (ofTopic) ofTopic(item, change, replay);
   else if (ofRelationship) ofRelationship(item, change, replay);
   else if (isMove && item instanceof CustomProperty) {
-    item.container.property_Move(item.guID, Guid.parseN(change.value));
+    item.list.move(item.id, Guid.parseN(change.value));
   } else changeCell(item, change, replay);
 }

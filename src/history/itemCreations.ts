@@ -32,7 +32,7 @@ function withVisibility<T extends MapItem>(item: T | null | undefined): T | null
 export const CREATIONS: Readonly<Record<number, Creation>> = {
   [MethodId.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
-    const topic = new Topic(replay.map, record, replay.map.getMapItemByUID(Guid.from(parent)));
+    const topic = new Topic(replay.map, record, replay.map.getItem(Guid.from(parent)));
     topic.box.setPosition(readPlace(position) ?? Point.empty);
     return withVisibility(topic);
   },
@@ -57,7 +57,7 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     const record = stored && pictures ? pictureImporter(replay.map, pictures)(stored) : stored;
     const topic = record && createTopicFromData(replay.map, { ...record, guid });
     // New topics take no layout from a record, but this one had it.
-    topic?.layout.setNullableValue(record?.layout);
+    topic?.layout.setUserValue(record?.layout);
     return withVisibility(topic);
   },
   [MethodId.method_Restore_Relation]: (replay, [text], guid) => {
@@ -77,7 +77,7 @@ function restoreCustomProperty(
   replay: Replay,
   [owner = '', text]: readonly string[],
 ): MapObject | null | undefined {
-  const topic = replay.map.getTopicByUID(Guid.from(owner));
+  const topic = replay.map.getTopic(Guid.from(owner));
   const record = readStored(customPropertySchema, text);
-  return topic && record && topic.customizeProperties.method_Restore(record);
+  return topic && record && topic.propertyList.restore(record);
 }

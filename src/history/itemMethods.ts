@@ -24,7 +24,7 @@ export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Rep
 
 /** Hangs a topic where an action says, as the last child. It also becomes the last one if it hangs there already. */
 export function hang(topic: Topic, parent: Guid, topicType: number, replay: Replay): void {
-  const host = replay.map.getMapItemByUID(parent);
+  const host = replay.map.getItem(parent);
   // Somebody else may have hung the parent on the topic meanwhile.
   if (host && !canHangOn(topic, host)) return;
   setParent(topic, host, topicType);
@@ -70,9 +70,9 @@ const TOPIC_METHODS: Readonly<Record<number, MethodOf<Topic>>> = {
 
 /** Changes which topics a boundary encloses. Others may have done so, too, so only what the step has changed is applied. */
 const encloseOthers: MethodOf<Boundary> = (boundary, [before = '', after = ''], replay) => {
-  const parents = applyListChange(ID_LIST, boundary.parents.map(({ guID }) => guID).join(), before, after);
-  const topics = replay.map.getTopicsByUID(Guid.parseNGuids(parents));
-  if (topics.length > 0) boundary.setParentsP(topics);
+  const parents = applyListChange(ID_LIST, boundary.enclosed.map(({ id }) => id).join(), before, after);
+  const topics = replay.map.getTopics(Guid.parseNGuids(parents));
+  if (topics.length > 0) boundary.enclose(topics);
 };
 
 const SWITCHES_BOUNDARY: ReadonlySet<number> = new Set([

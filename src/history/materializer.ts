@@ -155,13 +155,13 @@ export class Materializer {
       case ItemType.map:
         return this.map;
       case ItemType.topic:
-        return this.map.getTopicByUID(id);
+        return this.map.getTopic(id);
       case ItemType.relation:
-        return this.map.getRelationshipByUID(id);
+        return this.map.getRelationship(id);
       case ItemType.boundary:
-        return this.map.getBoundaryByUID(id);
+        return this.map.getBoundary(id);
       case ItemType.customProperty:
-        return this.map.getOtherItemByUID(id);
+        return this.map.getCustomProperty(id);
       default:
         return null;
     }

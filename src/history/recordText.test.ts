@@ -126,8 +126,8 @@ test('what cannot be read in an edit from elsewhere leaves the map whole', () =>
   const { map, stack, topic } = openWithHistory('C\n  A\nF');
   const line = createRelation(map, topic('A'), topic('F'));
   const before = stateOf(map);
-  const ofTopic = { itemGuid: topic('A').guID, itemType: 1 };
-  const ofLine = { itemGuid: line?.guID, itemType: 2 };
+  const ofTopic = { itemGuid: topic('A').id, itemType: 1 };
+  const ofLine = { itemGuid: line?.id, itemType: 2 };
   const actions = ['x', ',', '99999999999999999999,5'].flatMap((place) => [
     { trType: 5, ...ofTopic, alias: 195, values: ['0,0', '0', place] },
     { trType: 5, ...ofTopic, alias: 191, values: ['', '2', place, '0,0', '4', ''] },
@@ -145,5 +145,5 @@ test('a central topic from elsewhere floats where there is one', () => {
   const action = { trType: 5, itemGuid: ID, itemType: 1, alias: 101, values };
   stack.replay(TRParser.fromJsonO({ trType: 2, dateCreated: 1, mainName: 101, actions: [action] }));
   expect(map.central).toBe(topic('C'));
-  expect(map.floats.map(({ guID }) => guID)).toEqual([ID]);
+  expect(map.floats.map(({ id }) => id)).toEqual([ID]);
 });

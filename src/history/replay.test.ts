@@ -6,7 +6,7 @@ import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { edit } from '../model/live/edit.ts';
 import type { MapObject } from '../model/live/item.ts';
 import { selectOnly } from '../model/live/selection.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { EditKind, PropertyId } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID, ValueType } from '../model/properties/fieldKinds.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
@@ -36,7 +36,7 @@ test('every recorded value of every kind of item can be undone and redone, and r
   const { map } = check.mine;
   const [central, , topic] = map.topics;
   const items: (MapObject | undefined)[] = [map, central, topic, map.relationships[1], map.boundaries[0]];
-  for (const item of [...items, [...map.dictTheOtherItems.values()][0]]) {
+  for (const item of [...items, [...map.customPropertiesById.values()][0]]) {
     for (const [part, fields] of item ? partsOf(item) : []) {
       for (const [name, { id, code }] of Object.entries(fields)) {
         const cell = cellOf(part, name);
@@ -77,7 +77,7 @@ test('an icon can be exchanged for another in an edit of its own', () => {
   const changes = check.run('exchange', () =>
     edit(map, EditKind.method_Switch_Topic_Icon, (step) => {
       const [old] = topic.icons.splice(-1, 1, map.mapIcons.addIcon(icon).clone());
-      const values = [old, topic.icons.at(-1)].map((each) => each && toJsonText(iconSchema, each.getDB()));
+      const values = [old, topic.icons.at(-1)].map((each) => each && toJsonText(iconSchema, each.toRecord()));
       step.addMethod(topic, values.map(String));
     }),
   );
@@ -88,11 +88,11 @@ test('a topic that was made or deleted comes back exactly where it stood', () =>
   const { map, stack } = openWithHistory(styledMap(0));
   const topic = createFloatingU(map, new Point(300.4, -200.7));
   const place = topic.box.position;
-  const placeNow = () => map.getTopicByUID(topic.guID)?.box.position;
+  const placeNow = () => map.getTopic(topic.id)?.box.position;
   stack.undo();
   stack.redo();
   expect(placeNow()).toEqual(place);
-  selectOnly(map, map.getTopicByUID(topic.guID));
+  selectOnly(map, map.getTopic(topic.id));
   deleteSelected(map);
   stack.undo();
   expect(placeNow()).toEqual(place);
@@ -105,9 +105,9 @@ test('a map that is saved in the midst of an undo is stored as it will be', () =
     opened.comeToRest();
     opened.stack.undo();
     opened.frames.run(100);
-    const saved = getDB(opened.map);
+    const saved = mapRecord(opened.map);
     opened.comeToRest();
-    expect({ name, saved: getDB(opened.map) }).toEqual({ name, saved });
+    expect({ name, saved: mapRecord(opened.map) }).toEqual({ name, saved });
   }
 });
 

@@ -9,7 +9,7 @@ import { EditKind } from '../model/properties/edits.ts';
 import type { EditRecord } from './changeRecords.ts';
 
 interface Listed {
-  readonly guID: Guid;
+  readonly id: Guid;
 }
 
 /** The lists whose order people see: in the tree, in outlines and saved files, or as what is drawn over what. */
@@ -82,7 +82,7 @@ export class SiblingOrder {
     return () => {
       // Undo puts these items at the end of their lists, also when the edit has left them in their places.
       const touched = new Set<unknown>(
-        record.actions.map(({ itemGuid }) => map.getMapItemByUID(itemGuid ?? Guid.empty)),
+        record.actions.map(({ itemGuid }) => map.getItem(itemGuid ?? Guid.empty)),
       );
       const undo = watched.map((each) => placesIn(each, placesLeft(each.before, each.items, touched)));
       this.#kept.set(record, { undo: undo.filter(isOfUse), redo: [] });
@@ -103,10 +103,10 @@ export class SiblingOrder {
 
   /** A new topic may stand between others, where redo would make it as the last one. */
   #keepCreated(record: EditRecord): void {
-    const topic = this.map.getTopicByUID(record.actions[0]?.itemGuid ?? Guid.empty);
-    const { guID: owner, children = [] } = topic?.pTarent ?? {};
-    if (!topic || !owner || !topic.isNormalTopic || children.at(-1) === topic) return;
-    const places = new Map([[topic.guID, children.indexOf(topic)]]);
+    const topic = this.map.getTopic(record.actions[0]?.itemGuid ?? Guid.empty);
+    const { id: owner, children = [] } = topic?.parentTopic ?? {};
+    if (!topic || !owner || !topic.isSubtopic || children.at(-1) === topic) return;
+    const places = new Map([[topic.id, children.indexOf(topic)]]);
     this.#kept.set(record, { undo: [], redo: [{ owner, list: 'children', places }] });
   }
 
@@ -114,7 +114,7 @@ export class SiblingOrder {
   restore(record: EditRecord, way: 'undo' | 'redo'): void {
     const { map } = this;
     for (const { owner: id, list, places } of this.#kept.get(record)?.[way] ?? []) {
-      const owner = id === map.guID ? map : map.getMapItemByUID(id);
+      const owner = id === map.id ? map : map.getItem(id);
       const items = owner && listsOf(owner)[list];
       if (!items) continue;
       map.changeNotes?.list(items);
@@ -124,7 +124,7 @@ export class SiblingOrder {
 }
 
 const placesIn = ({ owner, list }: Watched, places: Places['places']): Places => ({
-  owner: owner.guID,
+  owner: owner.id,
   list,
   places,
 });
@@ -142,7 +142,7 @@ function placesLeft(
   before.forEach((item, place) => {
     const isThere = item === now[next];
     if (isThere) next += 1;
-    if (!isThere || touched.has(item)) left.set(item.guID, place);
+    if (!isThere || touched.has(item)) left.set(item.id, place);
   });
   return left;
 }
@@ -151,7 +151,7 @@ function putBack(items: Listed[], places: ReadonlyMap<Guid, number>): void {
   const returned: (readonly [place: number, item: Listed])[] = [];
   const others: Listed[] = [];
   for (const item of items) {
-    const place = places.get(item.guID);
+    const place = places.get(item.id);
     if (place === undefined) others.push(item);
     else returned.push([place, item]);
   }

@@ -8,7 +8,7 @@ import { HistoryMode, UndoRedoStack } from './undoRedoStack.ts';
 
 class Item extends MapObject {
   readonly map = null;
-  readonly guID = Guid.create();
+  readonly id = Guid.create();
 }
 
 const CHANGE = {

@@ -2,7 +2,7 @@
 import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { group } from '../model/live/edit.ts';
-import { getIntersectedPTopic } from '../model/live/hitTests.ts';
+import { topicAt } from '../model/live/hitTests.ts';
 import { isAlive } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
@@ -67,7 +67,7 @@ export function dropHandlers(around: DropSurroundings) {
       const map = mapAtHand();
       if (!map) return undefined;
       const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
-      setPlaceHolder(map, place && !getIntersectedPTopic(map, place) ? Rect.at(place, SIGN) : null);
+      setPlaceHolder(map, place && !topicAt(map, place) ? Rect.at(place, SIGN) : null);
       return true;
     },
 
@@ -86,7 +86,7 @@ export function dropHandlers(around: DropSurroundings) {
       }
       const place = around.pointOn(map, event);
       setPlaceHolder(map, null);
-      const target = getIntersectedPTopic(map, place);
+      const target = topicAt(map, place);
       void takeIn(map, all, target, place, around);
       return true;
     },

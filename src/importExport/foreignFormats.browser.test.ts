@@ -56,11 +56,15 @@ const textOf = ({ text }: Topic) => text.getValue();
 
 /** What survives an export and an import, by format. */
 const CARRIED: Record<string, [value: (map: MindMap) => unknown, free: boolean, opml: boolean]> = {
-  'texts, order and levels': [ofTopics((topic) => [textOf(topic), topic.level, topic.isFloat]), true, true],
+  'texts, order and levels': [
+    ofTopics((topic) => [textOf(topic), topic.depth, topic.isFloating]),
+    true,
+    true,
+  ],
   notes: [ofTopics(shownNote), true, true],
   'first links': [ofTopics(({ link }) => link.getValue()), true, true],
   'places of the roots': [(map) => rootsOf(map).map(({ box }) => String(box.position)), true, true],
-  icons: [ofTopics(({ icons }) => icons.map(({ guID }) => guID)), true, false],
+  icons: [ofTopics(({ icons }) => icons.map(({ id }) => id)), true, false],
   shapes: [ofTopics(({ shape }) => shape.getValue() === 8), true, false],
   colours: [
     ofTopics(({ lineColor, fillColor, fontColor }) =>
@@ -78,7 +82,10 @@ const CARRIED: Record<string, [value: (map: MindMap) => unknown, free: boolean, 
   'collapsed branches': [ofTopics(({ collapsed }) => collapsed.getValue()), true, false],
   boundaries: [
     (map) =>
-      map.boundaries.map(({ parents: [topic], fillColor }) => [topic && textOf(topic), fillColor.getValue()]),
+      map.boundaries.map(({ enclosed: [topic], fillColor }) => [
+        topic && textOf(topic),
+        fillColor.getValue(),
+      ]),
     true,
     false,
   ],

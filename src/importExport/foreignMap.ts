@@ -110,5 +110,5 @@ function makeTopics(map: MindMap, { topics, iconSet }: ForeignMap): Map<ForeignT
 /** The icon's id in this editor's library. */
 function idOfIcon(map: MindMap, set: IconSet, name: string): Guid | undefined {
   const icon = map.ports.library[set](name, map);
-  return icon && map.mapIcons.addIcon(icon).guID;
+  return icon && map.mapIcons.addIcon(icon).id;
 }

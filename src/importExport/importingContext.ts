@@ -146,7 +146,7 @@ export class ImportingContext {
 
   /** Replaces all links of the topic by one to another topic of the map. */
   linkToTopic(target?: Topic): this {
-    const links = target && LinkTarget.writeUrls(LinkTarget.parseUrls(`topic:${target.guID}`));
+    const links = target && LinkTarget.writeUrls(LinkTarget.parseUrls(`topic:${target.id}`));
     return this.replace(EditKind.property_Change_Topic_link, this.topic?.link, links);
   }
 
@@ -188,7 +188,7 @@ export class ImportingContext {
   image(id: string | undefined, type: ImageType): this {
     const { map, topic } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (!image || !topic || topic.imageId.getValue() === image.guID) return this;
+    if (!image || !topic || topic.imageId.getValue() === image.id) return this;
     edit(map, EditKind.property_Change_Topic_image, (step) => {
       changeOneTopicImage(topic, image, step);
     });
@@ -212,14 +212,14 @@ export class ImportingContext {
   background(id: string | undefined, type: ImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (image && image.guID !== map.backgroundImage.guID) changeBgImage(map, image);
+    if (image && image.id !== map.backgroundImage.id) changeBgImage(map, image);
     return this;
   }
 
   foreground(id: string | undefined, type: ImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (image && image.guID !== map.foregroundImage.guID) changeFgImage(map, image);
+    if (image && image.id !== map.foregroundImage.id) changeFgImage(map, image);
     return this;
   }
 

@@ -77,7 +77,7 @@ test('the picture of the topic that was selected last is exchanged; undo brings 
   const old = image();
   const size = opened.topic('A').imageSize.getValue();
   await editor.open(opened.map, 'images');
-  expect(opening?.source).toBe(opened.topic('A').myIImage?.getUrlForResource());
+  expect(opening?.source).toBe(opened.topic('A').image?.getUrl());
   expect(await save()).toEqual({ closes: true });
   expect([image(), opened.topic('B').imageId.getValue()]).toEqual([NEW, old]);
   // A half that was cut out is half as wide on the map.
@@ -96,7 +96,7 @@ test('a picture behind the map goes to its own folder', async () => {
   await comeToRest();
   await editor.open(map, 'background');
   await save();
-  expect([map.backgroundImage.guID, folders]).toEqual([NEW, ['background']]);
+  expect([map.backgroundImage.id, folders]).toEqual([NEW, ['background']]);
 });
 
 test('nothing opens without a picture, or for another word', async () => {
@@ -112,7 +112,7 @@ test('a picture that is still on its way opens as soon as it is there; one that 
   const image = map.ports.library.randomBackgroundImage(map);
   if (image) changeBgImage(map, image);
   await editor.open(map, 'background');
-  expect(opening?.source).toBe(map.backgroundImage.getUrlForResource());
+  expect(opening?.source).toBe(map.backgroundImage.getUrl());
   opening = undefined;
   map.ports.pictures.load = async () => undefined;
   if (image) changeBgImage(map, image);

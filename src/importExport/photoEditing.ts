@@ -78,7 +78,7 @@ const FINDERS = new Map<string, (map: MindMap) => Edited | undefined>([
 /** The image of the last selected topic that has one. */
 function findTopicImage(map: MindMap): Edited | undefined {
   const topic = map.selectedTopics.findLast(({ imageId }) => !Guid.isEmpty(imageId.getValue()));
-  const image = topic?.myIImage;
+  const image = topic?.image;
   if (!topic || !image) return undefined;
   return {
     folder: 'images',
@@ -100,7 +100,7 @@ export class ImageEditor {
   /** `folder` is "images" for the selected topics, "background" or "foreground". Does nothing if there is no picture. */
   async open(map: MindMap, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
-    const source = edited && (edited.image.base64.getValue() || edited.image.getUrlForResource());
+    const source = edited && (edited.image.base64.getValue() || edited.image.getUrl());
     if (!source || !(await this.loadPicture(edited.image)) || this.around.activeMap() !== map) return;
     this.around.launch(source, (picture) => this.save(map, edited, picture));
   }

@@ -32,7 +32,7 @@ export const collapseSignOnPage = (mapVC: Transform, topic: Topic): Rect | null 
 
 /** The area above the topic's right corner in which hovering opens its quick menu. */
 export function quickMenuZoneOnPage(mapVC: Transform, topic: Topic): Rect | null {
-  const { x, y } = topic.getQMenuPoint(true);
+  const { x, y } = topic.getQuickMenuPoint(true);
   const radius = topic.map.ports.settings.quickMenuRadius;
   return onPage(mapVC, new Rect(x - radius, y - radius, 2 * radius, radius));
 }

@@ -20,7 +20,7 @@ import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { EditKind } from '../model/properties/edits.ts';
@@ -49,11 +49,11 @@ function make({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Gu
   const made = createTopicByUser(map, NewTopicKind.child);
   if (!made) throw new Error('Nothing was selected');
   changeText(made, text);
-  return made.guID;
+  return made.id;
 }
 
 function topicOf({ map }: Guest, id: Guid): Topic {
-  const topic = map.getTopicByUID(id);
+  const topic = map.getTopic(id);
   if (!topic) throw new Error('It is gone');
   return topic;
 }
@@ -70,11 +70,11 @@ function seen(party: Party): string[] {
   party.settle();
   party.join();
   const all = party.guests.map(({ map }) => {
-    const topics = map.topics.map(({ pTarent, text, note, link, icons, imageId }) => {
+    const topics = map.topics.map(({ parentTopic, text, note, link, icons, imageId }) => {
       const words = [note.html.getValue().replace(/<[^>]*>/g, ''), link.getValue()];
       const pictures = [icons.length > 0 && 'icon', !Guid.isEmpty(imageId.getValue()) && 'image'];
       const work = [...words, ...pictures].filter(Boolean).join(' ');
-      return `${text.getValue()} on ${pTarent?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
+      return `${text.getValue()} on ${parentTopic?.text.getValue() ?? 'the map'}${work && `: ${work}`}`;
     });
     return topics.sort().join('\n');
   });
@@ -94,7 +94,7 @@ const WORK: Readonly<Record<string, (topic: Topic) => void>> = {
     select(topic.map, topic);
     changeTopicImage(topic.map, IMAGE);
   },
-  property: (topic) => topic.customizeProperties.createNew('by Ben'),
+  property: (topic) => topic.propertyList.create('by Ben'),
   color(topic) {
     select(topic.map, topic);
     changeFillColor(topic.map, '0x00ff00');
@@ -206,12 +206,12 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
     }
     party.settle();
     for (const { map } of [cara, ...party.guests]) {
-      const topic = map.getTopicByUID(inside);
-      expect([topic?.icons.length, topic?.pTarent?.guID, topic?.pTarent?.pTarent?.text.getValue()]).toEqual([
-        1,
-        branch,
-        'A',
-      ]);
+      const topic = map.getTopic(inside);
+      expect([
+        topic?.icons.length,
+        topic?.parentTopic?.id,
+        topic?.parentTopic?.parentTopic?.text.getValue(),
+      ]).toEqual([1, branch, 'A']);
     }
   },
 );
@@ -278,10 +278,10 @@ test.each(Object.entries(WORK))(
     take('redo', 1, party, ada);
     expect(seen(party)).toEqual(['B on C', 'C on the map']);
     take('undo', 1, party, ada);
-    work(topicOf(ben, a.guID));
+    work(topicOf(ben, a.id));
     party.settle();
     take('redo', 1, party, ada);
-    expect([a, below].map(({ guID }) => ada.map.getTopicByUID(guID) !== null)).toEqual([true, false]);
+    expect([a, below].map(({ id }) => ada.map.getTopic(id) !== null)).toEqual([true, false]);
   },
 );
 
@@ -370,11 +370,11 @@ test.each(['has heard of it', 'has not heard of it', 'hears of it when the other
   'a custom property stays when somebody else has given it its value, and whoever takes it back %s',
   (how) => {
     const { party, ada, ben } = meet();
-    const property = ada.opened.topic('A').customizeProperties.createNew('cost');
+    const property = ada.opened.topic('A').propertyList.create('cost');
     party.settle();
     if (how !== 'has heard of it') ada.breakLine();
-    const theirs = ben.opened.topic('A').customizeProperties;
-    theirs.changeValue(property?.guID ?? Guid.empty, 'by Ben');
+    const theirs = ben.opened.topic('A').propertyList;
+    theirs.changeValue(property?.id ?? Guid.empty, 'by Ben');
     if (how.includes('left')) {
       ben.comeBack();
       close(party, ben);
@@ -413,7 +413,7 @@ test('only what was pasted is said to be pasted, not what stands beside it', () 
   select(ada.map, 'B');
   pasteSelected(ada.map);
   party.settle();
-  const words = [ben.opened.topic('A').guID, beside].map((id) => topicOf(ben, id).lastUserAction);
+  const words = [ben.opened.topic('A').id, beside].map((id) => topicOf(ben, id).lastUserAction);
   expect(words).toEqual(['pasted', 'text']);
 });
 
@@ -440,7 +440,7 @@ function relatedMap(): MapRecord {
   const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
   const line = createRelation(map, topic('A'), topic('B'));
   edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
-  return getDB(map);
+  return mapRecord(map);
 }
 
 const cut = (name: string) => (map: MindMap) => {

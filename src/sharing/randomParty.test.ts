@@ -21,11 +21,11 @@ const HALF_A_UNIT = 0.5;
 function coveringOn({ topics }: MindMap): string[] {
   const shown = topics
     .filter(({ isVisible }) => isVisible)
-    .map((topic) => ({ guID: topic.guID, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
+    .map((topic) => ({ id: topic.id, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
   return shown.flatMap((topic) =>
     shown
-      .filter(({ guID, box }) => guID < topic.guID && box.isIntersecting(topic.box))
-      .map(({ guID }) => `${guID} ${topic.guID}`),
+      .filter(({ id, box }) => id < topic.id && box.isIntersecting(topic.box))
+      .map(({ id }) => `${id} ${topic.id}`),
   );
 }
 
@@ -34,7 +34,7 @@ function putByTwo({ guests, room }: Party): string[] {
   const values = new Map(room.values);
   return guests.flatMap(({ opened: { map } }) => {
     const isByHand = (id: string) => {
-      const host = map.getTopicByUID(Guid.from(id))?.pTarent?.guID ?? MAP_ID;
+      const host = map.getTopic(Guid.from(id))?.parentTopic?.id ?? MAP_ID;
       const place = textOfKey({ id: Guid.from(id), aspect: placeBeside(host) });
       return movesTopics(readValue(values.get(place))?.kind ?? 0);
     };

@@ -49,11 +49,11 @@ export const isDeletion = ({ aspect, content }: Draft): boolean =>
 
 /** Parts of the map that are replaced whole. */
 const PARTS: Readonly<Record<number, (map: MindMap) => string>> = {
-  [PropertyId.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.getDB()),
+  [PropertyId.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.toRecord()),
   [PropertyId.property_Change_Map_backgroundImage]: (map) =>
-    toJsonText(backgroundImageSchema, map.backgroundImage.getDB()),
+    toJsonText(backgroundImageSchema, map.backgroundImage.toRecord()),
   [PropertyId.property_Change_Map_foregroundImage]: (map) =>
-    toJsonText(backgroundImageSchema, map.foregroundImage.getDB()),
+    toJsonText(backgroundImageSchema, map.foregroundImage.toRecord()),
 };
 
 const ICON_METHODS: ReadonlySet<number> = new Set([
@@ -110,10 +110,10 @@ class Drafts {
   item(item: MapItem): void {
     if (this.#read.has(item)) return;
     this.#read.add(item);
-    const { guID: id, itemType } = item;
+    const { id, itemType } = item;
     if (!isAlive(item)) {
       // Undo may have made a new item with the same identifier.
-      if (!this.map.getMapItemByUID(id)) this.#put(id, ASPECT.is, { itemType });
+      if (!this.map.getItem(id)) this.#put(id, ASPECT.is, { itemType });
       return;
     }
     const stored = recordOf(item);
@@ -127,39 +127,39 @@ class Drafts {
     } else if (isBoundary(item)) this.enclosed(item);
   }
 
-  enclosed({ guID, parents }: Boundary): void {
-    this.#put(guID, ASPECT.enclosed, { text: idsText(parents) });
+  enclosed({ id, enclosed }: Boundary): void {
+    this.#put(id, ASPECT.enclosed, { text: idsText(enclosed) });
   }
 
   customProperty(property: CustomProperty): void {
-    const { guID: id, itemType, container } = property;
-    const text = toJsonText(customPropertySchema, property.getDB());
-    this.#put(id, ASPECT.is, { itemType, text, owner: container.topic.guID });
+    const { id, itemType, list } = property;
+    const text = toJsonText(customPropertySchema, property.toRecord());
+    this.#put(id, ASPECT.is, { itemType, text, owner: list.topic.id });
   }
 
   parent(topic: Topic): void {
-    const { guID: id, parent, topicType } = topic;
-    this.#put(id, ASPECT.parent, { text: `${parent?.guID ?? MAP_ID};${topicType.getValue()}` });
+    const { id, parent, topicType } = topic;
+    this.#put(id, ASPECT.parent, { text: `${parent?.id ?? MAP_ID};${topicType.getValue()}` });
   }
 
   /** Others may have deleted the parent on which an undo hangs a topic. The topic belongs there, and floats until it is back. */
   #belonging(topic: Topic, { alias = 0, values }: MethodAction): void {
     const [host, type] = HANGING[alias]?.(values) ?? [];
     const id = Guid.from(String(host ?? ''));
-    if (topic.parent || Guid.isEmpty(id) || this.map.getMapItemByUID(id)) return;
+    if (topic.parent || Guid.isEmpty(id) || this.map.getItem(id)) return;
     this.waiting.add(topic);
-    this.#put(topic.guID, ASPECT.parent, { text: `${id};${type}` });
+    this.#put(topic.id, ASPECT.parent, { text: `${id};${type}` });
   }
 
   cell(cell: Property<unknown>): void {
     const { field, owner } = cell;
-    const item = owner.ancestor ?? owner;
+    const item = owner.recordOwner ?? owner;
     if (field.id === NO_PROPERTY_ID || !(item instanceof MapObject)) return;
-    const topic = item instanceof CustomProperty ? item.container.topic.guID : undefined;
+    const topic = item instanceof CustomProperty ? item.list.topic.id : undefined;
     const content = { text: String(cell.getValue()), isAuto: cell.isAutomatic(), owner: topic };
     if (item === this.map) this.#put(MAP_ID, String(field.id), content);
-    else if (isMapItem(item) ? isAlive(item) : this.map.getOtherItemByUID(item.guID) === item) {
-      this.#put(item.guID, String(field.id), content);
+    else if (isMapItem(item) ? isAlive(item) : this.map.getCustomProperty(item.id) === item) {
+      this.#put(item.id, String(field.id), content);
     }
   }
 
@@ -172,7 +172,7 @@ class Drafts {
 
   #namedMethod(id: Guid, method: MethodAction): void {
     const { alias = 0, itemType, methodType, values } = method;
-    const item = this.map.getMapItemByUID(id);
+    const item = this.map.getItem(id);
     // Methods of the map itself are about recorded views, which `RecordedViews` reads.
     if (itemType === ItemType.map) return;
     if (itemType === ItemType.customProperty) this.#namedCustomProperty(id);
@@ -192,12 +192,12 @@ class Drafts {
 
   property(id: Guid, number: number): void {
     const { map } = this;
-    const item = id === map.guID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const item = id === map.id ? map : (map.getItem(id) ?? map.getCustomProperty(id));
     const part = PARTS[number];
     if (part) this.#put(MAP_ID, String(number), { text: part(map) });
     else if (number === PropertyId.property_Change_CustomProperty_index && item instanceof CustomProperty) {
-      const { topic, customProperties } = item.container;
-      this.#put(topic.guID, ASPECT.properties, { text: idsText(customProperties) });
+      const { topic, items } = item.list;
+      this.#put(topic.id, ASPECT.properties, { text: idsText(items) });
     } else if (item) {
       const cell = cellByNumber(item, number);
       if (cell) this.cell(cell);
@@ -205,7 +205,7 @@ class Drafts {
   }
 
   #namedCustomProperty(id: Guid): void {
-    const property = this.map.getOtherItemByUID(id);
+    const property = this.map.getCustomProperty(id);
     if (property instanceof CustomProperty) this.customProperty(property);
     else this.#put(id, ASPECT.is, { itemType: ItemType.customProperty });
   }
@@ -241,7 +241,7 @@ export function readSteps(map: MindMap, { changes, records }: Steps): Step {
 export function readItems(map: MindMap, ids: readonly Guid[]): Draft[] {
   const drafts = new Drafts(map);
   for (const id of ids) {
-    const item = map.getMapItemByUID(id) ?? map.getOtherItemByUID(id);
+    const item = map.getItem(id) ?? map.getCustomProperty(id);
     if (isMapItem(item)) drafts.item(item);
     else if (item instanceof CustomProperty) drafts.customProperty(item);
   }
@@ -257,18 +257,18 @@ export function readProperties(map: MindMap, things: Iterable<ValueKey>): Draft[
 
 /** The icons and images in the map's libraries that others don't have yet. */
 export function readPictures(map: MindMap, isKnown: (id: Guid) => boolean): Draft[] {
-  const icons = map.mapIcons.icons.filter(({ guID }) => !isKnown(guID));
-  const images = map.mapImages.images.filter(({ guID }) => !isKnown(guID));
+  const icons = map.mapIcons.icons.filter(({ id }) => !isKnown(id));
+  const images = map.mapImages.images.filter(({ id }) => !isKnown(id));
   return [
     ...icons.map((icon) => ({
-      id: icon.guID,
+      id: icon.id,
       aspect: ASPECT.icon,
-      content: { text: toJsonText(iconSchema, icon.getDB()) },
+      content: { text: toJsonText(iconSchema, icon.toRecord()) },
     })),
     ...images.map((image) => ({
-      id: image.guID,
+      id: image.id,
       aspect: ASPECT.image,
-      content: { text: toJsonText(imageSchema, image.getDB()) },
+      content: { text: toJsonText(imageSchema, image.toRecord()) },
     })),
   ];
 }

@@ -73,7 +73,7 @@ test('a line that was cut and pasted ends at the same topics for somebody who wa
   const [ada, ben] = [party.join(), party.join()];
   ben.breakLine();
   cutAndPaste(ada, 'relationship', 'F');
-  expect(ada.map.getMapItemByUID(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
+  expect(ada.map.getItem(idOf('relationship'))).toMatchObject({ ref1: ada.opened.topic('F') });
   expectSameMap(party);
 });
 
@@ -118,7 +118,7 @@ test('a line that others have taken elsewhere ends there when its deletion is un
   ben.breakLine();
   select(ada.map, 'F');
   deleteSelected(ada.map);
-  expect(ada.map.getMapItemByUID(idOf('relationship'))).toBeNull();
+  expect(ada.map.getItem(idOf('relationship'))).toBeNull();
   cutAndPaste(ben, 'relationship', 'F');
   party.settle();
   ada.opened.stack.undo();
@@ -157,13 +157,13 @@ test('what somebody wrote and deleted is gone, also when another one has deleted
 test('a new topic that was cut and pasted without a connection stands there when the page has been reloaded', () => {
   const party = new Party(mapOf('C\n  A\n  B'));
   const ada = party.join();
-  const { guID } = createSubtopic(ada.opened.topic('A'));
+  const { id } = createSubtopic(ada.opened.topic('A'));
   // The room has the topic, but this was not confirmed to the page.
   ada.deliver(new SeededRandom(2));
   expect([...party.room.values]).not.toEqual([]);
   ada.breakLine();
-  const placeOn = ({ map }: Guest) => map.getTopicByUID(guID)?.box.position;
-  select(ada.map, itemOf(ada.map, guID));
+  const placeOn = ({ map }: Guest) => map.getTopic(id)?.box.position;
+  select(ada.map, itemOf(ada.map, id));
   cutSelected(ada.map);
   select(ada.map, 'B');
   pasteSelected(ada.map);

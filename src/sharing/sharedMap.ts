@@ -92,7 +92,7 @@ export class SharedMap implements SharingChannel {
     this.#telling = { ...shared, hand };
     this.earlierWork = new EarlierWork({ ...shared, map, former: this.#former });
     this.#ignore = map.journal.onChangeLast((changes) => this.#follow(changes));
-    map.eventTopicGrew.add(this.#onGrown);
+    map.growthListeners.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
@@ -128,7 +128,7 @@ export class SharedMap implements SharingChannel {
 
   /** The text that is being typed on an item, as a value to send. Empty when the map has this text already. */
   readTyped(item: MapObject, text: string): ReadonlyMap<string, Written> {
-    const thing = { id: item.guID, aspect: isTopic(item) ? TEXT : LABEL };
+    const thing = { id: item.id, aspect: isTopic(item) ? TEXT : LABEL };
     const [seen, present] = [this.hand.seenText?.(item), readPresent(item, thing.aspect)];
     if (seen === undefined || text === present) return new Map();
     const { page } = this.session;
@@ -177,7 +177,7 @@ export class SharedMap implements SharingChannel {
       this.#values.concernedBy(draft, draft.content).some((id) => this.#deleted.has(id));
     const chosen = all.filter((draft) => !isGone(draft));
     this.#outgoing.write(chosen, NOT_BY_USER);
-    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopicByUID(id));
+    const placed = chosen.filter(isPlace).map(({ id }) => this.map.getTopic(id));
     this.#overlapResolver.notePlaced(idsOf(placed.filter(isTopic).flatMap(branchWithCallouts)));
   }
 
@@ -202,7 +202,7 @@ export class SharedMap implements SharingChannel {
   get #hasToWait(): boolean {
     if (this.hand.isBusy()) return true;
     const topics = this.map.overlays.draggedTopics;
-    const roots = [...topics].filter(({ pTarent }) => !pTarent || !topics.has(pTarent));
+    const roots = [...topics].filter(({ parentTopic }) => !parentTopic || !topics.has(parentTopic));
     const [inHand, above] = [idsOf(topics), idsOf(roots.flatMap(ancestorsOf))];
     const isConcerned = ({ id }: ValueKey) =>
       inHand.has(id) || above.has(id) || inHand.has(this.#updater.hostOf(id));
@@ -246,7 +246,7 @@ export class SharedMap implements SharingChannel {
     noteLastUsers(seen, this.#values, (id) => this.#updater.find(id), this.session);
     // Making room comes last, when all topics stand where the other pages show them.
     this.#overlapResolver.afterArrival(placed, before);
-    const items = [...returned].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    const items = [...returned].map((id) => this.map.getItem(id)).filter(isMapItem);
     if (items.length > 0) this.session.news.onReturned(items);
     this.#tellGone(present.filter((id) => !this.#updater.find(id)));
   }
@@ -259,7 +259,7 @@ export class SharedMap implements SharingChannel {
 
   /** Reports selected items that others have deleted. `told` are items that were reported already, with their words. */
   #tellTakenAway(told: ReadonlyMap<Guid, unknown> = new Map()): void {
-    const selected = this.#updater.selection.takeDeleted().filter(({ guID }) => !told.has(guID));
+    const selected = this.#updater.selection.takeDeleted().filter(({ id }) => !told.has(id));
     if (selected.length > 0) this.session.news.onSelectionDeleted(selected);
   }
 
@@ -303,7 +303,7 @@ export class SharedMap implements SharingChannel {
   /** The map is not shared any more. */
   close(): void {
     this.#ignore();
-    this.map.eventTopicGrew.delete(this.#onGrown);
+    this.map.growthListeners.delete(this.#onGrown);
   }
 
   /** Called when the map was stored for the first time: whoever opens it from now on starts from this record. */

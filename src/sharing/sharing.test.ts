@@ -19,12 +19,12 @@ import { edit } from '../model/live/edit.ts';
 import { changeTieShape, writeNote } from '../model/live/formats/formats.ts';
 import { changeMapStyle } from '../model/live/formats/mapStyle.ts';
 import { isTopic } from '../model/live/item.ts';
-import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
+import { clearViews, recordedViews, recordView } from '../model/live/items/presentations.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { passSiblings } from '../model/live/placement/passSiblings.ts';
 import { shiftSelected } from '../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../model/live/placement/siblingOrder.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import { itemOf, select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
@@ -91,8 +91,8 @@ test('topics that a new map style only enlarges are not told: that would compete
   const { map } = ada.opened;
   look(ada.opened);
   changeMapStyle(map, 2);
-  const aspectOf = ({ parent }: Topic) => placeBeside(isTopic(parent) ? parent.guID : MAP_ID);
-  const isTold = (topic: Topic) => ada.unsent.has(textOfKey({ id: topic.guID, aspect: aspectOf(topic) }));
+  const aspectOf = ({ parent }: Topic) => placeBeside(isTopic(parent) ? parent.id : MAP_ID);
+  const isTold = (topic: Topic) => ada.unsent.has(textOfKey({ id: topic.id, aspect: aspectOf(topic) }));
   expect(idsText(map.topics.filter(isTold))).toBe('');
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
@@ -102,7 +102,7 @@ test('undoing a new topic keeps what others have hung on it', () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'C');
   const topic = createTopicByUser(mine.map, NewTopicKind.child);
-  const copy = theirs.map.getTopicByUID(topic?.guID ?? Guid.empty);
+  const copy = theirs.map.getTopic(topic?.id ?? Guid.empty);
   if (!copy) throw new Error('The topic did not reach the others');
   select(theirs.map, copy);
   const hung = createTopicByUser(theirs.map, NewTopicKind.child);
@@ -149,7 +149,7 @@ test("somebody else's icon is still there when the map is opened again", () => {
   addIcon(mine.map, Guid.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
   look(mine);
   look(theirs);
-  expect(openTestMap(getDB(theirs.map)).topic('A').icons).toHaveLength(1);
+  expect(openTestMap(mapRecord(theirs.map)).topic('A').icons).toHaveLength(1);
 });
 
 test('a boundary that pasting has replaced is gone everywhere, also after redo', () => {
@@ -175,8 +175,8 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
   const before = look(mine);
   edit(map, EditKind.method_Switch_Boundary_Parents, (step) => {
     const [a, b] = [mine.topic('A'), mine.topic('B')];
-    boundary.setParentsP([b]);
-    step.addMethod(boundary, [`${a.guID},${b.guID}`, b.guID]);
+    boundary.enclose([b]);
+    step.addMethod(boundary, [`${a.id},${b.id}`, b.id]);
   });
   const after = look(mine);
   expect(differences(after, look(theirs))).toEqual([]);
@@ -205,7 +205,7 @@ test('a topic that one writes on while others delete it is stored, and there for
   select(ben.opened.map, 'B');
   deleteSelected(ben.opened.map);
   party.settle();
-  const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('B')) !== null);
+  const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopic(idOf('B')) !== null);
   expect(isThere()).toEqual([true, false]);
   ada.shared.prepareToStore();
   party.settle();
@@ -222,7 +222,7 @@ test('a topic that came back for its words hangs on its parent again when the de
   changeText(ben.opened.topic('A1'), 'by Ben');
   ben.inHand = undefined;
   party.settle();
-  const parents = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('A1'))?.pTarent?.guID);
+  const parents = () => [ada, ben].map(({ opened }) => opened.map.getTopic(idOf('A1'))?.parentTopic?.id);
   expect(parents()).toEqual([undefined, undefined]);
   ada.opened.stack.undo();
   party.settle();
@@ -306,11 +306,11 @@ test.each([true, false])(
 
 function record({ map, screen }: MapWithHistory, place: number): void {
   screen.matrix.offsetX = place;
-  recMatrix(map);
+  recordView(map);
 }
 
 const slides = ({ map }: MapWithHistory) =>
-  recordedMatrices(map)
+  recordedViews(map)
     .map(({ matrix }) => matrix.offsetX)
     .join();
 
@@ -318,7 +318,7 @@ test('removed slides can be had back, and what others have recorded meanwhile st
   const { mine, theirs } = openShared(OUTLINE);
   const seen = () => [mine, theirs].map(slides);
   for (const place of [1, 2, 2]) record(mine, place);
-  clearMatrices(mine.map);
+  clearViews(mine.map);
   expect(seen()).toEqual(['', '']);
   record(theirs, 3);
   mine.stack.undo();
@@ -332,8 +332,8 @@ test('removed slides can be had back, and what others have recorded meanwhile st
 
 test('slides that people record and remove while apart are all there, and come back once', () => {
   const stored = openTestMap(mapOf(OUTLINE));
-  recMatrix(stored.map);
-  const party = new Party(getDB(stored.map));
+  recordView(stored.map);
+  const party = new Party(mapRecord(stored.map));
   const [ada, ben] = [party.join(), party.join()];
   const apart = (work: () => void) => {
     for (const guest of party.guests) guest.breakLine();
@@ -347,7 +347,7 @@ test('slides that people record and remove while apart are all there, and come b
     for (const place of [1, 3]) record(ben.opened, place);
   });
   expect([...recorded].map((places) => places.split(',').sort().join())).toEqual(['0,1,1,2,3']);
-  expect(apart(() => [ada, ben].map(({ opened }) => clearMatrices(opened.map)))).toEqual(new Set(['']));
+  expect(apart(() => [ada, ben].map(({ opened }) => clearViews(opened.map)))).toEqual(new Set(['']));
   expect(apart(() => [ada, ben].map(({ opened }) => opened.stack.undo()))).toEqual(recorded);
 });
 
@@ -356,14 +356,14 @@ test('slides that a page of an earlier version tells all at once stand beside la
   const { opened } = party.join();
   record(opened, 2);
   const earlier = openTestMap();
-  recMatrix(earlier.map);
-  const text = JSON.stringify(earlier.map.viewPresentations[0]?.getDB());
+  recordView(earlier.map);
+  const text = JSON.stringify(earlier.map.viewPresentations[0]?.toRecord());
   const value = textOfValue({ time: 1, page: 'earlier', kind: 0, text });
   party.room.write(new Map([[textOfKey({ id: MAP_ID, aspect: 'views' }), value]]));
   party.settle();
   expect(slides(opened)).toBe('0,2');
   party.join();
-  clearMatrices(opened.map);
+  clearViews(opened.map);
   party.settle();
   expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['', '']);
   opened.stack.undo();
@@ -378,7 +378,7 @@ test('a topic that somebody has deleted comes back for what was written on it me
     select(ben.map, 'A');
     deleteSelected(ben.map);
     party.settle();
-    return [ada, ben].map(({ map }) => map.getTopicByUID(idOf('A'))?.text.getValue());
+    return [ada, ben].map(({ map }) => map.getTopic(idOf('A'))?.text.getValue());
   };
   for (const guest of party.guests) guest.breakLine();
   changeText(ada.topic('A'), 'by Ada');
@@ -410,8 +410,8 @@ function writeAndLeave() {
   return { ben, cara, remove, texts, leave: () => party.guests.shift() };
 }
 
-const outlineOf = ({ text, pTarent }: Topic): string =>
-  (pTarent ? `${outlineOf(pTarent)}/` : '') + text.getValue();
+const outlineOf = ({ text, parentTopic }: Topic): string =>
+  (parentTopic ? `${outlineOf(parentTopic)}/` : '') + text.getValue();
 
 test.each([
   { deleted: 'A', stays: 'C,C/B,C/by Ada,C/by Ada/below,F', isLate: false },
@@ -540,7 +540,7 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   party.settle();
   const told = party.guests.map(({ opened: { topic }, givenWay }) => [
     topic('A1').text.getValue(),
-    topic('A1').pTarent === topic('F'),
+    topic('A1').parentTopic === topic('F'),
     givenWay,
   ]);
   expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));

@@ -15,9 +15,7 @@ import { NewTopicKind } from '../model/properties/viewEnums.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 const placesOn = ({ map }: Guest) =>
-  map.topics.map(
-    ({ guID, box: { position } }) => `${guID} ${Math.round(position.x)},${Math.round(position.y)}`,
-  );
+  map.topics.map(({ id, box: { position } }) => `${id} ${Math.round(position.x)},${Math.round(position.y)}`);
 
 test.each([
   {

@@ -123,9 +123,9 @@ const BESIDE = 'beside ';
 export const placeBeside = (host: Guid): string => `${BESIDE}${host}`;
 
 /** The value that tells where a topic stands now. */
-export const placeKeyOf = ({ guID: id, pTarent }: Topic): ValueKey => ({
+export const placeKeyOf = ({ id, parentTopic }: Topic): ValueKey => ({
   id,
-  aspect: placeBeside(pTarent?.guID ?? MAP_ID),
+  aspect: placeBeside(parentTopic?.id ?? MAP_ID),
 });
 
 export const isPlace = ({ aspect }: Pick<ValueKey, 'aspect'>): boolean =>
@@ -140,8 +140,8 @@ export const CONTROL_POINTS: Readonly<Record<number, 1 | 2>> = {
 export const isHandle = (property: number): boolean => property in CONTROL_POINTS;
 
 /** A whole list of items as the text of a value. */
-export const idsText = (items: readonly { readonly guID: Guid }[]): string =>
-  items.map(({ guID }) => guID).join(',');
+export const idsText = (items: readonly { readonly id: Guid }[]): string =>
+  items.map(({ id }) => id).join(',');
 
 /** The map itself goes by the empty identifier. */
 export const MAP_ID = Guid.empty;

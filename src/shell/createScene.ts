@@ -106,7 +106,7 @@ export function createScene({ settings, host, errors, identity, activeMap, madeH
         if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
       const screen = view.viewportOf(map);
-      map.eventPictureCame.add(() => {
+      map.pictureListeners.add(() => {
         screen.followPicture();
         // The topic may have grown under an open panel: `onChangedHistory` makes the page place the panel again.
         toldUndoState = undefined;

@@ -13,15 +13,15 @@ import {
   createTopicByUser,
 } from '../model/live/commands/createTopics.ts';
 import {
-  getIntersectedCollapsedElement,
-  getIntersectedPBoundary,
-  getIntersectedPRelationship,
-  getIntersectedPTopic,
-  getIntersectedPTopicBeneath,
-  getIntersectedRelationshipCP,
-  getMeantPTopic,
+  boundaryAt,
+  handleAt,
   isOnLabel,
   isOnLine,
+  nearestTopicAt,
+  relationshipAt,
+  topicAt,
+  topicBeneath,
+  topicWithCollapseSignAt,
 } from '../model/live/hitTests.ts';
 import type { Connectable, TopicHost } from '../model/live/item.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
@@ -45,12 +45,12 @@ import { createModes, type ModeParts } from './modes.ts';
 
 /** Functions of the map and a point on it. They become commands that take a surface point only. */
 const AT_POINT = {
-  getTopic: getIntersectedPTopic,
-  getMeantTopic: getMeantPTopic,
-  getRelationship: getIntersectedPRelationship,
-  getBoundary: getIntersectedPBoundary,
-  getCollapseTopic: getIntersectedCollapsedElement,
-  getIntersectedRelationshipCP,
+  getTopic: topicAt,
+  getMeantTopic: nearestTopicAt,
+  getRelationship: relationshipAt,
+  getBoundary: boundaryAt,
+  getCollapseTopic: topicWithCollapseSignAt,
+  getIntersectedRelationshipCP: handleAt,
   isOnLabel,
   isOnLine,
   hitTestAlternateMenu,
@@ -81,7 +81,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
   /** For topics that the user hasn't pointed at: they may be outside the window. */
   const inSight = <T extends Topic | null>(topic: T): T => {
-    if (topic) viewport().bringIntoSight(topic.box.rect, topic.pTarent?.box.rect);
+    if (topic) viewport().bringIntoSight(topic.box.rect, topic.parentTopic?.box.rect);
     return topic;
   };
 
@@ -108,9 +108,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
 
     /** Calls back at every change of the selection, until the returned function is called. */
     onSelectionChanged(listener: () => void): () => void {
-      const { eventSelectionChanged } = shownMap();
-      eventSelectionChanged.add(listener);
-      return () => eventSelectionChanged.delete(listener);
+      const { selectionListeners } = shownMap();
+      selectionListeners.add(listener);
+      return () => selectionListeners.delete(listener);
     },
     /** Selects the nearest topic in a direction, as the arrow keys do. */
     keyboardMove(direction: MoveDirection): void {
@@ -124,16 +124,16 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Selects the next or the previous relationship or boundary. */
     goToLine(step: 1 | -1): void {
       const line = selectLine(shownMap(), step);
-      if (line) viewport().bringIntoSight(line.getRefRect());
+      if (line) viewport().bringIntoSight(line.getAnchorRect());
     },
     /** The left top corner of a topic. */
     getTopicPositionTL: ({ box }: Topic): PagePoint => viewport().transform(box.position),
     /** The last selected item: callouts can hang on it. */
-    getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedBalloonable,
+    getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedItem,
     setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
       void relationship.setCP(cp, onMap(point)),
     /** The topic on which `topic` would be dropped at this point. */
-    getTopicBeneath: (topic: Topic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
+    getTopicBeneath: (topic: Topic, point: SurfacePoint) => topicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
     tryTapInsideTopicE: (topic: Topic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
 

@@ -12,7 +12,7 @@ import { createRelation } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { recordThrow } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
+import { mapRecord } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvas/canvasPen.ts';
 import { pictureOf } from './frame/painter.ts';
 import { MapDisplay } from './mapDisplay.ts';
@@ -39,14 +39,14 @@ test.each([0, 1, 2])(
           takeTurn(opened, turn, draw);
           // Lets pictures load.
           await new Promise((resolve) => setTimeout(resolve, 0));
-          const [state, saved] = [stateOf(map), getDB(map)];
+          const [state, saved] = [stateOf(map), mapRecord(map)];
           // Half of the time, the next turn interrupts the animations of this one.
           const time = draw.below(2) ? 1000 : draw.below(300);
           for (let t = 0; t < time; t += 40) {
             frames.run(40, 40);
             display.draw(() => pictureOf(map).draw(noPen, EVERYWHERE));
             expect(differences(state, stateOf(map), 0.001)).toEqual([]);
-            expect(getDB(map)).toEqual(saved);
+            expect(mapRecord(map)).toEqual(saved);
           }
           if (time === 1000) expect(display.isAnimating).toBe(false);
         }
@@ -60,9 +60,9 @@ test('what a frame is the first to ask for is still there after it', () => {
   selectAll(map, true, false, false);
   deleteSelected(map);
   stack.undo();
-  const saved = getDB(map);
+  const saved = mapRecord(map);
   display.draw(() => map.topics.map(({ font, note }) => [font.size.getValue(), note.html.getValue()]));
-  expect(getDB(map)).toEqual(saved);
+  expect(mapRecord(map)).toEqual(saved);
 });
 
 test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
@@ -71,7 +71,7 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
     const { mine } = openShared(styledMap(0));
     const { map, frames, stack, comeToRest } = mine;
     const display = new MapDisplay(map);
-    const look = () => map.topics.map(({ box, alphas }) => `${box.center} ${alphas}`);
+    const look = () => map.topics.map(({ box, opacities }) => `${box.center} ${opacities}`);
     for (const step of [
       () => COMMANDS[name]?.(mine, new SeededRandom(0)),
       () => stack.undo(),

@@ -45,7 +45,7 @@ export class MapDisplay implements DisplayLayer {
   ) {
     this.#map = map;
     map.journal.onChange((changes) => this.#follow(changes));
-    map.eventPictureCame.add((owner, layer) => this.#fadeInPicture(owner, layer));
+    map.pictureListeners.add((owner, layer) => this.#fadeInPicture(owner, layer));
   }
 
   /** Whether the next frame may show something other than the map's real state. */

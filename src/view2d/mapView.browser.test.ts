@@ -32,7 +32,7 @@ it('keeps an element of the page for each topic', async () => {
   const { map, topic, view, frames, twins } = open('C\n  A\n  B');
   const shown = () => [...twins.children].map(({ className, textContent }) => `${className} ${textContent}`);
   await expect.poll(() => shown()).toEqual(['centraltopic C', 'topic A', 'topic B']);
-  expect(twins.querySelector(`#topic${topic('C').int_UID}[ovguid="${topic('C').guID}"] > h1`)).not.toBeNull();
+  expect(twins.querySelector(`#topic${topic('C').sessionId}[ovguid="${topic('C').id}"] > h1`)).not.toBeNull();
 
   topic('A').text.setValue('Z');
   map.journal.record(0, 'edit', () => topic('B').delete());

@@ -1,7 +1,7 @@
 import type { States } from '../interaction/machine/statesByName.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { letSomeTopicBeSelected, selectOnly } from '../model/live/selection.ts';
+import { ensureTopicSelected, selectOnly } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import type { Replays } from '../presentation/replays/replays.ts';
 
@@ -76,7 +76,7 @@ export function createModes(shownMap: () => MindMap, { machine, replays }: ModeP
     globalPresentationEnter: reset,
     globalPresentationLeave: reset,
     focusLensEnter(): void {
-      letSomeTopicBeSelected(shownMap());
+      ensureTopicSelected(shownMap());
       enter('FocusLensState');
     },
     focusLensLeave: leave,

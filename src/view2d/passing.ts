@@ -3,13 +3,13 @@ import type { MapPoint, PolarPoint } from '../foundation/geometry/point.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Topic } from '../model/live/items/topic.ts';
-import type { Alpha } from '../presentation/liveliness/fades.ts';
+import type { Opacity } from '../presentation/liveliness/fades.ts';
 
 /** Sets values that are valid for this frame only. */
 export interface PassingFrame {
   /** Lines and boundaries follow the topic. */
   place(topic: Topic, center: MapPoint): void;
-  fade(item: MapItem, rest: Alpha, tie: Alpha): void;
+  fade(item: MapItem, rest: Opacity, tie: Opacity): void;
   hide(item: MapItem): void;
   bend(relationship: Relationship, point1: PolarPoint, point2: PolarPoint): void;
   /** Draws the relationship, or the tie of the topic, only up to this point. */

@@ -23,10 +23,10 @@ interface Twin {
   shown: string;
 }
 
-type Kind = Pick<Topic, 'isCentral' | 'isFloat'>;
-const tagOf = ({ isCentral, isFloat }: Kind) => (isCentral ? 'h1' : isFloat ? 'h2' : 'span');
-const classOf = ({ isCentral, isFloat }: Kind) =>
-  isCentral ? 'centraltopic' : isFloat ? 'floatingtopic' : 'topic';
+type Kind = Pick<Topic, 'isCentral' | 'isFloating'>;
+const tagOf = ({ isCentral, isFloating }: Kind) => (isCentral ? 'h1' : isFloating ? 'h2' : 'span');
+const classOf = ({ isCentral, isFloating }: Kind) =>
+  isCentral ? 'centraltopic' : isFloating ? 'floatingtopic' : 'topic';
 
 /** The elements have the order of an outline: each topic is followed by its subtopics. */
 export class TopicElements {
@@ -114,13 +114,13 @@ export class TopicElements {
 
   /** Creates the elements of a topic. The inner one keeps its tag even if the topic later becomes another kind. */
   #make(topic: Topic): Twin {
-    const number = String(topic.int_UID);
+    const number = String(topic.sessionId);
     const frame = document.createElement('div');
     frame.id = `topic${number}`;
     frame.role = 'treeitem';
     frame.setAttribute('aria-selected', 'false');
     frame.setAttribute('ovuid', number);
-    frame.setAttribute('ovguid', topic.guID);
+    frame.setAttribute('ovguid', topic.id);
     const text = document.createElement(tagOf(topic));
     text.id = `topictext${number}`;
     text.setAttribute('ovuid', number);

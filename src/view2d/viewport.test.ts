@@ -277,7 +277,7 @@ describe('Viewport', () => {
       map.journal.onChangeLast((changes) => view.keepInSight(changes));
       const tryStyle = (place: number) =>
         map.journal.record(0, 'edit', () => {
-          setMapStyle(map, map.mapStyles.getDB());
+          setMapStyle(map, map.mapStyles.toRecord());
           A.setPosition(new Point(place, 0));
         });
       tryStyle(x);

@@ -9,7 +9,7 @@ import {
 import { Rect } from '../foundation/geometry/rect.ts';
 import { Thickness } from '../foundation/geometry/thickness.ts';
 import { random } from '../foundation/random.ts';
-import { getMapRect } from '../model/live/hitTests.ts';
+import { mapExtent } from '../model/live/hitTests.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
@@ -395,14 +395,14 @@ export class Viewport implements MapScreen {
 
   /** The view that shows the whole map; undefined if the current one does. */
   get matrixToAll(): Matrix | undefined {
-    const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
+    const corners = mapExtent(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
     return isInSight ? undefined : this.#whole;
   }
 
   /** The view that shows the whole map, clear of the page's tools. An empty map has its natural size. */
   get #whole(): Matrix {
-    const { rect, count } = getMapRect(this.#map);
+    const { rect, count } = mapExtent(this.#map);
     if (count === 0) return resetedAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
     const [seen, sight] = [boxOnPage(fitted, rect), this.#sight];
@@ -412,7 +412,7 @@ export class Viewport implements MapScreen {
 
   /** Sets the view of a map that has just been opened, unless the whole map is visible already. */
   showOpened(): void {
-    const { rect, count } = getMapRect(this.#map);
+    const { rect, count } = mapExtent(this.#map);
     const [sight, seen] = [this.#sight, this.#seen(rect)];
     if (count > 0 && !isWithin(seen, sight)) this.setMatrix(matrixToOpen(this.#map, sight));
     this.#opened = this.#matrix;

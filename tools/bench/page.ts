@@ -5,12 +5,12 @@ import { createSettings } from '../../src/foundation/settings.ts';
 import { pageClock } from '../../src/foundation/timers.ts';
 import { createHistory } from '../../src/history/history.ts';
 import { edit } from '../../src/model/live/edit.ts';
-import { getIntersectedPTopic } from '../../src/model/live/hitTests.ts';
+import { topicAt } from '../../src/model/live/hitTests.ts';
 import type { MindMap } from '../../src/model/live/map.ts';
 import { GlobalLibrary } from '../../src/model/live/pictures/library.ts';
 import type { MapPorts } from '../../src/model/live/ports.ts';
 import { openMap } from '../../src/model/live/storage/loadMap.ts';
-import { getDB } from '../../src/model/live/storage/saveMap.ts';
+import { mapRecord } from '../../src/model/live/storage/saveMap.ts';
 import { GlobalStyleLibrary } from '../../src/model/live/styles/styleLibrary.ts';
 import { PropertyId } from '../../src/model/properties/edits.ts';
 import { pictureLibraries } from '../../src/model/properties/library/libraries.ts';
@@ -120,7 +120,7 @@ export async function measure(count: number): Promise<Record<string, number>> {
   const { left, top } = topic.box.rect;
   const points = Array.from({ length: 100 }, (_, i) => new Point(left - 100 + 3 * i, top + 3));
   const hitTests = await timeOf(() => {
-    for (const point of points) getIntersectedPTopic(map, point);
+    for (const point of points) topicAt(map, point);
   });
   const near = viewOf(map, Math.sqrt(10));
   const editing = await timeOf((run) => {
@@ -131,7 +131,7 @@ export async function measure(count: number): Promise<Record<string, number>> {
     drawMap(surface.pen, map, near);
   });
   const saving = await timeOf(() => {
-    toJsonText(mapSchema, getDB(map, { thumbnail: () => renderPng(map, { width: 256, height: 256 }) }));
+    toJsonText(mapSchema, mapRecord(map, { thumbnail: () => renderPng(map, { width: 256, height: 256 }) }));
   }, 5);
 
   return {

@@ -22,8 +22,8 @@ import * as formats from '../../model/live/formats/formats.ts';
 import * as mapFormats from '../../model/live/formats/mapFormats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { CustomProperties, CustomProperty } from '../../model/live/items/customProperties.ts';
-import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import type { CustomProperty, CustomPropertyList } from '../../model/live/items/customProperties.ts';
+import { clearViews, recordView } from '../../model/live/items/presentations.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -70,11 +70,11 @@ const onTopic =
   };
 
 const onProperty = (
-  work: (properties: CustomProperties, property: CustomProperty, draw: SeededRandom) => void,
+  work: (properties: CustomPropertyList, property: CustomProperty, draw: SeededRandom) => void,
 ): Command =>
   onTopic((topic, draw) => {
     const property = draw.oneOf(topic.customProperties);
-    if (property) work(topic.customizeProperties, property, draw);
+    if (property) work(topic.propertyList, property, draw);
   });
 
 const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary, ovglobal_BackgroundImagesLibrary } =
@@ -146,20 +146,18 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   bgTransparency: ({ map }, draw) => changeBgImageTransparency(map, draw.below(101)),
   bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? Guid.empty),
   fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? Guid.empty),
-  recordView: ({ map }) => recMatrix(map),
-  removeViews: ({ map }) => clearMatrices(map),
+  recordView: ({ map }) => recordView(map),
+  removeViews: ({ map }) => clearViews(map),
 
-  createProperty: onTopic((topic, draw) => topic.customizeProperties.createNew(`name ${draw.below(9)}`)),
-  deleteProperty: onProperty((properties, { guID }) => properties.deleteMe(guID)),
-  renameProperty: onProperty((properties, { guID }, draw) =>
-    properties.changeName(guID, `name ${draw.below(9)}`),
+  createProperty: onTopic((topic, draw) => topic.propertyList.create(`name ${draw.below(9)}`)),
+  deleteProperty: onProperty((properties, { id }) => properties.remove(id)),
+  renameProperty: onProperty((properties, { id }, draw) =>
+    properties.changeName(id, `name ${draw.below(9)}`),
   ),
-  changeProperty: onProperty((properties, { guID }, draw) =>
-    properties.changeValue(guID, `value ${draw.below(9)}`),
+  changeProperty: onProperty((properties, { id }, draw) =>
+    properties.changeValue(id, `value ${draw.below(9)}`),
   ),
-  moveProperty: onProperty((properties, { guID }, draw) =>
-    properties.movePosition(guID, draw.below(2) === 1),
-  ),
+  moveProperty: onProperty((properties, { id }, draw) => properties.movePosition(id, draw.below(2) === 1)),
 
   // The results of drags.
   move: onTopic((topic, draw) => moveTopics([topic], EditKind.method_Switch_Topic_Position, draw)),

@@ -24,8 +24,8 @@ export const stateOf = (map: MindMap, comparison: Comparison = { withOrder: true
 
 function readState(map: MindMap, { withOrder }: Comparison): MapState {
   const state = new Map<string, string | number>();
-  const list = (items: readonly { guID: string }[]) => {
-    const names = items.map(({ guID }) => guID);
+  const list = (items: readonly { id: string }[]) => {
+    const names = items.map(({ id }) => id);
     return (withOrder ? names : names.toSorted()).join(' ');
   };
   const values = (name: string, item: MapObject) => {
@@ -39,13 +39,13 @@ function readState(map: MindMap, { withOrder }: Comparison): MapState {
   const lists = (name: string, item: MapItem) => {
     state.set(`${name} callouts`, list(item.callouts));
     if (isTopic(item)) {
-      state.set(`${name} parent`, item.parent?.guID ?? 'none');
-      state.set(`${name} children`, item.children.map(({ guID }) => guID).join(' '));
+      state.set(`${name} parent`, item.parent?.id ?? 'none');
+      state.set(`${name} children`, item.children.map(({ id }) => id).join(' '));
       state.set(`${name} boundaries`, list(item.boundaries));
       state.set(`${name} icons`, list(item.icons));
-      state.set(`${name} depth`, `${item.grandpaType} ${item.level}`);
-    } else if (isBoundary(item)) state.set(`${name} parents`, list(item.parents));
-    else state.set(`${name} ends`, `${item.ref1.guID} ${item.ref2.guID}`);
+      state.set(`${name} depth`, `${item.rootType} ${item.depth}`);
+    } else if (isBoundary(item)) state.set(`${name} parents`, list(item.enclosed));
+    else state.set(`${name} ends`, `${item.ref1.id} ${item.ref2.id}`);
   };
   const places = (name: string, item: MapItem) => {
     if (isTopic(item)) {
@@ -68,15 +68,15 @@ function readState(map: MindMap, { withOrder }: Comparison): MapState {
     state.set(`map ${name}`, list(map[name]));
   }
   for (const item of [...map.topics, ...map.relationships, ...map.boundaries]) {
-    const name = `${item.constructor.name} ${item.guID}`;
+    const name = `${item.constructor.name} ${item.id}`;
     values(name, item);
     lists(name, item);
     places(name, item);
   }
-  for (const [id, item] of map.dictTheOtherItems) {
+  for (const [id, item] of map.customPropertiesById) {
     values(`custom property ${id}`, item);
     if (!(item instanceof CustomProperty)) continue;
-    state.set(`custom property ${id} index`, String(item.container.customProperties.indexOf(item)));
+    state.set(`custom property ${id} index`, String(item.list.items.indexOf(item)));
   }
   return state;
 }

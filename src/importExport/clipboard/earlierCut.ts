@@ -16,13 +16,13 @@ interface EarlierCut {
   readonly map: Guid;
 }
 
-export function rememberCut({ guID, journal }: MindMap): void {
+export function rememberCut({ id, journal }: MindMap): void {
   const { object } = clipboard;
-  if (!object || !remember(NAME, { guid: object.guid, map: guID })) return;
+  if (!object || !remember(NAME, { guid: object.guid, map: id })) return;
   const ids = idsIn(object);
   const forget = journal.onChange(({ cause, created }) => {
     // Forgets the cut once its items are back, by a paste or an undo.
-    if (cause === 'others' || ![...created].some((item) => ids.has(item.guID))) return;
+    if (cause === 'others' || ![...created].some((item) => ids.has(item.id))) return;
     forget();
     remember(NAME, undefined);
   });

@@ -44,7 +44,7 @@ test('items go to other programs as text, and come back with all their links', (
   const links = 'file://notes.txt;mailto:ada@example.org;http://example.org;';
   topic('A').link.setValue(links);
   select(map, 'A');
-  const { guID } = topic('A');
+  const { id } = topic('A');
   const copied = onPopulateClipboard(true, false);
   expect(copied?.text).toBe('A\r\n\tB');
   // Other editions of the editor read the whole text as XML.
@@ -55,7 +55,7 @@ test('items go to other programs as text, and come back with all their links', (
   const [pasted] = topic('F').children;
   expect(pasted?.link.getValue()).toBe(links);
   // The topic was moved and not created anew, so text that others add to it meanwhile is not lost.
-  expect(pasted?.guID).toBe(guID);
+  expect(pasted?.id).toBe(id);
   expect(stack.last?.kind).toBe(181);
 
   // Another page has only what is on the clipboard.
@@ -164,7 +164,7 @@ test('what the menu has cut is there for the next page, which moves it once and 
   const guid = idOf('map');
   const before = open(mapOf('C\n  A\n    B\nF', { guid }));
   select(before.map, 'A');
-  const { guID } = before.topic('A');
+  const { id } = before.topic('A');
   cutAndKeep(before.map);
   const { map, topic } = open(mapOf('C\nF', { guid }));
   const pasted = () => {
@@ -173,7 +173,7 @@ test('what the menu has cut is there for the next page, which moves it once and 
     pasteKept(() => pasteSelected(map));
     return topic('F').children;
   };
-  expect(pasted().map((child) => child.guID)).toEqual([guID]);
+  expect(pasted().map((child) => child.id)).toEqual([id]);
   expect(pasted().map(({ text }) => text.getValue())).toEqual(['A', 'A']);
 });
 

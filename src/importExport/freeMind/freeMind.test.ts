@@ -71,13 +71,13 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
     ['Arial', 14, true],
     ['Arial', 12, false],
   ]);
-  expect(one.icons.map(({ guID }) => map.ports.library.iconFMName(guID))).toEqual(['idea', 'help']);
+  expect(one.icons.map(({ id }) => map.ports.library.iconFMName(id))).toEqual(['idea', 'help']);
   expect(one.note.html.getValue()).toBe('<html><body>x &lt; y<br>z</body></html>');
-  expect(one.link.getValue()).toBe(`topic:${topic('last two').guID.toUpperCase()}#t;`);
+  expect(one.link.getValue()).toBe(`topic:${topic('last two').id.toUpperCase()}#t;`);
   expect(topic('hidden').link.getValue()).toBe('file:///C:/a.pdf');
   expect([one.collapsed.getValue(), topic('hidden').isVisible]).toEqual([true, false]);
   const [cloud] = map.boundaries;
-  expect([cloud?.parents, cloud?.boundaryShape.getValue(), cloud?.fillColor.getValue()]).toEqual([
+  expect([cloud?.enclosed, cloud?.boundaryShape.getValue(), cloud?.fillColor.getValue()]).toEqual([
     [one],
     5,
     '0xDDDDDD',
@@ -100,7 +100,7 @@ test.each([
   const { map, topic } = open(
     mapOfNodes(`<node TEXT="root" LINK="${written}"><node TEXT="b" ID="b"/></node>`),
   );
-  const id = topic('b').guID;
+  const id = topic('b').id;
   expect(topic('root').link.getValue().replace(id.toUpperCase(), 'B')).toBe(kept);
   expect(freeMind.write(map).replaceAll(id, 'b')).toContain(` LINK="${back}" `);
 });

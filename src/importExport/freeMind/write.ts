@@ -74,9 +74,9 @@ function colorsOf({ map, fontColor, fillColor }: Topic): FileElement['attributes
 }
 
 function attributesOf(topic: Topic, now: string): FileElement['attributes'] & {} {
-  const { guID, text, collapsed, shape, link } = topic;
+  const { id, text, collapsed, shape, link } = topic;
   return {
-    ID: guID,
+    ID: id,
     CREATED: now,
     MODIFIED: now,
     FOLDED: whenTrue(collapsed.getValue()),
@@ -97,7 +97,7 @@ export function linkOf(links: string): string | undefined {
 }
 
 const partsOf = (topic: Topic): FileElement[] => [
-  extraOf({ floating: String(topic.isFloat), position: String(topic.box.position) }),
+  extraOf({ floating: String(topic.isFloating), position: String(topic.box.position) }),
   ...edgeOf(topic),
   fontOf(topic),
   ...noteOf(topic),
@@ -111,7 +111,7 @@ const extraOf = (attributes: FileElement['attributes'] & {}): FileElement => ({ 
 /** On which side of the central topic a main or floating topic stands. */
 function sideOf(topic: Topic): string | undefined {
   const { central } = topic.map;
-  const isBeside = central !== null && central !== topic && (topic.isFloat || topic.parent === central);
+  const isBeside = central !== null && central !== topic && (topic.isFloating || topic.parent === central);
   if (!isBeside) return undefined;
   return topic.box.center.x > central.box.center.x ? 'right' : 'left';
 }
@@ -145,8 +145,8 @@ function cloudOf({ map, boundaries: [boundary] }: Topic): FileElement[] {
 }
 
 function iconsOf({ icons, map }: Topic): FileElement[] {
-  return icons.flatMap(({ guID }) => {
-    const BUILTIN = map.ports.library.iconFMName(guID);
+  return icons.flatMap(({ id }) => {
+    const BUILTIN = map.ports.library.iconFMName(id);
     return BUILTIN ? [{ name: 'icon', attributes: { BUILTIN } }] : [];
   });
 }
@@ -170,8 +170,8 @@ function arrowLink(line: Relationship): FileElement {
   return {
     name: 'arrowlink',
     attributes: {
-      ID: line.guID,
-      DESTINATION: line.ref2.guID,
+      ID: line.id,
+      DESTINATION: line.ref2.id,
       COLOR: webColor(line.lineColor, line.map),
       STARTARROW: arrowOf(line.ref1PointShape.getValue()),
       ENDARROW: arrowOf(line.ref2PointShape.getValue()),
@@ -180,6 +180,6 @@ function arrowLink(line: Relationship): FileElement {
       // FreeMind ignores this, but its successors show it.
       MIDDLE_LABEL: line.textNode.text.getValue() || undefined,
     },
-    children: [extraOf(Object.fromEntries(stored.map(([name, cell]) => [name, cell.getNullableValue()])))],
+    children: [extraOf(Object.fromEntries(stored.map(([name, cell]) => [name, cell.getUserValue()])))],
   };
 }

@@ -83,5 +83,5 @@ function withoutEmptyEnds(ideas: readonly Idea[]): Idea[] {
 /** Leaves out callouts, relationships and boundaries. */
 export function writeOutline(map: MindMap): string {
   const topics = rootsOf(map).flatMap(branchOf);
-  return topics.map(({ level, text }) => `${'\t'.repeat(level)}${inOneLine(text.getValue())}\r\n`).join('');
+  return topics.map(({ depth, text }) => `${'\t'.repeat(depth)}${inOneLine(text.getValue())}\r\n`).join('');
 }

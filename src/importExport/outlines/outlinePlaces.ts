@@ -146,8 +146,8 @@ function placeTrees(map: MindMap, roots: readonly Topic[]): Map<Topic, MapPoint>
 
 /** The topic and the line to its parent. A tree on that line would be moved aside with the next change there. */
 function boxAndLine(topic: Topic): Rect[] {
-  const { pTarent: host, isNormalTopic, box } = topic;
-  return host && isNormalTopic ? [box.rect, tieBox(host, host.box.rect, box.rect)] : [box.rect];
+  const { parentTopic: host, isSubtopic, box } = topic;
+  return host && isSubtopic ? [box.rect, tieBox(host, host.box.rect, box.rect)] : [box.rect];
 }
 
 function areaAround(places: ReadonlyMap<Topic, MapPoint>): Rect {

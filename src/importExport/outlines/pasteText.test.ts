@@ -142,7 +142,7 @@ test('on the left of its parent a topic carries its outline to the left', () => 
 test('without a selected topic the outline stands where the map was touched last', () => {
   setPlaceHolder(map, new Rect(1000, 1000, 100, 40));
   pasteText(map, 'one');
-  expect(named('one').isFloat).toBe(true);
+  expect(named('one').isFloating).toBe(true);
   expect(String(named('one').box.position)).toBe('1000,1000');
 });
 
@@ -185,12 +185,16 @@ test('a single address becomes the first link of the selected topic, or of a new
   select(map);
   pasteText(map, 'https://new.org');
   const added = map.topics.at(-1);
-  expect([added?.isFloat, added?.link.getValue(), map.topics.length]).toEqual([true, 'https://new.org', 5]);
+  expect([added?.isFloating, added?.link.getValue(), map.topics.length]).toEqual([
+    true,
+    'https://new.org',
+    5,
+  ]);
   stack.undo();
   comeToRest();
   expect(map.topics).toHaveLength(4);
   pasteText(map, 'new.org');
-  expect(named('new.org').isFloat).toBe(true);
+  expect(named('new.org').isFloating).toBe(true);
 });
 
 test('text without any line does nothing', () => {

@@ -3,7 +3,7 @@ import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { rewriteSources, urlToGuid } from '../../model/live/pictures/notePictures.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { type MapRecord, mapSchema, publicCopy } from '../../model/records/mapDocument.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord, toXmlText } from '../../model/records/schema.ts';
@@ -50,7 +50,7 @@ function withNotePictures(map: MindMap, record: MapRecord, pictures: EmbeddedPic
 
 /** `pictures` may be left out only if the map contains its pictures already, as in an exported page. */
 export function writeXmlF64(map: MindMap, draw: DrawThumbnail, pictures?: EmbeddedPictures): EmbeddedMap {
-  const record = getDB(map, {
+  const record = mapRecord(map, {
     thumbnail: () => draw(map),
     ...(pictures && { pictures: pictures.dataOf }),
   });

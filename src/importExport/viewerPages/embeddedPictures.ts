@@ -23,12 +23,12 @@ export interface EmbeddedPictures {
 function shownPictures(map: MindMap): { icons: PictureResource[]; images: PictureResource[] } {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const used = new Set(
-    topics.flatMap(({ imageId, icons }) => [imageId.getValue(), ...icons.map((i) => i.guID)]),
+    topics.flatMap(({ imageId, icons }) => [imageId.getValue(), ...icons.map((i) => i.id)]),
   );
   return {
-    icons: mapIcons.icons.filter(({ guID }) => used.has(guID)),
+    icons: mapIcons.icons.filter(({ id }) => used.has(id)),
     images: [
-      ...mapImages.images.filter(({ guID }) => used.has(guID)),
+      ...mapImages.images.filter(({ id }) => used.has(id)),
       ...[backgroundImage, foregroundImage].filter(({ hasImage }) => hasImage),
     ],
   };
@@ -44,14 +44,14 @@ export async function collectPictures(map: MindMap, ofHost?: DownloadOfHost): Pr
   );
   const addresses = [...shown.icons, ...shown.images]
     .filter(({ base64 }) => !base64.getValue())
-    .map((image) => image.getUrlForResource());
+    .map((image) => image.getUrl());
   const wanted = [...addresses, ...sources].filter((address) => address && !address.startsWith('data:'));
   const fetched = await FileDownloader.bufferDownload(wanted, ofHost);
 
   const found = new Map<PictureResource, string>();
   const take = async (image: PictureResource, type: 'icon' | 'image') => {
     if (image.base64.getValue()) return;
-    let data = fetched.get(image.getUrlForResource());
+    let data = fetched.get(image.getUrl());
     if (!isPictureData(data)) {
       // Some native apps let the page show a picture but not fetch it. Then its data can be read from a canvas.
       const tooLate = TimeStuff.delay(PATIENCE).then(() => undefined);

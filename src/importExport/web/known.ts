@@ -57,7 +57,7 @@ export class KnownGraph {
     for (const brought of answers.get(map) ?? []) {
       const isGone = isUndone(map, brought);
       for (const node of brought.nodes.values()) {
-        if (isGone && !map.getTopicByUID(node.topic)) continue;
+        if (isGone && !map.getTopic(node.topic)) continue;
         this.ssids.add(node.ssid);
         this.nodes.set(node.topic, [...(this.nodes.get(node.topic) ?? []), node]);
       }

@@ -24,7 +24,7 @@ export function readLayout(map: MindMap, { nodes }: MergedAnswer, answer: Answer
   let center: MapPoint | undefined;
   for (const [ssid, { place }] of answer.nodes) {
     const node = nodes.get(ssid);
-    const topic = node && map.getTopicByUID(node.topic);
+    const topic = node && map.getTopic(node.topic);
     if (!topic || !place || places.has(topic)) continue;
     node.own = { ...node.own, pos: pointOf(place) };
     places.set(topic, place);
@@ -43,7 +43,7 @@ export function applyLayout(map: MindMap, brought: MergedAnswer, { places }: Lay
     const all = withCompany(moving);
     new ImportingContext(map).positions(all);
     // Some children may now be on the other side of their parent, since the service knows only its own ties and sizes.
-    const hosts = new Set([...all.keys()].map(({ pTarent }) => pTarent));
+    const hosts = new Set([...all.keys()].map(({ parentTopic }) => parentTopic));
     edit(map, EditKind.method_Switch_Selected_Position, (step) => {
       for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) mirrorSubtopics(step, topic);
     });

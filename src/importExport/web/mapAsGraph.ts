@@ -23,22 +23,22 @@ export function prepareSpiderGraph(map: MindMap): SpiderGraph {
   const nodes: object[] = [];
   const edges: object[] = [];
   for (const topic of rootsOf(map).flatMap(branchOf)) {
-    const node = known.nodeOf(topic.guID);
+    const node = known.nodeOf(topic.id);
     if (!node && hasNoText(topic)) continue;
     sent.add(topic);
     nodes.push(node ? { ...node.record, ...node.own } : newNode(topic));
-    const tie = topic.pTarent && known.edgeOf(idOfTie(topic.pTarent.guID, topic.guID));
+    const tie = topic.parentTopic && known.edgeOf(idOfTie(topic.parentTopic.id, topic.id));
     if (tie) edges.push(tie.record);
   }
-  for (const { guID, ref1, ref2 } of map.relationships) {
-    const edge = known.edgeOf(guID);
+  for (const { id, ref1, ref2 } of map.relationships) {
+    const edge = known.edgeOf(id);
     if (edge && [ref1, ref2].every((end) => sent.has(end as Topic))) edges.push(edge.record);
   }
   return { nodes, edges, size: null };
 }
 
-const newNode = ({ guID, text, box }: Topic): SpiderNode => ({
-  id: guID,
+const newNode = ({ id, text, box }: Topic): SpiderNode => ({
+  id,
   ssid: null,
   label: text.getValue(),
   summary: null,

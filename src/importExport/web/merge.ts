@@ -70,12 +70,12 @@ class Merge {
     for (const [ssid, topic] of this.topics) {
       const node = this.answer.nodes.get(ssid);
       if (!node) continue;
-      const { box, guID, imageId } = topic;
+      const { box, id, imageId } = topic;
       const { image } = node;
       // The picture may not have loaded yet, so the topic is measured with its size from the answer.
       const rect = image?.id === imageId.getValue() ? box.measureAndArrangeForced(image.size) : box.rect;
-      const own = { id: guID, pos: null, size: sizeOf(rect) };
-      nodes.set(ssid, { ...node, topic: guID, own });
+      const own = { id, pos: null, size: sizeOf(rect) };
+      nodes.set(ssid, { ...node, topic: id, own });
     }
     return { nodes, edges: this.edges };
   }
@@ -84,7 +84,7 @@ class Merge {
   private matchTopics(): Map<string, AnswerNode> {
     const fresh = new Map<string, AnswerNode>();
     for (const [ssid, node] of this.answer.nodes) {
-      const topic = node.id && this.map.getTopicByUID(node.id);
+      const topic = node.id && this.map.getTopic(node.id);
       if (topic) this.topics.set(ssid, topic);
       else if (node.text && !this.known.isUsed(ssid)) fresh.set(ssid, node);
     }
@@ -110,7 +110,7 @@ class Merge {
 
   /** Fills in note, link and image. Replaces those from earlier answers, but never the user's own. */
   private fill(topic: Topic, { note, link, image }: AnswerNode): void {
-    const earlier = this.known.nodesOf(topic.guID);
+    const earlier = this.known.nodesOf(topic.id);
     const context = this.context.with(topic);
     const isFree = (value: string, brought: (node: AnswerNode) => string | undefined) =>
       !value || earlier.some((node) => brought(node) === value);
@@ -130,20 +130,20 @@ class Merge {
     if (!parent || !child) return;
     // New topics have this parent already. The central topic can't have one, and callouts stay where they are.
     const mayMove = !this.made.has(child) && !child.isCentral && !child.isCallout;
-    if (mayMove && child.pTarent !== parent) full_Switch_Topic_Parent(child, parent);
-    this.keep(edge, idOfTie(parent.guID, child.guID));
+    if (mayMove && child.parentTopic !== parent) full_Switch_Topic_Parent(child, parent);
+    this.keep(edge, idOfTie(parent.id, child.id));
   }
 
   private relate(edge: AnswerEdge): void {
-    const existing = edge.id && this.map.getRelationshipByUID(edge.id);
+    const existing = edge.id && this.map.getRelationship(edge.id);
     if (existing) {
-      this.keep(edge, existing.guID);
+      this.keep(edge, existing.id);
       return;
     }
     const [source, target] = [this.topics.get(edge.source), this.topics.get(edge.target)];
     if (!source || !target || this.known.isEdgeUsed(edge.hash)) return;
     const { currentRelationship } = this.context.relationship(source, target).label(edge.label);
-    if (currentRelationship) this.keep(edge, currentRelationship.guID);
+    if (currentRelationship) this.keep(edge, currentRelationship.id);
   }
 
   private keep({ hash, record }: AnswerEdge, id: Guid | string): void {
@@ -162,7 +162,7 @@ class Merge {
       const topics = [...group];
       const isAround = (parents: readonly Topic[]) =>
         parents.length === topics.length && parents.every((parent) => topics.includes(parent));
-      if (!topics[0]?.boundaries.some(({ parents }) => isAround(parents))) createBoundary(this.map, topics);
+      if (!topics[0]?.boundaries.some(({ enclosed }) => isAround(enclosed))) createBoundary(this.map, topics);
     }
   }
 }

@@ -18,12 +18,14 @@ const ASPECT = 1.6;
  * are placed in rows to the right of the map.
  */
 export function placeNewTrees(context: ImportingContext, made: ReadonlySet<Topic>): void {
-  const hosts = new Set([...made].flatMap(({ pTarent: host }) => (host && !made.has(host) ? [host] : [])));
+  const hosts = new Set(
+    [...made].flatMap(({ parentTopic: host }) => (host && !made.has(host) ? [host] : [])),
+  );
   for (const host of hosts) {
     const first = host.children.filter((topic) => made.has(topic));
     context.positions(placeOutline(context.map, first, host));
   }
-  const roots = [...made].filter(({ isFloat }) => isFloat);
+  const roots = [...made].filter(({ isFloating }) => isFloating);
   for (const root of roots) if (root.children.length > 0) context.with(root).balanceFromTopic();
   const trees = roots.map(treeOf);
   if (trees.length > 0) context.positions(inRows(trees, areaOf(standing(context, trees))));

@@ -116,7 +116,7 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(C.note.html.getValue()).toBe('<html><body>a &lt; b</body></html>');
   expect(C.link.getValue()).toBe('http://c.org');
   expect(C.imageId.getValue()).toBe(PICTURE);
-  expect(map.boundaries.map(({ parents }) => parents.length)).toEqual([2]);
+  expect(map.boundaries.map(({ enclosed }) => enclosed.length)).toEqual([2]);
   expect(map.relationships.map(({ ref1, textNode }) => [ref1 === C, textNode.text.getValue()])).toEqual([
     [true, 'is'],
   ]);
@@ -189,7 +189,7 @@ test('a topic that several nodes stand for is enclosed once', async () => {
   const nodes = ['a', 'b'].map((ssid) => ({ id: idOf('A'), ssid, group: 'g' }));
   const { map, topic, run } = open({ construct: { result: { nodes, edges: [] } } });
   await run();
-  expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('A')]]);
+  expect(map.boundaries.map(({ enclosed }) => enclosed)).toEqual([[topic('A')]]);
 });
 
 test('exploring goes on from selected topics that the service knows', async () => {

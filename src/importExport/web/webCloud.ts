@@ -86,7 +86,7 @@ export class WebCloud {
   explore(level: number, done?: () => void): boolean {
     const map = this.around.activeMap();
     const known = map && new KnownGraph(map);
-    const ssids = map?.selectedTopics.flatMap(({ guID }) => known?.nodeOf(guID)?.ssid ?? []) ?? [];
+    const ssids = map?.selectedTopics.flatMap(({ id }) => known?.nodeOf(id)?.ssid ?? []) ?? [];
     if (ssids.length === 0) return false;
     const ask: Ask = (graph) => createExploreRequest(this.around.requestMetaData(), graph, ssids, level);
     return this.#start('explore', ask, done);
@@ -95,7 +95,7 @@ export class WebCloud {
   /** For a central or floating topic that has just got its first text: looks it up when the user has stopped typing. */
   async tryAutomaticLookUp(topic: Topic): Promise<void> {
     const { settings, activeMap, whenIdle } = this.around;
-    const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloat);
+    const isAsked = settings.isAnonymousUser && this.#isOn && (topic.isCentral || topic.isFloating);
     if (!isAsked || this.#isWaitingForIdle) return;
     this.#isWaitingForIdle = true;
     await whenIdle();
@@ -169,7 +169,7 @@ export class WebCloud {
 }
 
 const newTopics = (map: MindMap, { nodes }: MergedAnswer): Topic[] =>
-  map.getTopicsByUID([...nodes.values()].flatMap(({ id, topic }) => (id === topic ? [] : topic)));
+  map.getTopics([...nodes.values()].flatMap(({ id, topic }) => (id === topic ? [] : topic)));
 
 function read(reply: GraphReply, failure: string): Answer {
   if ('reason' in reply) throw new Stop([failure, reply.reason]);

@@ -67,7 +67,7 @@ describe('a button of the quick menu', () => {
     machina.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);
     const end = map.lastSelectedTopic;
-    expect([end?.isFloat, end && coversOthers(end)]).toEqual([true, false]);
+    expect([end?.isFloating, end && coversOthers(end)]).toEqual([true, false]);
     expect(end?.box.center.distanceTo(topic('F').box.center)).toBeLessThan(100);
   });
 
@@ -131,7 +131,7 @@ it('the dot on a tie takes its topic off its parent, unless it is dragged', () =
     if (isDragged) gesture('drag', 10, 10);
     gesture('release', 10, 10);
     comeToRest();
-    expect(topic('A').isFloat).toBe(!isDragged);
+    expect(topic('A').isFloating).toBe(!isDragged);
     expect(steps).toEqual(isDragged ? [] : [[193]]);
     expect(map.overlays.tieMenu).toBeNull();
   }

@@ -90,7 +90,7 @@ describe('a relationship that is drawn out of a topic', () => {
       const boundary = createBoundary(map, [topic('F')]);
       comeToRest();
       machina.go('DragCreateRelationshipState', topic('B'));
-      const corner = boundary?.getRefRect().LT.plus(new Point(6, 20)) ?? FREE;
+      const corner = boundary?.getAnchorRect().LT.plus(new Point(6, 20)) ?? FREE;
       drawTo(hands, corner);
       expect(map.relationships.at(-1)?.ref2).toBe(boundary);
     }

@@ -113,7 +113,7 @@ describe('a control point of a relationship', () => {
 
   it('can be dragged also where a topic would show its quick menu', () => {
     const { map, machina, topic, viewport, press, gesture, hover, isPressed } = open();
-    const corner = viewport.transform(topic('B').getQMenuPoint(true)).plus(new Point(10, -5));
+    const corner = viewport.transform(topic('B').getQuickMenuPoint(true)).plus(new Point(10, -5));
     machina.setState(new IdleState());
     hover(corner.x, corner.y);
     expect(map.overlays.quickMenu).not.toBeNull();
@@ -168,7 +168,7 @@ describe('the frame around an image', () => {
     const { map, topic, machina, comeToRest, gesture, viewport } = hands;
     const image = new ImageResource(map, { guid: idOf('image') });
     image.picture = { naturalWidth: 100, naturalHeight: 50 };
-    topic('C').imageLoadedAndReady(image);
+    topic('C').setImage(image);
     machina.go('ResizeImageState', topic('C'));
     comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
@@ -196,7 +196,7 @@ describe('the frame around an image', () => {
   ])('gives the image the size %s, as one undo', (size, ways) => {
     const { pull, topic, steps, isOpen, map } = open();
     pull(...ways);
-    expect(topic('C').imageSize.getNullableValue()).toBe(size);
+    expect(topic('C').imageSize.getUserValue()).toBe(size);
     expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
   });
 
@@ -206,7 +206,7 @@ describe('the frame around an image', () => {
     pull([50, -20], [50, -45]);
     ResizeImageState.keepAspect = true;
     // The second pull has no effect: the picture would be too small.
-    expect(topic('C').imageSize.getNullableValue()).toBe('150,30');
+    expect(topic('C').imageSize.getUserValue()).toBe('150,30');
   });
 
   it.each([
@@ -215,7 +215,7 @@ describe('the frame around an image', () => {
   ] as const)('gets a size by the arrow keys, %s', (_, keys, size, recorded) => {
     const { type, topic, steps, isOpen } = open();
     for (const key of keys) type(key);
-    expect([topic('C').imageSize.getNullableValue(), steps, isOpen()]).toEqual([size, recorded, false]);
+    expect([topic('C').imageSize.getUserValue(), steps, isOpen()]).toEqual([size, recorded, false]);
   });
 
   it('keeps its topic from being deleted by others meanwhile', () => {

@@ -14,7 +14,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   #start: MapItem | null = null;
 
   override onEntry(): void {
-    this.#start = this.map.lastSelectedBalloonable;
+    this.#start = this.map.lastSelectedItem;
     if (this.#start) {
       this.machina.parts.page.tellNextStep('otherEnd');
       this.whenDeleted(this.#start, () => this.goHome());
@@ -52,7 +52,7 @@ export class HoverCreateRelationshipState extends InteractionState {
       else this.#take(end);
     } else if (ARROWS.has(does)) {
       this.runShortcut(args);
-      setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getRefCenter() ?? null);
+      setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getAnchor() ?? null);
     } else this.leaveForShortcut(args);
   }
 

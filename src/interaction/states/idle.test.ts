@@ -154,7 +154,7 @@ it('a double click just beside a topic makes one there that does not stand on it
     click(place);
     press(['touch', 'doubletap', 'release'], place);
     const made = map.lastSelectedTopic;
-    expect(made?.isFloat).toBe(true);
+    expect(made?.isFloating).toBe(true);
     expect(coveredTopics(map)).toEqual([]);
     expect(made && placeOf(made.box.center).distanceTo(place)).toBeLessThan(farthest);
     map.stack.undo();
@@ -267,7 +267,7 @@ it('a finger that misses a topic by a little means it: it cuts, folds and makes 
 it('a finger beside everything takes away the menu that the mouse has brought up', () => {
   const hands = open();
   const { gesture, hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQMenuPoint(true));
+  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
   hover(corner.x + 10, corner.y - 5);
   expect(isMenuShown(hands)).toBe(true);
   gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
@@ -303,7 +303,7 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
   vi.useFakeTimers();
   const hands = open();
   const { hover, topic, viewport } = hands;
-  const corner = viewport.transform(topic('F').getQMenuPoint(true));
+  const corner = viewport.transform(topic('F').getQuickMenuPoint(true));
   const goThere = (rest: number) => {
     hover(NOWHERE.x, NOWHERE.y);
     hover(corner.x - 5, corner.y - 5);
@@ -320,7 +320,7 @@ it('a label beside the corner of a topic is clicked, not covered by the menu', (
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;
   const line = createRelation(map, topic('A'), topic('B'));
-  const corner = topic('F').getQMenuPoint(true).minus(new Point(5, 5));
+  const corner = topic('F').getQuickMenuPoint(true).minus(new Point(5, 5));
   if (!line) throw new Error('No line');
   line.label.isHit = (point) => point.distanceTo(corner) < 1;
   const { x, y } = viewport.transform(corner);
@@ -353,7 +353,7 @@ it.each([
   const { hover, click, selected, map, topic, viewport } = open();
   createBoundary(map, [topic('F')]);
   if (isSelected) selectOnly(map, topic('F'));
-  const corner = topic('F').getQMenuPoint(true);
+  const corner = topic('F').getQuickMenuPoint(true);
   const above = viewport.transform(corner.minus(new Point(5, 3)));
   hover(above.x, above.y);
   vi.advanceTimersByTime(rest);

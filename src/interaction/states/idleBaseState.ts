@@ -150,7 +150,7 @@ export abstract class IdleBaseState extends InteractionState {
 
   protected showProperties(topic: Topic): void {
     selectOnly(this.map, topic);
-    this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
+    this.machina.parts.page.triggerStartCustomProperties(topic.propertyList.forPage());
   }
 
   /** Opens the topic's first link to a web page or mail address, and returns how many such links it has. */

@@ -45,7 +45,7 @@ export class IdleState extends IdleBaseState {
     const { actionWasFinger, actionDown } = this.settings;
     if (isMapItem(item) && !isAlive(item)) this.#hideQuickMenu();
     // Only after a touch: the mouse is already on the menu that it has opened.
-    else if (item && actionWasFinger && !actionDown && !item.getRefCenter().equals(this.#menuCenter))
+    else if (item && actionWasFinger && !actionDown && !item.getAnchor().equals(this.#menuCenter))
       this.#showMenuOf(item);
     if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
   }
@@ -177,7 +177,7 @@ export class IdleState extends IdleBaseState {
 
   #showMenuOf(item: TopicHost): void {
     this.#menuItem = this.mapVC.forceQuickMenuByTouch(item);
-    this.#menuCenter = item.getRefCenter();
+    this.#menuCenter = item.getAnchor();
   }
 
   protected doubleClick(place: SurfacePoint): void {

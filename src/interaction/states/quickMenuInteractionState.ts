@@ -37,7 +37,7 @@ export class QuickMenuInteractionState extends InteractionState {
       this.goIdle();
       return;
     }
-    this.#previous = this.map.lastSelectedBalloonable;
+    this.#previous = this.map.lastSelectedItem;
     selectOnly(this.map, this.item);
     if (isMapItem(this.item)) this.whenDeleted(this.item, () => this.onPressLost());
   }

@@ -25,7 +25,7 @@ function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
     bezier?.getCP(1 + draw.below(2)),
     bezier?.middlePoint50,
     topic?.box.center,
-    topic?.getQMenuPoint(true).plus(new Point(2, -5)),
+    topic?.getQuickMenuPoint(true).plus(new Point(2, -5)),
     topic?.box.getCollapseRect()?.getCenter(),
   ].filter((place) => place instanceof Point);
   const place = draw.below(5) && draw.oneOf(places);
@@ -94,7 +94,7 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
       const { map, machina, comeToRest, stack, frames, topic } = hands;
       const image = new ImageResource(map, { guid: idOf('image') });
       image.picture = { naturalWidth: 100, naturalHeight: 50 };
-      topic('B').imageLoadedAndReady(image);
+      topic('B').setImage(image);
       comeToRest();
       const before = stateOf(map);
       for (const { name, seed } of turns) {

@@ -137,7 +137,7 @@ it('takes along the callouts of boundaries around it, and those of its relations
   });
   const [atBoundary, atLine] = callouts.map((made) => made ?? expect.fail('no callout'));
   const places = () => [atBoundary?.box.center ?? FREE, centerOf('F')];
-  const besideLine = () => atLine?.box.center.minus(lines[1]?.getRefCenter() ?? FREE) ?? FREE;
+  const besideLine = () => atLine?.box.center.minus(lines[1]?.getAnchor() ?? FREE) ?? FREE;
   const [before, beside] = [places(), besideLine()];
   press('F');
   drop(centerOf('F').plus(new Point(400, 2000)));

@@ -55,7 +55,7 @@ export class UserInputMenuState extends InteractionState {
     const { item, mapVC, settings } = this;
     const { caret, letters } = this.typing;
     const { host, page } = this.machina.parts;
-    const center = item.getRefCenter();
+    const center = item.getAnchor();
     const text = letters ?? textOf(item).getValue();
     const selectsAll = caret !== 'atEnd' && letters === undefined;
     this.machina.lateTexts.stopSoon();
@@ -77,7 +77,7 @@ export class UserInputMenuState extends InteractionState {
     const { item, mapVC, settings } = this;
     let seen = start;
     this.whenChanged(() => {
-      const center = item.getRefCenter();
+      const center = item.getAnchor();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;
       this.machina.parts.page.moveTextBox(mapVC.makeRoomForText(center, settings.actionWasFinger));
@@ -132,7 +132,7 @@ export class UserInputMenuState extends InteractionState {
 
   #showWritten(): void {
     const { item, mapVC } = this;
-    mapVC.panMapBack(item.getRefCenter());
+    mapVC.panMapBack(item.getAnchor());
     // With its new text, the item may have become larger.
     if (textOf(item).getValue() === this.#before) return;
     if (isTopic(item)) mapVC.bringIntoSight(item);

@@ -240,7 +240,7 @@ test('a topic is drawn out, and a press that is lost begins anew', () => {
   ]);
   click('C');
   expect(step()).toBe('hover');
-  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  const corner = machina.parts.mapVC.transform(topic('C').getQuickMenuPoint(true));
   hover(corner.x + 5, corner.y - 5);
   expect(step()).toBe('press');
   const button = corner.plus(new Point(10, 4));
@@ -267,7 +267,7 @@ test('who leaves while drawing out a topic gets none', () => {
   ]);
   click('C');
   step();
-  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  const corner = machina.parts.mapVC.transform(topic('C').getQuickMenuPoint(true));
   hover(corner.x + 5, corner.y - 5);
   step();
   gesture('touch', corner.x + 10, corner.y + 4);

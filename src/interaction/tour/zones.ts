@@ -26,7 +26,7 @@ const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
 
 /** The zones that are an item of the map, by name. */
 const ITEMS: Readonly<Record<string, (map: MindMap, text?: string) => MapItem | null | undefined>> = {
-  item: (map) => map.lastSelectedBalloonable,
+  item: (map) => map.lastSelectedItem,
   central: firstTopic,
   main: (map) => firstTopic(map)?.children.at(-1),
   topic: (map, text = '') => map.topics.find((topic) => topic.text.getValue() === text),
@@ -120,7 +120,7 @@ export function isReached(step: TourStep, { machina, mapVC }: ZoneParts): boolea
   if (zoneType in BUTTONS) return !machina.isIt('IdleState');
   if (commandName !== 'tap') return true;
   if (zoneType in ITEMS) return itemOf(step, map)?.isSelected ?? true;
-  return commandSelector !== 'only' || !map.lastSelectedBalloonable;
+  return commandSelector !== 'only' || !map.lastSelectedItem;
 }
 
 /** Whether a step with "only" accepts a press on this item: the kind of line that the zone names, else only the empty map. */

@@ -11,12 +11,12 @@ import { calcRelationships } from './relationships/relationshipGeometry.ts';
 import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
 /** The topmost topic at the point. */
-export function getIntersectedPTopic(map: MindMap, point: MapPoint): Topic | null {
+export function topicAt(map: MindMap, point: MapPoint): Topic | null {
   return topmostAt(map, point, null);
 }
 
 /** The same without this topic, which is being dragged: finds what it is dropped on. */
-export function getIntersectedPTopicBeneath(topic: Topic, point: MapPoint): Topic | null {
+export function topicBeneath(topic: Topic, point: MapPoint): Topic | null {
   return topmostAt(topic.map, point, topic);
 }
 
@@ -42,9 +42,9 @@ function hitNear<T>(map: MindMap, find: (reach?: number) => T | undefined): T | 
  * What a press means. A finger that meets no topic, and no label of a line, means the nearest topic in its reach: else it
  * would cut ties or make topics beside those that it has just missed.
  */
-export function getMeantPTopic(map: MindMap, point: MapPoint): Topic | null {
+export function nearestTopicAt(map: MindMap, point: MapPoint): Topic | null {
   return hitNear(map, (reach) => {
-    if (reach === undefined) return getIntersectedPTopic(map, point) ?? undefined;
+    if (reach === undefined) return topicAt(map, point) ?? undefined;
     return isOnLabel(map, point) ? undefined : nearestTopic(map, point, reach);
   });
 }
@@ -58,7 +58,7 @@ const LINE_REACH = 3;
 
 /** Whether the point is on a relationship, or on the line around a boundary. */
 export const isOnLine = (map: MindMap, point: MapPoint): boolean =>
-  getIntersectedPRelationship(map, point) !== null ||
+  relationshipAt(map, point) !== null ||
   map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scaleXY));
 
 function nearestTopic(map: MindMap, point: MapPoint, reach: number): Topic | undefined {
@@ -77,13 +77,13 @@ function nearestTopic(map: MindMap, point: MapPoint, reach: number): Topic | und
   return nearest;
 }
 
-export function getIntersectedPRelationship(map: MindMap, point: MapPoint): Relationship | null {
-  return hitNear(map, (reach) => map.relationships.find((line) => line.isIntersected(point, reach)));
+export function relationshipAt(map: MindMap, point: MapPoint): Relationship | null {
+  return hitNear(map, (reach) => map.relationships.find((line) => line.isHit(point, reach)));
 }
 
 /** The innermost boundary at the point. */
-export function getIntersectedPBoundary(map: MindMap, point: MapPoint): Boundary | null {
-  return fromInside(map.boundaries.filter((boundary) => boundary.isIntersected(point)))[0] ?? null;
+export function boundaryAt(map: MindMap, point: MapPoint): Boundary | null {
+  return fromInside(map.boundaries.filter((boundary) => boundary.isHit(point)))[0] ?? null;
 }
 
 export interface RelationshipHandle {
@@ -93,7 +93,7 @@ export interface RelationshipHandle {
 }
 
 /** A curve handle; only selected relationships show theirs. */
-export function getIntersectedRelationshipCP(map: MindMap, point: MapPoint): RelationshipHandle | null {
+export function handleAt(map: MindMap, point: MapPoint): RelationshipHandle | null {
   return hitNear(map, (reach) => {
     for (const relationship of map.selectedRelationships) {
       const controlPoint = relationship.getIntersectedCP(point, reach);
@@ -110,13 +110,13 @@ const SIGN_REACH = 50;
  * The topic whose collapse sign is hit. Under a mouse the sign appears, but a finger can only mean one that is visible already.
  * A finger may also miss the sign a little, unless it is nearer to another topic.
  */
-export function getIntersectedCollapsedElement(map: MindMap, point: MapPoint): Topic | null {
+export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | null {
   const isFinger = map.ports.settings.actionWasFinger;
   const isNear = ({ left, right, top, bottom }: Rect, reach: number) =>
     point.x > left - reach && point.x < right + reach && point.y > top - reach && point.y < bottom + reach;
   return hitNear(map, (reach = 0) => {
-    if (reach > 0 && getIntersectedPTopic(map, point)) return undefined;
-    const meant = reach > 0 ? getMeantPTopic(map, point) : null;
+    if (reach > 0 && topicAt(map, point)) return undefined;
+    const meant = reach > 0 ? nearestTopicAt(map, point) : null;
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
       (topic) =>
@@ -131,14 +131,14 @@ export function getIntersectedCollapsedElement(map: MindMap, point: MapPoint): T
 /**
  * The area of all that is seen of the map, with the number of topics; without any, the window's area around the origin.
  */
-export function getMapRect(map: MindMap): { rect: Rect; count: number } {
+export function mapExtent(map: MindMap): { rect: Rect; count: number } {
   const visible = map.topics.filter(({ isVisible }) => isVisible);
   const [first, ...others] = visible;
   if (!first) {
     const { width, height } = map.screen.windowSize;
     return { rect: new Rect(-width / 2, -height / 2, width, height), count: 0 };
   }
-  const rect = first.getRefRect();
+  const rect = first.getAnchorRect();
   for (const { box } of others) rect.union(box.rect);
   // Outlines and lines may be out of date until the next frame.
   calcBoundaries(map);

@@ -10,7 +10,7 @@ import { cellOf } from '../properties/property.ts';
 import { clipboard } from './clipboard/clipboard.ts';
 import { changeCollapseTopic } from './commands/collapse.ts';
 import type { MindMap } from './map.ts';
-import { getDB } from './storage/saveMap.ts';
+import { mapRecord } from './storage/saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { allItems } from './walks.ts';
 
@@ -37,7 +37,7 @@ const FAR_REACHING = [
 
 /** Saves the map, opens it again, and expects the same state. */
 function expectSameWhenReopened(map: MindMap): void {
-  const states = [map, openTestMap(getDB(map)).map].map((each) => stateOf(each, { withOrder: false }));
+  const states = [map, openTestMap(mapRecord(map)).map].map((each) => stateOf(each, { withOrder: false }));
   const [now, reopened] = states;
   const lost = now && reopened ? differences(now, reopened, 2) : [];
   // Saving sets these two itself.

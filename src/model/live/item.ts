@@ -1,7 +1,7 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Guid } from '../../foundation/guid.ts';
-import type { Alpha, Fadable } from '../../presentation/liveliness/fades.ts';
+import type { Fadable, Opacity } from '../../presentation/liveliness/fades.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import type { TieShape } from '../properties/enums.ts';
 import type { Field, ValueType } from '../properties/fieldKinds.ts';
@@ -18,7 +18,7 @@ import type { Picture } from './ports.ts';
 export abstract class MapObject implements CellOwner {
   /** None for the items of the built-in libraries. */
   abstract readonly map: MindMap | null;
-  abstract readonly guID: Guid;
+  abstract readonly id: Guid;
 
   /** Written by the selection only. */
   isSelected = false;
@@ -30,11 +30,11 @@ export abstract class MapObject implements CellOwner {
   private action: string | undefined;
 
   /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
-  get ancestor(): MapObject | null {
+  get recordOwner(): MapObject | null {
     return this.owner;
   }
 
-  set ancestor(item: MapObject | null) {
+  set recordOwner(item: MapObject | null) {
     this.owner = item;
   }
 
@@ -72,7 +72,7 @@ export abstract class MapObject implements CellOwner {
 }
 
 /** One for each `ITEM_LAYER`. Null: the layer does not fade at the moment. */
-export const newAlphas = (): Alpha[] => [null, null, null, null, null, null, null];
+export const newOpacities = (): Opacity[] => [null, null, null, null, null, null, null];
 
 /** What a relationship can end at. */
 export interface Connectable extends MapObject, Fadable {
@@ -82,35 +82,35 @@ export interface Connectable extends MapObject, Fadable {
   readonly relationships: Relationship[];
   readonly callouts: Topic[];
   /** Height divided by width. */
-  getYaspect(): number;
+  getHeightRatio(): number;
   /** A relationship meets this item on its outline, not in a point. */
-  useAdditionalRelCalc(): boolean;
-  getRef1Center(): MapPoint;
-  getRef2Center(): MapPoint;
+  hasOutline(): boolean;
+  getOutgoingCenter(): MapPoint;
+  getIncomingCenter(): MapPoint;
   /** Angles are in radians and turn clockwise, as on the screen. */
-  getRef1Point(angle: number): MapPoint;
-  getRef2Point(angle: number): MapPoint;
+  getOutgoingPoint(angle: number): MapPoint;
+  getIncomingPoint(angle: number): MapPoint;
 }
 
 /** What carries topics: a topic its children and callouts, a relationship or boundary callouts only. */
 export interface TopicHost extends Connectable {
   readonly isCentral: boolean;
-  readonly isFloat: boolean;
-  readonly isNormalTopic: boolean;
+  readonly isFloating: boolean;
+  readonly isSubtopic: boolean;
   readonly isCallout: boolean;
-  readonly mustHostCallouts: boolean;
-  readonly level: number;
+  readonly hostsOnlyCallouts: boolean;
+  readonly depth: number;
   readonly tieShapeOfChildren: TieShape;
-  getQMenuPoint(right: boolean): MapPoint;
+  getQuickMenuPoint(right: boolean): MapPoint;
   /** Whether the quick menu on that side opens when the pointer comes to the point. */
   isInQuickMenuZone(point: MapPoint, radius: number, right: boolean): boolean;
-  getRefRect(): Rect;
-  getRefCenter(): MapPoint;
-  getRefPoint(angle: number): MapPoint;
+  getAnchorRect(): Rect;
+  getAnchor(): MapPoint;
+  getAnchorAt(angle: number): MapPoint;
   /** Where the tie to a child leaves this item. */
-  getRefPointPinOut(angle: number, child: Topic, childCenter: MapPoint): MapPoint;
+  getTieStart(angle: number, child: Topic, childCenter: MapPoint): MapPoint;
   /** Where a tie enters this item that leaves the parent at `from`: for programs that draw ties of their own. */
-  getRefPointPinIn(angle: number, parent: TopicHost, from: MapPoint): MapPoint;
+  getTieEnd(angle: number, parent: TopicHost, from: MapPoint): MapPoint;
 }
 
 type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'base64';
@@ -119,7 +119,7 @@ type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'ba
 export interface PictureResource extends MapObject, Pick<CellsOf<typeof IMAGE_FIELDS>, PictureCells> {
   readonly map: MindMap;
   /** The address of the picture, which is also the key under which the loaded picture is shared. */
-  getUrlForResource(): string;
+  getUrl(): string;
   picture: Picture | undefined;
 }
 
@@ -133,4 +133,4 @@ export const isBoundary = (item: MapObject | null | undefined): item is Boundary
   item?.itemType === ItemType.boundary;
 
 /** False for an item that was deleted while somebody still held it. */
-export const isAlive = (item: MapItem): boolean => item.map.getMapItemByUID(item.guID) === item;
+export const isAlive = (item: MapItem): boolean => item.map.getItem(item.id) === item;

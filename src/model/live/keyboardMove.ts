@@ -7,7 +7,7 @@ import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
 import { lastTopic } from './lastPlace.ts';
 import type { MindMap } from './map.ts';
-import { letSomeTopicBeSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
+import { ensureTopicSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
 import { dependenciesOf } from './walks.ts';
 
 export enum MoveDirection {
@@ -17,17 +17,23 @@ export enum MoveDirection {
   up = 4,
 }
 
-interface Way {
+interface Side {
   /** The middle of the edge that the way crosses. */
-  from(rect: Rect, center: Point): Point;
-  leadsTo(offset: Point): boolean;
+  edgeMiddle(rect: Rect, center: Point): Point;
+  isAhead(offset: Point): boolean;
 }
 
-const WAYS: Record<MoveDirection, Way> = {
-  [MoveDirection.right]: { from: ({ right }, { y }) => new Point(right, y), leadsTo: ({ x }) => x >= 0 },
-  [MoveDirection.down]: { from: ({ bottom }, { x }) => new Point(x, bottom), leadsTo: ({ y }) => y >= 0 },
-  [MoveDirection.left]: { from: ({ left }, { y }) => new Point(left, y), leadsTo: ({ x }) => x < 0 },
-  [MoveDirection.up]: { from: ({ top }, { x }) => new Point(x, top), leadsTo: ({ y }) => y < 0 },
+const SIDES: Record<MoveDirection, Side> = {
+  [MoveDirection.right]: {
+    edgeMiddle: ({ right }, { y }) => new Point(right, y),
+    isAhead: ({ x }) => x >= 0,
+  },
+  [MoveDirection.down]: {
+    edgeMiddle: ({ bottom }, { x }) => new Point(x, bottom),
+    isAhead: ({ y }) => y >= 0,
+  },
+  [MoveDirection.left]: { edgeMiddle: ({ left }, { y }) => new Point(left, y), isAhead: ({ x }) => x < 0 },
+  [MoveDirection.up]: { edgeMiddle: ({ top }, { x }) => new Point(x, top), isAhead: ({ y }) => y < 0 },
 };
 
 /**
@@ -35,9 +41,9 @@ const WAYS: Record<MoveDirection, Way> = {
  * selected, the way begins where the user was last.
  */
 export function keyboardMove(map: MindMap, direction: MoveDirection): void {
-  if (map.lastSelected && letSomeTopicBeSelected(map)) return;
+  if (map.lastSelected && ensureTopicSelected(map)) return;
   const start = map.lastSelectedTopic ?? (map.lastPlace && lastTopic(map));
-  const nearest = start && nearestTopic(map, start, WAYS[direction]);
+  const nearest = start && nearestTopic(map, start, SIDES[direction]);
   if (nearest) selectOnly(map, nearest);
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));
 }
@@ -49,7 +55,7 @@ export function extendSelection(map: MindMap, direction: MoveDirection): void {
     keyboardMove(map, direction);
     return;
   }
-  const nearest = nearestTopic(map, last, WAYS[direction]);
+  const nearest = nearestTopic(map, last, SIDES[direction]);
   if (nearest?.isSelected) selectionRemove(map, last);
   else if (nearest) selectionAdd(map, nearest);
 }
@@ -66,16 +72,16 @@ export function selectLine(map: MindMap, step: 1 | -1): Relationship | Boundary 
   return next;
 }
 
-function nearestTopic(map: MindMap, { guID, box }: Topic, way: Way | undefined): Topic | undefined {
+function nearestTopic(map: MindMap, { id, box }: Topic, side: Side | undefined): Topic | undefined {
   // Other programs may pass a direction that does not exist.
-  if (!way) return undefined;
-  const start = way.from(box.rect, box.center);
+  if (!side) return undefined;
+  const start = side.edgeMiddle(box.rect, box.center);
   let nearest: Topic | undefined;
   let shortest = Number.POSITIVE_INFINITY;
   for (const topic of map.topics) {
-    if (topic.guID === guID || !topic.isVisible) continue;
+    if (topic.id === id || !topic.isVisible) continue;
     const offset = topic.box.center.minus(start);
-    if (!way.leadsTo(offset) || offset.length >= shortest) continue;
+    if (!side.isAhead(offset) || offset.length >= shortest) continue;
     nearest = topic;
     shortest = offset.length;
   }

@@ -7,19 +7,19 @@ import { ancestorsOf } from './walks.ts';
 export interface LastPlace {
   readonly topic: Topic;
   /** The topic, then those that replace it once it is deleted: the siblings after it, those before it, and its ancestors. */
-  readonly heirs: readonly Guid[];
+  readonly successors: readonly Guid[];
 }
 
 export function placeOf(topic: Topic): LastPlace {
   const above = ancestorsOf(topic);
   const siblings = [above[0]?.children, above[0]?.callouts].find((list) => list?.includes(topic)) ?? [topic];
   const at = siblings.indexOf(topic);
-  const heirs = [...siblings.slice(at), ...siblings.slice(0, at).reverse(), ...above];
-  return { topic, heirs: heirs.map(({ guID }) => guID) };
+  const successors = [...siblings.slice(at), ...siblings.slice(0, at).reverse(), ...above];
+  return { topic, successors: successors.map(({ id }) => id) };
 }
 
 /** None in an empty map. */
 export function lastTopic(map: MindMap): Topic | null {
-  const heirs = map.getTopicsByUID(map.lastPlace?.heirs ?? []);
+  const heirs = map.getTopics(map.lastPlace?.successors ?? []);
   return heirs.find((topic) => topic.isVisible) ?? map.central ?? map.floats[0] ?? null;
 }

@@ -1,5 +1,5 @@
 import type { Guid } from '../../foundation/guid.ts';
-import type { Alpha, Fadable } from '../../presentation/liveliness/fades.ts';
+import type { Fadable, Opacity } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { ItemType } from '../properties/editEnums.ts';
 import { PropertyId } from '../properties/edits.ts';
@@ -16,7 +16,7 @@ import {
   isTopic,
   type MapItem,
   MapObject,
-  newAlphas,
+  newOpacities,
 } from './item.ts';
 import type { Boundary } from './items/boundary.ts';
 import { Notices } from './items/notices.ts';
@@ -54,7 +54,7 @@ export class MindMap extends MapObject {
   );
   readonly clearance = new Clearance(this);
   /** Topics and relationships that may have been moved, added, deleted or changed since lines were last led around texts. */
-  readonly moved = new Set<MapObject>();
+  readonly changedSinceRouting = new Set<MapObject>();
   readonly topics: Topic[] = [];
   readonly relationships: Relationship[] = [];
   readonly boundaries: Boundary[] = [];
@@ -62,20 +62,20 @@ export class MindMap extends MapObject {
   readonly floats: Topic[] = [];
   central: Topic | null = null;
 
-  readonly dictTopics = new Map<Guid, Topic>();
-  readonly dictRelationships = new Map<Guid, Relationship>();
-  readonly dictBoundaries = new Map<Guid, Boundary>();
+  readonly topicsById = new Map<Guid, Topic>();
+  readonly relationshipsById = new Map<Guid, Relationship>();
+  readonly boundariesById = new Map<Guid, Boundary>();
   /** What change records name besides topics, relationships and boundaries: custom properties. */
-  readonly dictTheOtherItems = new Map<Guid, MapObject>();
+  readonly customPropertiesById = new Map<Guid, MapObject>();
 
   /** In selection order; changed by the functions of `selection.ts` only. */
   readonly selectedItems: MapObject[] = [];
   /** Called at every change of the selection, before the page is told. */
-  readonly eventSelectionChanged = new Set<() => void>();
+  readonly selectionListeners = new Set<() => void>();
   /** Called when a picture has loaded that the map was already using, with the owner and number of the layer that shows it. */
-  readonly eventPictureCame = new Set<(owner: Fadable, layer: number) => void>();
+  readonly pictureListeners = new Set<(owner: Fadable, layer: number) => void>();
   /** Called when a topic has grown with an image that came late. */
-  readonly eventTopicGrew = new Set<(topic: Topic) => void>();
+  readonly growthListeners = new Set<(topic: Topic) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   /** The topic that the user has just deselected by clicking it again. What is typed next is still meant for it. */
@@ -86,15 +86,15 @@ export class MindMap extends MapObject {
    */
   mayHaveLostKeys = false;
   /** Topics that others have folded while this user was working below them. They stay open on this page until the user leaves. */
-  readonly openHere = new Set<Topic>();
+  readonly unfoldedHere = new Set<Topic>();
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** The notices on topics about who has just changed them. */
   readonly notices = new Notices();
   /** Set during a drag that is not recorded yet. Any other edit calls it first, so that the drag is recorded before it. */
   recordDrag: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
-  readonly alphas: Alpha[] = newAlphas();
-  readonly betas: Alpha[] = [null];
+  readonly opacities: Opacity[] = newOpacities();
+  readonly extraOpacities: Opacity[] = [null];
 
   /** Replaced whole when the map takes another style. */
   mapStyles: MapStyle;
@@ -109,7 +109,7 @@ export class MindMap extends MapObject {
   /** Recordings go to the first one; there always is one. */
   readonly viewPresentations: readonly Presentation[];
   /** The look of the next new relationship. */
-  readonly mementoRelationshipStyle = new NextRelationshipStyle(this);
+  readonly nextRelationshipStyle = new NextRelationshipStyle(this);
   /** What the hosting service noted about the map, as it came. */
   readonly _metadata_: string | undefined;
   readonly stack: EditStack;
@@ -142,7 +142,7 @@ export class MindMap extends MapObject {
     return this;
   }
 
-  get guID(): Guid {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
@@ -161,8 +161,8 @@ export class MindMap extends MapObject {
   /** The page shows the background colour, also while it changes, and labels stay readable on it. */
   override propertyChanged(_name: string, id: number): void {
     if (id !== PropertyId.property_Change_Map_bgColor) return;
-    for (const { textNode } of this.relationships) textNode.fontColor.polish();
-    this.mementoRelationshipStyle.fontColor.polish();
+    for (const { textNode } of this.relationships) textNode.fontColor.recompute();
+    this.nextRelationshipStyle.fontColor.recompute();
     this.ports.page.onPropertyChanged();
   }
 
@@ -172,8 +172,8 @@ export class MindMap extends MapObject {
     this.changeNotes?.fields<MindMap>(this, { central, mapStyles, backgroundImage, foregroundImage });
   }
 
-  pictureCame(owner: Fadable, layer: number): void {
-    for (const listener of this.eventPictureCame) listener(owner, layer);
+  notifyPictureLoaded(owner: Fadable, layer: number): void {
+    for (const listener of this.pictureListeners) listener(owner, layer);
   }
 
   /**
@@ -184,30 +184,30 @@ export class MindMap extends MapObject {
     this.ports.frames.needsRender();
   }
 
-  getTopicByUID(id: Guid): Topic | null {
-    return this.dictTopics.get(id) ?? null;
+  getTopic(id: Guid): Topic | null {
+    return this.topicsById.get(id) ?? null;
   }
 
   /** The topics with these identifiers, as far as the map has them. */
-  getTopicsByUID(ids: readonly Guid[]): Topic[] {
-    return ids.map((id) => this.getTopicByUID(id)).filter(isTopic);
+  getTopics(ids: readonly Guid[]): Topic[] {
+    return ids.map((id) => this.getTopic(id)).filter(isTopic);
   }
 
-  getRelationshipByUID(id: Guid): Relationship | null {
-    return this.dictRelationships.get(id) ?? null;
+  getRelationship(id: Guid): Relationship | null {
+    return this.relationshipsById.get(id) ?? null;
   }
 
-  getBoundaryByUID(id: Guid): Boundary | null {
-    return this.dictBoundaries.get(id) ?? null;
+  getBoundary(id: Guid): Boundary | null {
+    return this.boundariesById.get(id) ?? null;
   }
 
   /** A topic, boundary or relationship: what topics can hang on and relationships end at. */
-  getMapItemByUID(id: Guid): Topic | Boundary | Relationship | null {
-    return this.getTopicByUID(id) ?? this.getBoundaryByUID(id) ?? this.getRelationshipByUID(id);
+  getItem(id: Guid): Topic | Boundary | Relationship | null {
+    return this.getTopic(id) ?? this.getBoundary(id) ?? this.getRelationship(id);
   }
 
-  getOtherItemByUID(id: Guid): MapObject | null {
-    return this.dictTheOtherItems.get(id) ?? null;
+  getCustomProperty(id: Guid): MapObject | null {
+    return this.customPropertiesById.get(id) ?? null;
   }
 
   get allMapItems(): Connectable[] {
@@ -237,7 +237,7 @@ export class MindMap extends MapObject {
   }
 
   /** What callouts can hang on, and relationships end at. */
-  get lastSelectedBalloonable(): MapItem | null {
+  get lastSelectedItem(): MapItem | null {
     return this.#lastIf(isMapItem);
   }
 

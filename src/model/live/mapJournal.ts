@@ -61,7 +61,7 @@ export class MapJournal implements Journal {
     this.#besides = undefined;
   }
 
-  get open(): NotedChanges | undefined {
+  get changesSoFar(): NotedChanges | undefined {
     if (!this.#notes || !this.#underWay) return undefined;
     const { kind, cause } = this.#underWay;
     return changesOf(this.#notes, kind, cause, ({ name }) => TAKES_ROOM.has(name));
@@ -73,9 +73,9 @@ export class MapJournal implements Journal {
   }
 
   /** As `onChange`, for listeners that have to be called after all others. */
-  onChangeLast(follower: (changes: NotedChanges) => void): () => void {
-    this.#followers.add(follower);
-    return () => this.#followers.delete(follower);
+  onChangeLast(listener: (changes: NotedChanges) => void): () => void {
+    this.#followers.add(listener);
+    return () => this.#followers.delete(listener);
   }
 
   /** Whether others have added the item to the map. */
@@ -149,7 +149,7 @@ function changesOf(
   changeNotes.cells.forEach((before, cell) => {
     if (!counts(cell)) return;
     // An automatic value that was not computed yet was never shown.
-    if (before.isAutomatic && !before.isPolished) return;
+    if (before.isAutomatic && !before.isComputed) return;
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
     cells.set(cell, before);
     if (before.isAutomatic && cell.isAutomatic()) return;

@@ -73,13 +73,15 @@ export const watchedOverlays = (map: MindMap): MapOverlays =>
 /** Shows the tie to a topic that is being drawn out of an item. */
 export function setLineMover(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {
   map.overlays.lineMover =
-    start && end ? new Line(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
+    start && end ? new Line(start.getAnchorAt(start.getAnchor().angle(end)), end) : null;
 }
 
 /** Shows the relationship that is being drawn out of an item. */
 export function setRelationMover(map: MindMap, start: Connectable | null, end: MapPoint | null): void {
   map.overlays.relationMover =
-    start && end ? new Line(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
+    start && end
+      ? new Line(start.getOutgoingPoint(start.getOutgoingCenter().angle(end) - Math.PI / 2), end)
+      : null;
 }
 
 /** Marks the place where the next floating topic would go, or no place. */

@@ -24,7 +24,7 @@ test('selecting one item tells twice, first of the empty selection', () => {
   const { map, page, first, second } = sample();
   selection.selectionAdd(map, first);
   const told: number[] = [];
-  map.eventSelectionChanged.add(() => told.push(map.selectedItems.length));
+  map.selectionListeners.add(() => told.push(map.selectedItems.length));
   selection.selectOnly(map, second);
   expect(told).toEqual([0, 1]);
   expect(page.selectionNotices).toBe(3);
@@ -59,11 +59,11 @@ test('a released finger takes the menus on the canvas along', () => {
 
 test('some topic gets selected unless one was selected last', () => {
   const empty = openTestMap();
-  expect(selection.letSomeTopicBeSelected(empty.map)).toBe(true);
+  expect(selection.ensureTopicSelected(empty.map)).toBe(true);
   expect([empty.map.lastSelected, empty.page.selectionNotices]).toEqual([null, 1]);
   const { map, first, relationship } = sample();
   selection.selectOnly(map, relationship);
-  expect(selection.letSomeTopicBeSelected(map)).toBe(true);
+  expect(selection.ensureTopicSelected(map)).toBe(true);
   expect(map.lastSelectedTopic).toBe(first);
-  expect(selection.letSomeTopicBeSelected(map)).toBe(false);
+  expect(selection.ensureTopicSelected(map)).toBe(false);
 });

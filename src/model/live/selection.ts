@@ -14,7 +14,7 @@ function notifySelection(map: MindMap): void {
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
   if (map.lastSelected) map.overlays.placeHolder = null;
-  for (const listener of [...map.eventSelectionChanged]) listener();
+  for (const listener of [...map.selectionListeners]) listener();
   map.ports.page.onSelectionChanged();
   map.needsRender();
 }
@@ -100,7 +100,7 @@ export function setSelectionRectangle(map: MindMap, rectangle: Rect | null): voi
 }
 
 /** Selects the central topic, or the first floating one, unless a topic was selected last. Returns whether it had to. */
-export function letSomeTopicBeSelected(map: MindMap): boolean {
+export function ensureTopicSelected(map: MindMap): boolean {
   if (map.lastSelectedTopic) return false;
   const topic = map.central ?? map.floats[0];
   if (topic) selectOnly(map, topic);

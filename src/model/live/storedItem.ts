@@ -14,9 +14,9 @@ import type { MindMap } from './map.ts';
 
 interface StoredItem<F extends FieldTable> extends MapObject {
   readonly map: MindMap | null;
-  readonly guID: Guid;
+  readonly id: Guid;
   /** What the user set, as a record. */
-  getDB(): ValuesOf<F>;
+  toRecord(): ValuesOf<F>;
 }
 
 type StoredItemClass<F extends FieldTable> = new (
@@ -54,7 +54,7 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }
       return this as this & CellsOf<F>; // `defineCells` below gives them
     }
 
-    get guID(): Guid {
+    get id(): Guid {
       return this.guid.getValue();
     }
 

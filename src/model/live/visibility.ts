@@ -9,10 +9,10 @@ import { dependenciesOf, isMapItem, itemsBelow, withDependencies } from './walks
 const isShown = (item: MapItem) => item.isVisible;
 
 function shouldBeVisible(item: MapItem): boolean {
-  if (isBoundary(item)) return item.parents.some(isShown);
+  if (isBoundary(item)) return item.enclosed.some(isShown);
   if (!isTopic(item)) return dependenciesOf(item).every(isShown);
-  const { parent, pTarent } = item;
-  const isHidden = !item.isCallout && pTarent?.isFolded;
+  const { parent, parentTopic } = item;
+  const isHidden = !item.isCallout && parentTopic?.isFolded;
   return parent ? parent.isVisible && !isHidden : item.isVisible;
 }
 
@@ -34,34 +34,34 @@ const workedOn = ({ selectedItems }: MindMap) => withDependencies(selectedItems.
 export function setIsCollapsed(topic: Topic, isCollapsed: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
   const held = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
-  if (children.some((child) => held.has(child))) keepOpen(topic);
-  else map.openHere.delete(topic);
+  if (children.some((child) => held.has(child))) keepUnfolded(topic);
+  else map.unfoldedHere.delete(topic);
   collapsed.setValue(isCollapsed, isAutomatic);
   refreshVisibility(topic);
 }
 
 /** Others have folded a branch in which this user works: it is hidden on this page only when something else is selected. */
-function keepOpen(topic: Topic): void {
-  const { eventSelectionChanged, openHere } = topic.map;
-  if (openHere.size === 0) {
+function keepUnfolded(topic: Topic): void {
+  const { selectionListeners, unfoldedHere } = topic.map;
+  if (unfoldedHere.size === 0) {
     // Commands may select several things one after the other.
-    const look = () => TimeStuff.later(0, foldWhatWasLeft);
+    const foldLater = () => TimeStuff.later(0, foldWhatWasLeft);
     const foldWhatWasLeft = () => {
       const held = workedOn(topic.map);
       // With nothing selected, the user may be about to continue there.
-      for (const each of openHere) if (held.size > 0 && !held.has(each)) foldHere(each);
-      if (openHere.size === 0) eventSelectionChanged.delete(look);
+      for (const each of unfoldedHere) if (held.size > 0 && !held.has(each)) foldHere(each);
+      if (unfoldedHere.size === 0) selectionListeners.delete(foldLater);
     };
-    eventSelectionChanged.add(look);
+    selectionListeners.add(foldLater);
   }
-  openHere.add(topic);
+  unfoldedHere.add(topic);
 }
 
 /** Hides on this page, too, what others have folded. */
 export function foldHere(topic: Topic): void {
-  const { journal, openHere } = topic.map;
+  const { journal, unfoldedHere } = topic.map;
   journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
-    openHere.delete(topic);
+    unfoldedHere.delete(topic);
     if (isAlive(topic)) refreshVisibility(topic);
   });
 }
@@ -74,7 +74,7 @@ export function unfoldAroundSelection(map: MindMap): void {
     .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
   map.journal.record(EditKind.property_Change_Topic_IsCollapsed, 'others', () => {
     for (const topic of folded) {
-      keepOpen(topic);
+      keepUnfolded(topic);
       refreshVisibility(topic);
     }
   });
@@ -82,15 +82,15 @@ export function unfoldAroundSelection(map: MindMap): void {
 
 /** Reads the map as others see it, so that branches that stay open only on this page are stored as folded. */
 export function asOthersSeeIt<T>(map: MindMap, read: () => T): T {
-  const open = [...map.openHere];
+  const open = [...map.unfoldedHere];
   if (open.length === 0) return read();
   try {
     return map.journal.temporarily(() => {
-      map.openHere.clear();
+      map.unfoldedHere.clear();
       for (const topic of open) if (isAlive(topic)) refreshVisibility(topic);
       return read();
     });
   } finally {
-    for (const topic of open) map.openHere.add(topic);
+    for (const topic of open) map.unfoldedHere.add(topic);
   }
 }

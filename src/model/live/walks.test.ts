@@ -66,7 +66,7 @@ test('deep walks hand out each item after all that it hangs on', () => {
   expect(told(walks.allItems(map))).toBe('T A A1 A2 X Q B R K C');
   // A relationship that leads out of the branch comes after its end inside. A boundary that reaches out of it is left out.
   expect(told(walks.itemsBelow([A]))).toBe('A A1 R K A2 X Q');
-  expect(told(walks.itemsAsMet([T]))).toBe('T A A1 R K A2 X Q B C');
+  expect(told(walks.itemsReached([T]))).toBe('T A A1 R K A2 X Q B C');
   expect(told(walks.itemsBelow([A1]))).toBe('A1 R K');
   A.collapsed.setValue(true);
   callout('D', A);

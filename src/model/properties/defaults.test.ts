@@ -37,7 +37,7 @@ function item<F extends FieldTable, Own extends object>(
 ): CellOwner & CellsOf<F> & Own {
   const made = {
     itemType,
-    ancestor: null,
+    recordOwner: null,
     recorder: null,
     map: null,
     ...own,
@@ -73,7 +73,7 @@ function newMap(
     {
       relationshipStyle: item(tables.RELATIONSHIP_STYLE_FIELDS, RELATIONSHIP_STYLE_DEFAULTS, {}),
       boundaryStyle: item(tables.BOUNDARY_STYLE_FIELDS, BOUNDARY_STYLE_DEFAULTS, {}, boundary),
-      dictTS: { 0: [], 1: [], 2: [], 3: [], 4: [], ...entries },
+      topicStylesByType: { 0: [], 1: [], 2: [], 3: [], 4: [], ...entries },
     },
     { hasRainbowStyle: rainbow },
   );
@@ -85,15 +85,15 @@ function newMap(
 function newTopic(
   map: StyledMap,
   type: TopicType,
-  pTarent: StyledTopic | null = null,
+  parentTopic: StyledTopic | null = null,
   values: ValuesOf<typeof tables.TOPIC_FIELDS> = {},
 ) {
   const startsBranch = type !== TOPIC;
   const place = {
     map,
-    pTarent,
-    grandpaType: startsBranch ? type : (pTarent?.grandpaType ?? CENTRAL),
-    level: startsBranch ? 0 : (pTarent?.level ?? 0) + 1,
+    parentTopic,
+    rootType: startsBranch ? type : (parentTopic?.rootType ?? CENTRAL),
+    depth: startsBranch ? 0 : (parentTopic?.depth ?? 0) + 1,
   };
   return item(tables.TOPIC_FIELDS, TOPIC_DEFAULTS, place, { topicType: type, ...values }, ItemType.topic);
 }
@@ -121,8 +121,8 @@ test('line colours follow the style level by level, then the parent', () => {
   const [main, sub, deep] = branch(central, 3);
   main?.lineColor.setValue('0xff0000');
   expect([sub?.lineColor.getValue(), deep?.lineColor.getValue()]).toEqual(['0xff0000', '0xff0000']);
-  main?.lineColor.polish(true);
-  sub?.lineColor.polish();
+  main?.lineColor.recompute(true);
+  sub?.lineColor.recompute();
   expect([main?.lineColor.getValue(), sub?.lineColor.getValue()]).toEqual(['0x111111', '0x222222']);
 
   const rainbow = newTopic(newMap({ [CENTRAL]: levels('0x000000', '0x111111') }, true), CENTRAL);
@@ -188,8 +188,8 @@ test('texts name the place in the map where the style does not', () => {
 test('a font follows the entry of its topic, a label has the plain font', () => {
   const font = { name: 'Verdana', size: 18, bold: true };
   const topic = newTopic(newMap({ [CENTRAL]: [entry({}, font)] }), CENTRAL);
-  const read = (ancestor: CellOwner | null) => {
-    const cells = item(tables.FONT_FIELDS, FONT_DEFAULTS, { ancestor });
+  const read = (recordOwner: CellOwner | null) => {
+    const cells = item(tables.FONT_FIELDS, FONT_DEFAULTS, { recordOwner });
     return [cells.name, cells.size, cells.bold, cells.italic].map((cell) => cell.getValue());
   };
   expect(read(topic)).toEqual(['Verdana', 18, true, false]);

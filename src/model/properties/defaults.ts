@@ -30,18 +30,18 @@ import type {
 } from './fields.ts';
 import { byFontFormat } from './fontFormats.ts';
 import {
-  boundaryFillByLogic,
-  boundaryLineColorByLogic,
-  getMyStyle,
-  lineColorByLogic,
-  lineWidthByLogic,
+  automaticBoundaryFill,
+  automaticBoundaryLineColor,
+  automaticLineColor,
+  automaticLineWidth,
+  automaticText,
+  automaticTieShape,
+  automaticTieWidth,
   type StyledBoundary,
   type StyledMap,
   type StyledTopic,
+  styleEntryOf,
   type TopicStyleEntry,
-  textByLogic,
-  tieShapeByLogic,
-  tieWidthByLogic,
 } from './styleRules.ts';
 
 /**
@@ -91,7 +91,7 @@ export const MAP_STYLE_DEFAULTS: Defaults<typeof MAP_STYLE_FIELDS, unknown> = {
 const styled =
   <T>(rule: (entry: TopicStyleEntry, topic: StyledTopic) => T) =>
   (topic: StyledTopic): T | undefined => {
-    const entry = getMyStyle(topic);
+    const entry = styleEntryOf(topic);
     return entry && rule(entry, topic);
   };
 
@@ -106,13 +106,13 @@ export const TOPIC_DEFAULTS: Defaults<typeof TOPIC_FIELDS, StyledTopic> = {
   fillColor: styled((entry) => entry.fillColor.getValue()),
   linePattern: styled((entry) => entry.linePattern.getValue()),
   // Text must stay readable on a map whose style has no entries.
-  fontColor: (topic) => getMyStyle(topic)?.fontColor.getValue() ?? '0x2b3444',
+  fontColor: (topic) => styleEntryOf(topic)?.fontColor.getValue() ?? '0x2b3444',
   shape: styled((entry) => entry.shape.getValue()),
-  lineColor: styled(lineColorByLogic),
-  lineWidth: styled(lineWidthByLogic),
-  text: styled(textByLogic),
-  tieWidth: styled(tieWidthByLogic),
-  tieShape: styled(tieShapeByLogic),
+  lineColor: styled(automaticLineColor),
+  lineWidth: styled(automaticLineWidth),
+  text: styled(automaticText),
+  tieWidth: styled(automaticTieWidth),
+  tieShape: styled(automaticTieShape),
 };
 
 export const TOPIC_STYLE_DEFAULTS: Defaults<typeof TOPIC_STYLE_FIELDS, unknown> = {
@@ -181,8 +181,8 @@ export const BOUNDARY_DEFAULTS: Defaults<typeof BOUNDARY_FIELDS, StyledBoundary>
   boundaryShape: ({ map }) => map.mapStyles.boundaryStyle.boundaryShape.getValue(),
   lineWidth: ({ map }) => map.mapStyles.boundaryStyle.lineWidth.getValue(),
   linePattern: ({ map }) => map.mapStyles.boundaryStyle.linePattern.getValue(),
-  lineColor: boundaryLineColorByLogic,
-  fillColor: boundaryFillByLogic,
+  lineColor: automaticBoundaryLineColor,
+  fillColor: automaticBoundaryFill,
 };
 
 export const BOUNDARY_STYLE_DEFAULTS: Defaults<typeof BOUNDARY_STYLE_FIELDS, unknown> = {
@@ -194,14 +194,15 @@ export const BOUNDARY_STYLE_DEFAULTS: Defaults<typeof BOUNDARY_STYLE_FIELDS, unk
 
 interface StyledFont {
   /** The topic or relationship that the font belongs to. */
-  readonly ancestor: { readonly itemType: ItemType } | null;
+  readonly recordOwner: { readonly itemType: ItemType } | null;
 }
 
-const isTopic = (item: StyledFont['ancestor']): item is StyledTopic & { itemType: ItemType } =>
+const isTopic = (item: StyledFont['recordOwner']): item is StyledTopic & { itemType: ItemType } =>
   item?.itemType === ItemType.topic;
 
 /** The font of the style entry of the topic that a font belongs to. */
-const styleFont = ({ ancestor }: StyledFont) => (isTopic(ancestor) ? getMyStyle(ancestor)?.font : undefined);
+const styleFont = ({ recordOwner }: StyledFont) =>
+  isTopic(recordOwner) ? styleEntryOf(recordOwner)?.font : undefined;
 
 type FontDefaults = Defaults<typeof FONT_FIELDS, StyledFont>;
 

@@ -1,6 +1,6 @@
 /**
  * A live item's value cell. A cell knows whether the user set its value or whether it follows the map's style; an
- * automatic value is computed at the first read and kept until its owner asks for a new one with `polish`.
+ * automatic value is computed at the first read and kept until its owner asks for a new one with `recompute`.
  */
 import type { ItemType } from './editEnums.ts';
 import {
@@ -33,7 +33,7 @@ export interface CellState<T = unknown> {
   readonly value: T;
   readonly isAutomatic: boolean;
   /** The automatic value has been computed. */
-  readonly isPolished: boolean;
+  readonly isComputed: boolean;
 }
 
 /** Is called before cells change. */
@@ -49,7 +49,7 @@ export interface CellOwner {
   readonly changeNotes?: CellNotes | undefined;
   readonly itemType: ItemType;
   /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
-  readonly ancestor: CellOwner | null;
+  readonly recordOwner: CellOwner | null;
   /** None for the items of the built-in libraries, which nobody edits. */
   readonly recorder: ChangeRecorder | null;
   automaticValue<T>(name: string, field: Field<T>): T;
@@ -60,7 +60,7 @@ export interface CellOwner {
 export class Property<T> {
   private value: T;
   private automatic = true;
-  private polished = false;
+  private computed = false;
   private blocked = false;
 
   constructor(
@@ -72,17 +72,17 @@ export class Property<T> {
   }
 
   getValue(): T {
-    if (this.automatic && !this.polished) {
+    if (this.automatic && !this.computed) {
       this.owner.changeNotes?.read(this);
       // No `propertyChanged` here: the value has not changed, it is only computed now.
       this.value = this.owner.automaticValue(this.name, this.field);
-      this.polished = true;
+      this.computed = true;
     }
     return this.value;
   }
 
   /** The value that the user set, as records store it; undefined while the cell is automatic. */
-  getNullableValue(): T | undefined {
+  getUserValue(): T | undefined {
     return this.automatic ? undefined : this.value;
   }
 
@@ -91,18 +91,18 @@ export class Property<T> {
   }
 
   isPolished(): boolean {
-    return this.polished;
+    return this.computed;
   }
 
   /** To be set only to show the map temporarily in another state. Does not call `propertyChanged`. */
   get state(): CellState<T> {
-    return { value: this.value, isAutomatic: this.automatic, isPolished: this.polished };
+    return { value: this.value, isAutomatic: this.automatic, isComputed: this.computed };
   }
 
-  set state({ value, isAutomatic, isPolished }: CellState<T>) {
+  set state({ value, isAutomatic, isComputed }: CellState<T>) {
     this.value = value;
     this.automatic = isAutomatic;
-    this.polished = isPolished;
+    this.computed = isComputed;
   }
 
   /** Writes without a trace in the history: for loading, undo, redo and the model's own bookkeeping. */
@@ -116,7 +116,7 @@ export class Property<T> {
   }
 
   /** Like `setValue`, but undefined makes the cell automatic, without a call of `propertyChanged`. */
-  setNullableValue(value: T | undefined): void {
+  setUserValue(value: T | undefined): void {
     if (value === undefined) this.setAutomatic(true);
     else this.setValue(value);
   }
@@ -125,11 +125,11 @@ export class Property<T> {
   setAutomatic(isAutomatic: boolean): void {
     this.owner.changeNotes?.cell(this);
     this.automatic = isAutomatic;
-    this.polished = false;
+    this.computed = false;
   }
 
   /** Computes the automatic value anew; a value that the user set stays, unless the cell is made automatic first. */
-  polish(setAutomatic = false): void {
+  recompute(setAutomatic = false): void {
     if (setAutomatic) {
       this.owner.changeNotes?.cell(this);
       this.automatic = true;
@@ -167,14 +167,14 @@ export class Property<T> {
   }
 
   /** Like `changeValue`, but undefined makes the cell automatic. */
-  changeToNValue(value: T | undefined): void {
+  changeUserValue(value: T | undefined): void {
     if (value === undefined) this.changeToAutomatic();
     else this.changeValue(value);
   }
 
   private takeFlag(isAutomatic: boolean): void {
     this.automatic = isAutomatic;
-    if (isAutomatic) this.polished = true;
+    if (isAutomatic) this.computed = true;
   }
 
   private notify(): void {
@@ -189,7 +189,7 @@ export class Property<T> {
   }
 
   private record(oldValue: T, oldIsAuto: boolean): void {
-    this.owner.recorder?.addProperty(this.owner.ancestor ?? this.owner, {
+    this.owner.recorder?.addProperty(this.owner.recordOwner ?? this.owner, {
       propertyName: this.field.id,
       propertyType: this.field.code,
       oldValue: String(oldValue),

@@ -117,7 +117,7 @@ export function replayCreation(
       now?.(frame);
     });
     for (const item of waiting) {
-      if (!map.getMapItemByUID(item.guID)) continue;
+      if (!map.getItem(item.id)) continue;
       // Somebody has turned the device.
       if (size !== String(screen.windowSize)) yield* showAll(screen, wantsLessMotion);
       size = String(screen.windowSize);

@@ -59,7 +59,7 @@ export function flyLens(
 
   const select = (topic: Topic) => {
     // Somebody else may have deleted it meanwhile.
-    if (topic !== map.lastSelected && map.getTopicByUID(topic.guID)) selectOnly(map, topic);
+    if (topic !== map.lastSelected && map.getTopic(topic.id)) selectOnly(map, topic);
   };
   const arrive = () => {
     overlays.focusLensCenter = null;

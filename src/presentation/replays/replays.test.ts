@@ -5,10 +5,10 @@ import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { recMatrix } from '../../model/live/items/presentations.ts';
+import { recordView } from '../../model/live/items/presentations.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { newRecord } from '../../model/records/schema.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
@@ -50,7 +50,7 @@ function present(outline: string, wantsLessMotion = false) {
     display.draw(() => seen.push(ask()));
     return seen[0] as T;
   };
-  const saved = () => JSON.stringify(getDB(map), (key, value) => (/date/i.test(key) ? 0 : value));
+  const saved = () => JSON.stringify(mapRecord(map), (key, value) => (/date/i.test(key) ? 0 : value));
   return { ...hands, modes: machina.parts.mapVC, replays, view, told, answers, shown, saved };
 }
 
@@ -62,16 +62,16 @@ test('builds the map item by item, each after what it hangs on, while the map it
   // The same direction as 2.28, to which the handle must turn the short way.
   line?.setCPP(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
   const before = saved();
-  const opacities = () => shown(() => map.allMapItems.map(({ alphas }) => alphas[0] ?? 1));
+  const opacities = () => shown(() => map.allMapItems.map(({ opacities }) => opacities[0] ?? 1));
   const all = opacities().length;
 
   modes.creationEnter();
   expect(opacities()).toEqual(Array(all).fill(0));
   // The central topic, the tie to A, and half of A.
   frames.run(500 + 500 + 280, 20);
-  expect(shown(() => [a.alphas[0], a.alphas[1]])).toEqual([expect.closeTo(0.5, 1), null]);
-  expect(shown(() => b.alphas[1])).toBe(0);
-  expect([saved(), a.alphas[0] ?? null]).toEqual([before, null]);
+  expect(shown(() => [a.opacities[0], a.opacities[1]])).toEqual([expect.closeTo(0.5, 1), null]);
+  expect(shown(() => b.opacities[1])).toBe(0);
+  expect([saved(), a.opacities[0] ?? null]).toEqual([before, null]);
 
   // A, its boundary, B with its tie: then half of the line.
   frames.run(250 + 500 + 1000 + 500, 20);
@@ -109,7 +109,7 @@ test('what somebody else adds meanwhile comes after the topic that it hangs on',
     add('apart');
   });
   const opacities = () =>
-    shown(() => ['A', 'on A', 'on that', 'apart'].map((name) => topic(name).alphas[0] ?? 1));
+    shown(() => ['A', 'on A', 'on that', 'apart'].map((name) => topic(name).opacities[0] ?? 1));
   expect(opacities()).toEqual([0, 0, 0, 1]);
   frames.run(1600, 20);
   expect(opacities()).toEqual([1, 0, 0, 1]);
@@ -132,7 +132,7 @@ test.each([false, true])(
     viewport.zoomMapAnimate(1, a.box.center);
     modes.creationEnter();
     frames.run(wantsLessMotion ? 20 : 1020, 20);
-    expect([isSeen(), ...marks(), shown(() => a.alphas[0])]).toEqual([true, false, false, 0]);
+    expect([isSeen(), ...marks(), shown(() => a.opacities[0])]).toEqual([true, false, false, 0]);
     modes.creationLeave();
     expect(marks()).toEqual([true, true]);
   },
@@ -160,13 +160,13 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
   frames.run(600);
   viewport.fitTo();
   expect(told).toEqual(['creation']);
-  expect(shown(() => topic('A').alphas[0])).toBe(0);
+  expect(shown(() => topic('A').opacities[0])).toBe(0);
 
   const before = viewport.getCurrentMatrix();
   viewport.rotateMap(1);
   expect([told.length, map.ports.frames.animation.onGoingAnimation]).toEqual([2, true]);
   frames.run(500);
-  expect([viewport.getCurrentMatrix().equals(before), shown(() => topic('A').alphas[0] ?? 1)]).toEqual([
+  expect([viewport.getCurrentMatrix().equals(before), shown(() => topic('A').opacities[0] ?? 1)]).toEqual([
     false,
     1,
   ]);
@@ -214,7 +214,7 @@ test.each([
     modes.creationEnter();
     frames.run(200);
     stop(presented);
-    expect([told, replays.isPlaying, shown(() => topic('A').alphas[0] ?? 1)]).toEqual([[], false, 1]);
+    expect([told, replays.isPlaying, shown(() => topic('A').opacities[0] ?? 1)]).toEqual([[], false, 1]);
   },
 );
 
@@ -258,10 +258,10 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
   const x = () => viewport.matrix.offsetX;
   for (const place of [100, 200, 7]) {
     viewport.setMatrix(at(place));
-    if (place !== 7) recMatrix(map);
+    if (place !== 7) recordView(map);
   }
   modes.playMatrices();
-  recMatrix(map);
+  recordView(map);
   frames.run(1000, 20);
   expect(x()).toBeCloseTo((7 + 100) / 2);
   frames.run(5100, 20);
@@ -279,7 +279,7 @@ test('a view that still glides is recorded and played from where it comes to res
   viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
   frames.run(200, 20);
-  recMatrix(map);
+  recordView(map);
   expect(map.viewPresentations[0]?.matrices.at(-1)?.matrix.m11).toBe(1);
   viewport.setMatrix(new Matrix(3, 0, 0, 3, 0, 0));
   viewport.resetMatrix();
@@ -363,20 +363,20 @@ test('topics sway by time around where they are, until somebody has enough', () 
 
 test('people who want less motion see the same as cuts', () => {
   const { map, modes, frames, viewport, shown, topic, replays } = present('C\n  A', true);
-  const { box, alphas } = topic('A');
+  const { box, opacities } = topic('A');
   const home = box.center;
   modes.creationEnter();
   frames.run(400, 20);
-  expect(shown(() => [topic('C').alphas[0] ?? 1, alphas[0]])).toEqual([1, 0]);
+  expect(shown(() => [topic('C').opacities[0] ?? 1, opacities[0]])).toEqual([1, 0]);
   frames.run(200, 20);
-  expect(shown(() => [alphas[0] ?? 1, box.forcedTieMe])).toEqual([1, null]);
+  expect(shown(() => [opacities[0] ?? 1, box.forcedTieMe])).toEqual([1, null]);
 
   modes.oscillateEnter();
   frames.run(50);
   expect(shown(() => box.center).equals(home)).toBe(true);
 
   viewport.setMatrix(new Matrix(1, 0, 0, 1, 100, 0));
-  recMatrix(map);
+  recordView(map);
   viewport.setMatrix(Matrix.identity);
   modes.playMatrices();
   frames.run(20, 20);

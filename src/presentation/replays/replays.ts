@@ -1,4 +1,4 @@
-import { recordedMatrices } from '../../model/live/items/presentations.ts';
+import { recordedViews } from '../../model/live/items/presentations.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
@@ -65,7 +65,7 @@ export class Replays {
     const { animation } = map.ports.frames;
     const onEnd = telling(() => page.onEndedPresentation());
     this.#play(map, (isCalm) =>
-      playSlides(animation, recordedMatrices(map), view.viewportOf(map), isCalm, onEnd),
+      playSlides(animation, recordedViews(map), view.viewportOf(map), isCalm, onEnd),
     );
   }
 

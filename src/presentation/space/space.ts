@@ -2,7 +2,7 @@ import type { PerspectiveCamera } from 'three';
 import type { Settings } from '../../foundation/settings.ts';
 import type { LaterStates } from '../../interaction/machine/laterStates.ts';
 import type { InteractionState } from '../../interaction/machine/state.ts';
-import { clearCamera3DFrames, recCamera3DFrame } from '../../model/live/items/presentations.ts';
+import { clearCameraFrames, recordCameraFrame } from '../../model/live/items/presentations.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { FrameLoop, Watcher } from '../liveliness/frameLoop.ts';
@@ -84,12 +84,12 @@ export class Space {
   /** Remembers where the camera is. */
   record(map: MindMap): void {
     if (!this.#stage?.isShown) return;
-    recCamera3DFrame(map, this.#stage.place);
+    recordCameraFrame(map, this.#stage.place);
     this.parts.page.onChangedPlaces3D('recorded');
   }
 
   clear(map: MindMap): void {
-    clearCamera3DFrames(map);
+    clearCameraFrames(map);
     this.parts.page.onChangedPlaces3D('cleared');
   }
 

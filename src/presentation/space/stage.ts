@@ -2,7 +2,7 @@ import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/geometry/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import { recordedCamera3DFrames } from '../../model/live/items/cameraFrames.ts';
+import { recordedCameraFrames } from '../../model/live/items/cameraFrames.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { changesOnlyViews } from '../../model/properties/edits.ts';
@@ -191,7 +191,7 @@ export class Stage {
   /** Flies from the camera's place through all places that are recorded with the map, and back. Ends a running flight. */
   fly(map: MindMap): void {
     const { flags, page } = this.#parts;
-    this.#flight = flyThrough(recordedCamera3DFrames(map), Object3DFrame.of(this.camera), {
+    this.#flight = flyThrough(recordedCameraFrames(map), Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
       glides: !matchMedia('(prefers-reduced-motion: reduce)').matches,

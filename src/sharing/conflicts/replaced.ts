@@ -41,7 +41,7 @@ function listBefore(
   const lists = changes.map(({ changeNotes }) => {
     if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as Topic['icons'];
     return aspect === ASPECT.enclosed && isBoundary(item)
-      ? changeNotes.formerFieldsOf(item).parents
+      ? changeNotes.formerFieldsOf(item).enclosed
       : undefined;
   });
   const first = lists.find((list) => list !== undefined);
@@ -63,18 +63,18 @@ export function readReplaced(
   };
   const properties = written.filter(({ aspect }) => Number(aspect) > 0);
   for (const { id, aspect } of properties) {
-    const item = id === MAP_ID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const item = id === MAP_ID ? map : (map.getItem(id) ?? map.getCustomProperty(id));
     const cell = item && cellByNumber(item, Number(aspect));
     const before = cell && changes.find(({ cells }) => cells.has(cell))?.cells.get(cell);
     if (before) add(id, aspect, textOf(before.value, before.isAutomatic));
   }
   for (const { id, aspect } of written.filter(isList)) {
-    const before = listBefore(map.getMapItemByUID(id), aspect, changes);
+    const before = listBefore(map.getItem(id), aspect, changes);
     if (before !== undefined) add(id, aspect, before);
   }
   for (const { deleted, parents } of changes) {
-    for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
-    for (const item of deleted) add(item.guID, ASPECT.is, wordsOf(item));
+    for (const [topic, parent] of parents) add(topic.id, ASPECT.parent, parent?.id ?? MAP_ID);
+    for (const item of deleted) add(item.id, ASPECT.is, wordsOf(item));
   }
   return replaced;
 }
@@ -82,9 +82,9 @@ export function readReplaced(
 /** What an aspect of an item holds now, in the same form. */
 export function readPresent(item: MapObject, aspect: string): Replaced | undefined {
   if (aspect === ASPECT.is) return wordsOf(item);
-  if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
+  if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.id) || MAP_ID;
   if (aspect === ASPECT.icons && isTopic(item)) return idsText(item.icons);
-  if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.parents);
+  if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.enclosed);
   const cell = cellByNumber(item, Number(aspect) || 0);
   return cell && textOf(cell.getValue(), cell.isAutomatic());
 }

@@ -5,7 +5,7 @@
 import { Guid } from '../../foundation/guid.ts';
 import { readStored } from '../../history/readStored.ts';
 import { type Connectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
-import { Boundary, filteredParents } from '../../model/live/items/boundary.ts';
+import { Boundary, topicsToEnclose } from '../../model/live/items/boundary.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -48,13 +48,13 @@ export class ItemLifecycle {
     // Whether it is visible depends on its parent, which may have been folded or unfolded since.
     const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
     // New topics take no layout from a record, but this one had it.
-    topic.layout.setNullableValue(record.layout);
+    topic.layout.setUserValue(record.layout);
     return topic;
   }
 
   /** Hangs the topic on its parent at once if that exists: to do so later might move thousands of topics. */
   #newTopic(record: TopicRecord, host: Guid): Topic {
-    const parent = Guid.isEmpty(host) ? null : this.map.getMapItemByUID(host);
+    const parent = Guid.isEmpty(host) ? null : this.map.getItem(host);
     return new Topic(this.map, record, parent);
   }
 
@@ -69,7 +69,7 @@ export class ItemLifecycle {
   }
 
   #removeForNow(line: Line): void {
-    this.#waiting.set(line.guID, line.getDB());
+    this.#waiting.set(line.id, line.toRecord());
     this.remove(line);
   }
 
@@ -89,7 +89,7 @@ export class ItemLifecycle {
   /** Makes the waiting lines whose ends exist, and returns them. `changed` are boundaries that enclose other topics now. */
   settleLines(changed: Iterable<Boundary>): Line[] {
     const incomplete = this.map.boundaries.filter(
-      ({ guID, parents }) => parents.length !== this.#wishOf(guID)?.length,
+      ({ id, enclosed }) => enclosed.length !== this.#wishOf(id)?.length,
     );
     for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
     const made: Line[] = [];
@@ -98,7 +98,7 @@ export class ItemLifecycle {
       before = made.length;
       for (const [id, record] of this.#waiting) {
         // An undo may have brought it back already.
-        if (this.map.getMapItemByUID(id)) this.#waiting.delete(id);
+        if (this.map.getItem(id)) this.#waiting.delete(id);
         const line = this.#waiting.has(id) && this.#makeLine(id, record);
         if (!line) continue;
         this.#waiting.delete(id);
@@ -117,14 +117,14 @@ export class ItemLifecycle {
       return new Boundary(map, topics, record);
     }
     const [start, end] = [record.ref1Id, record.ref2Id].map((ref): Connectable | null =>
-      map.getMapItemByUID(ref ?? Guid.empty),
+      map.getItem(ref ?? Guid.empty),
     );
     return start && end ? new Relationship(map, start, end, record) : undefined;
   }
 
   /** The topics that belong inside a boundary and exist. */
   #topicsInside(id: Guid, recorded: readonly Guid[] = []): readonly Topic[] {
-    return filteredParents(this.map.getTopicsByUID(this.#wishOf(id) ?? recorded));
+    return topicsToEnclose(this.map.getTopics(this.#wishOf(id) ?? recorded));
   }
 
   #wishOf(id: Guid): readonly Guid[] | undefined {
@@ -134,14 +134,14 @@ export class ItemLifecycle {
 
   #settleBoundary(boundary: Boundary, without?: Topic): void {
     if (!isAlive(boundary)) return;
-    const topics = this.#topicsInside(boundary.guID).filter((topic) => topic !== without);
+    const topics = this.#topicsInside(boundary.id).filter((topic) => topic !== without);
     if (topics.length === 0) {
       this.#removeForNow(boundary);
       return;
     }
-    const { parents } = boundary;
-    if (topics.length !== parents.length || topics.some((topic, place) => topic !== parents[place])) {
-      boundary.setParentsP(topics);
+    const { enclosed } = boundary;
+    if (topics.length !== enclosed.length || topics.some((topic, place) => topic !== enclosed[place])) {
+      boundary.enclose(topics);
       refreshVisibility(boundary);
     }
   }

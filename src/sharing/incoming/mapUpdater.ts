@@ -114,7 +114,7 @@ export class MapUpdater {
   /** The item under an identifier, if it is there. */
   find(id: Guid): MapObject | null {
     if (id === MAP_ID) return this.map;
-    return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
+    return this.map.getItem(id) ?? this.map.getCustomProperty(id);
   }
 
   /** The identifier of what a topic belongs on, also when that is deleted. */
@@ -138,9 +138,9 @@ export class MapUpdater {
     const { journal } = this.map;
     return journal.record(kind, 'others', () => {
       this.#update(changed, besides);
-      // `open` is computed at each access.
-      const { open } = journal;
-      return open ? placedBy(open) : new Set();
+      // `changesSoFar` is computed at each access.
+      const { changesSoFar } = journal;
+      return changesSoFar ? placedBy(changesSoFar) : new Set();
     });
   }
 
@@ -158,7 +158,7 @@ export class MapUpdater {
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) changes.add(this.values.aspectsOf(id));
     this.#writeValues(changes);
-    const placed = changes.places.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+    const placed = changes.places.map(({ id }) => this.map.getTopic(id)).filter(isTopic);
     // Includes topics whose size has changed because of others.
     const others = new Set([...(this.map.changeNotes?.boxes.keys() ?? []), ...moved]);
     this.places.place([...placed, ...this.#parentLinks.orphans], others);
@@ -190,15 +190,15 @@ export class MapUpdater {
     const { items } = loadOrder(stored);
     this.beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
     const firstTopic = items.find((item) => item.kind === 'topic')?.record;
-    this.map.layout.setNullableValue(determineMapLayout(stored, firstTopic));
-    for (const { guID, box, layout } of this.map.topics) {
+    this.map.layout.setUserValue(determineMapLayout(stored, firstTopic));
+    for (const { id, box, layout } of this.map.topics) {
       box.setPosition(Point.parse(String(box.position)));
-      if (isUntouched(guID, String(layout.field.id))) layout.setValue(LayoutType.freeLayoutType);
+      if (isUntouched(id, String(layout.field.id))) layout.setValue(LayoutType.freeLayoutType);
     }
     this.places.takeAsOpened();
     this.placeTopics();
     for (const line of this.map.relationships) {
-      roundHandles(line, (property) => isUntouched(line.guID, String(property)));
+      roundHandles(line, (property) => isUntouched(line.id, String(property)));
     }
     this.#siblings.settleAll();
   }
@@ -217,8 +217,8 @@ export class MapUpdater {
   /** Sorts siblings. The order of subtopics follows from where they stand, so this comes after `places.place`. */
   #settleOrders(changes: ChangedValues, lists: ReadonlySet<unknown>): void {
     const { map } = this;
-    const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
-    for (const { id } of changes.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
+    const reordered = changes.of(ASPECT.subtopics).map(({ id }) => map.getTopic(id)?.children);
+    for (const { id } of changes.of(ASPECT.above)) reordered.push(map.getTopic(id)?.parentTopic?.children);
     // The value may give another age to an item that was here already.
     const aged = new Set(changes.of(ASPECT.is).map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
@@ -235,7 +235,7 @@ export class MapUpdater {
     const arrived: Guid[] = [];
     const isOver = ({ id, value }: ChangedValue) =>
       value.text === undefined || this.values.itemsToRemake.has(id);
-    const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.guID));
+    const staying = map.relationships.filter((line) => this.isInHand(line) || this.#isWaitedFor(line.id));
     const needed = neededFor(staying, this.values);
     for (const told of items) if (isOver(told)) this.#remove(told, needed);
     const topics: Topic[] = [];
@@ -248,18 +248,18 @@ export class MapUpdater {
       } else if (value.itemType !== ItemType.customProperty) this.#lifecycle.expectLine(id, value);
     }
     for (const topic of topics) initVisibility(topic);
-    arrived.push(...topics.map(({ guID }) => guID));
+    arrived.push(...topics.map(({ id }) => id));
 
-    const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));
+    const rehung = changes.of(ASPECT.parent).map(({ id }) => map.getTopic(id));
     const hung = this.#parentLinks.settle([...topics, ...rehung.filter(isTopic)]);
-    const reclosed = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
+    const reclosed = changes.of(ASPECT.enclosed).map(({ id }) => map.getBoundary(id));
     const boundaries: Boundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#lifecycle.settleLines(boundaries);
     // Callouts can hang on lines, so they come after them. A boundary may also enclose its own callouts by now.
     const callouts = this.#parentLinks.settle(boundaries.flatMap((boundary) => boundary.callouts));
     // Boundaries enclose siblings only, and these callouts have got their parents just now.
     lines.push(...this.#lifecycle.settleLines(callouts.flatMap((topic) => topic.boundaries)));
-    arrived.push(...lines.map(({ guID }) => guID));
+    arrived.push(...lines.map(({ id }) => id));
 
     for (const topic of new Set(this.#ownersOf(changes))) arrived.push(...this.#settleProperties(topic));
     return arrived;
@@ -303,13 +303,13 @@ export class MapUpdater {
   #ownersOf(changes: ChangedValues): Topic[] {
     const items = changes.of(ASPECT.is).map(({ id, value }) => value.owner ?? id);
     const reordered = changes.of(ASPECT.properties).map(({ id }) => id);
-    return [...items, ...reordered].map((id) => this.map.getTopicByUID(id)).filter(isTopic);
+    return [...items, ...reordered].map((id) => this.map.getTopic(id)).filter(isTopic);
   }
 
   #settleProperties(topic: Topic): Guid[] {
     const arrived: Guid[] = [];
-    const present = topic.customProperties.map(({ guID }) => guID);
-    const known = new Set([...present, ...this.values.propertiesOf(topic.guID)]);
+    const present = topic.customProperties.map(({ id }) => id);
+    const known = new Set([...present, ...this.values.propertiesOf(topic.id)]);
     if (known.size === 0) return arrived;
     for (const id of known) {
       const value = this.values.get({ id, aspect: ASPECT.is });
@@ -317,7 +317,7 @@ export class MapUpdater {
       if (value && value.text === undefined) item?.delete();
       else if (value && !item) {
         const record = readStored(customPropertySchema, value.text);
-        if (record && topic.customizeProperties.method_Restore({ ...record, guid: id })) arrived.push(id);
+        if (record && topic.propertyList.restore({ ...record, guid: id })) arrived.push(id);
       }
     }
     this.#siblings.settleProperties(topic);
@@ -332,14 +332,14 @@ export class MapUpdater {
     }
     writer.settle();
     for (const { id, value } of changes.of(ASPECT.icons)) {
-      const topic = this.map.getTopicByUID(id);
+      const topic = this.map.getTopic(id);
       if (topic) showIcons(topic, value.text);
     }
   }
 }
 
 const columnsOf = (topics: Iterable<Topic>): Set<unknown> =>
-  new Set(Array.from(topics, ({ pTarent }) => pTarent?.children));
+  new Set(Array.from(topics, ({ parentTopic }) => parentTopic?.children));
 
 /** The lists in which an item stands among others of its kind. */
 function listsWith(item: MapObject | null): unknown[] {
@@ -347,7 +347,7 @@ function listsWith(item: MapObject | null): unknown[] {
     const { map, parent } = item;
     return [map.topics, map.floats, parent?.callouts, isTopic(parent) && parent.children];
   }
-  if (isBoundary(item)) return [item.map.boundaries, ...item.parents.map(({ boundaries }) => boundaries)];
+  if (isBoundary(item)) return [item.map.boundaries, ...item.enclosed.map(({ boundaries }) => boundaries)];
   if (!isRelationship(item)) return [];
   return [item.map, item.ref1, item.ref2].map((owner) => owner?.relationships);
 }

@@ -49,7 +49,7 @@ export class RecordedViews {
     private readonly map: MindMap,
     private readonly values: SharedValues,
   ) {
-    this.#beginning = map.viewPresentations[0]?.getDB();
+    this.#beginning = map.viewPresentations[0]?.toRecord();
   }
 
   /** All views: those of the stored map first, then the others in the order in which they were recorded. */
@@ -105,7 +105,7 @@ export class RecordedViews {
 
   settle(): void {
     const records = this.#present.flatMap(({ text }) => readStored(viewPresentationSchema, text) ?? []);
-    this.map.viewPresentations[0]?.take({
+    this.map.viewPresentations[0]?.replaceViews({
       matrices: records.flatMap(({ matrices }) => matrices),
       obj3DFrames: records.flatMap(({ obj3DFrames }) => obj3DFrames),
     });

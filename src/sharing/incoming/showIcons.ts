@@ -6,7 +6,7 @@ import { idsText } from '../values.ts';
 /** Gives a topic these icons, which the map's library has. */
 export function showIcons(topic: Topic, text = ''): void {
   if (text === idsText(topic.icons)) return;
-  const before = new Map(topic.icons.map((icon) => [icon.guID, icon]));
+  const before = new Map(topic.icons.map((icon) => [icon.id, icon]));
   topic.removeAllIcons();
   for (const id of Guid.parseNGuids(text)) {
     const icon = before.get(id) ?? topic.map.mapIcons.dictIcons.get(id)?.clone();

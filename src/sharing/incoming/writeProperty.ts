@@ -60,21 +60,21 @@ export class PropertyWriter {
     if (!cell || value === undefined) return;
     cell.setValue(value, isAuto);
     // The next new relationship looks like the one that was formatted last, by whomever.
-    if (isRelationship(item)) cellOf(this.map.mementoRelationshipStyle, cell.name)?.setValue(value, isAuto);
+    if (isRelationship(item)) cellOf(this.map.nextRelationshipStyle, cell.name)?.setValue(value, isAuto);
     if (isTopic(item) && id === PropertyId.property_Change_Topic_image) {
       showTopicImage(item, this.map.mapImages.getImageByID(Guid.from(text ?? '')));
     }
-    if (item instanceof CustomProperty) this.#renamed.add(item.container.topic);
+    if (item instanceof CustomProperty) this.#renamed.add(item.list.topic);
     this.#written.push({ item, id, cell });
   }
 
   settle(): void {
     for (const { item, id, cell } of this.#written) {
       // If the value is automatic, what it is computed from may have changed as well.
-      cell.polish();
+      cell.recompute();
       updateDependentValues(item, id);
     }
-    for (const topic of this.#renamed) topic.fireChangedCustomProperties();
+    for (const topic of this.#renamed) topic.notifyCustomProperties();
   }
 }
 

@@ -88,16 +88,16 @@ const comparable = (id: number, text = ''): string => (String(id) === NOTE ? lin
 
 /** The boundaries around this topic alone that were made since the map was opened. */
 function newBoundariesAround(item: MapItem, values: SharedValues): Boundary[] {
-  const isNew = ({ guID: id, parents }: Boundary) =>
-    parents.length === 1 && values.get({ id, aspect: ASPECT.is });
+  const isNew = ({ id, enclosed }: Boundary) =>
+    enclosed.length === 1 && values.get({ id, aspect: ASPECT.is });
   return isTopic(item) ? item.boundaries.filter(isNew) : [];
 }
 
 /** A quick check whether anybody has changed the item at all: most are as they were made, and there may be thousands. */
 const isTouched = (item: MapItem, values: SharedValues): boolean =>
   newBoundariesAround(item, values).length > 0 ||
-  values.aspectsOf(item.guID).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
-  [...values.propertiesOf(item.guID)].length > 0;
+  values.aspectsOf(item.id).some(({ aspect }) => Number(aspect) > 0 || aspect === ASPECT.icons) ||
+  [...values.propertiesOf(item.id)].length > 0;
 
 /** Whether somebody has written or chosen something there that the step had not left. */
 function isChanged(id: Guid, now: object, then: object, fields: FieldTable, values: SharedValues): boolean {
@@ -114,11 +114,11 @@ function hasMore(item: MapItem, recorded: readonly (string | undefined)[], value
   const now = recordOf(item);
   const { schema, fields } = KINDS[now.kind];
   const [then = {}] = recorded.map((text) => readStored<object>(schema, text)).filter(Boolean);
-  if (isChanged(item.guID, now.record, then, fields, values)) return true;
+  if (isChanged(item.id, now.record, then, fields, values)) return true;
   if (now.kind !== 'topic') return false;
   const entries = new Set(entriesOf(then));
   // Boundaries around several topics stay without this one.
-  const boundaryIds = newBoundariesAround(item, values).map(({ guID }) => guID);
+  const boundaryIds = newBoundariesAround(item, values).map(({ id }) => id);
   return entriesOf({ ...now.record, boundaryIds }).some((entry) => !entries.has(entry));
 }
 
@@ -161,11 +161,11 @@ function hostBefore(deletion: MethodAction): Guid | undefined {
 function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean {
   if (!isTopic(item)) return false;
   let top = item;
-  while (top.pTarent && deletions.has(top.pTarent.guID)) top = top.pTarent;
-  const hanging = { id: top.guID, aspect: ASPECT.parent };
+  while (top.parentTopic && deletions.has(top.parentTopic.id)) top = top.parentTopic;
+  const hanging = { id: top.id, aspect: ASPECT.parent };
   const told = values.get(hanging);
   if (!told || told.page === page) return false;
-  const deletion = deletions.get(top.guID);
+  const deletion = deletions.get(top.id);
   const isOfBranch = deletion !== undefined && deletions.has(hostBefore(deletion));
   return isOfBranch && !hostsIn(hanging, told).some((host) => deletions.has(host));
 }
@@ -174,7 +174,7 @@ function isTakenOut(item: MapItem, { values, page, deletions }: Parts): boolean 
 export function isOthersWork(item: MapObject, action: EditAction, parts: Parts): boolean {
   const { values, page } = parts;
   if (isProperty(action)) {
-    const id = item.itemType === ItemType.map ? MAP_ID : item.guID;
+    const id = item.itemType === ItemType.map ? MAP_ID : item.id;
     const thing = { id, aspect: String(action.value?.propertyName) };
     // Of links and notes an undo removes only those of its step. Handles always differ, as others get a rounded place.
     if (!action.value || isList(thing) || isHandle(Number(thing.aspect))) return false;
@@ -183,11 +183,11 @@ export function isOthersWork(item: MapObject, action: EditAction, parts: Parts):
   if (!isMethod(action)) return false;
   if (item instanceof CustomProperty && action.methodType === MethodType.delete) {
     const then = readStored(customPropertySchema, action.values[1]) ?? {};
-    return isChanged(item.guID, item.getDB(), then, CUSTOM_PROPERTY_FIELDS, values);
+    return isChanged(item.id, item.toRecord(), then, CUSTOM_PROPERTY_FIELDS, values);
   }
   if (!DELETING_METHODS.has(action.alias ?? 0) || !isMapItem(item)) return false;
   // The step has a record of how it made or deleted the item. For a new item, only the value that was sent has one.
-  const told = values.get({ id: item.guID, aspect: ASPECT.is });
+  const told = values.get({ id: item.id, aspect: ASPECT.is });
   // A value that was sent to bring the item back is of no use: its record includes the work of others.
   const made = told?.page === page && told.kind !== NOT_BY_USER ? told.text : undefined;
   if (carriesAny(item) || isTakenOut(item, parts)) return true;

@@ -80,7 +80,7 @@ export class OwnSteps {
   /** Answers `SharingChannel.leavesToOthers`, and remembers the items that stay because of it. */
   leavesToOthers(item: MapObject, action: EditAction, deletions: Deletions): boolean {
     const isTheirs = isOthersWork(item, action, { values: this.values, page: this.session.page, deletions });
-    const kept = item instanceof CustomProperty ? item.container.topic : item;
+    const kept = item instanceof CustomProperty ? item.list.topic : item;
     const isNews = isMethod(action) || (isProperty(action) && TEXTS.has(String(action.value?.propertyName)));
     if (isTheirs && isNews && isMapItem(kept)) this.#kept.add(kept);
     return isTheirs;
@@ -111,7 +111,7 @@ export class OwnSteps {
       ...readProperties(
         this.map,
         created
-          .flatMap(({ guID }) => this.values.aspectsOf(guID))
+          .flatMap(({ id }) => this.values.aspectsOf(id))
           .filter((thing) => wayBack || this.values.get(thing)?.page === this.session.page),
       ),
       ...this.updater.views.read(records),
@@ -120,7 +120,7 @@ export class OwnSteps {
     ].filter(isNews);
 
     const before = valuesBefore(wayBack ? records : []);
-    const isMade = new Set(made.map(({ guID }) => guID));
+    const isMade = new Set(made.map(({ id }) => id));
     const isStaying = (draft: Draft) =>
       this.#isThere(draft, isMade) || this.#goesAgain(draft, isMade) || this.#isKept(draft, before, isMade);
     const staying = new Set(wayBack ? all.filter(isStaying) : []);
@@ -199,7 +199,7 @@ export class OwnSteps {
     // Items that the step itself creates or deletes have been read already.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
     const items = [...worked, ...back].map((id) => this.updater.find(id)).filter((item) => item !== null);
-    return Array.from(neededFor(items, this.values), ({ guID }) => guID).filter((id) =>
+    return Array.from(neededFor(items, this.values), ({ id }) => id).filter((id) =>
       this.values.isDeleted(id),
     );
   }
@@ -231,7 +231,7 @@ export class OwnSteps {
   /** An item that an undo or redo was to bring back, but that is still there: it needs no new record. */
   #isThere({ id, aspect, content }: Draft, made: ReadonlySet<Guid>): boolean {
     const isBack = aspect === ASPECT.is && content.text !== undefined;
-    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getMapItemByUID(id) !== null;
+    return isBack && !made.has(id) && !this.values.isDeleted(id) && this.map.getItem(id) !== null;
   }
 
   /** The places before and after a step, for its undo. */
@@ -247,11 +247,11 @@ export class OwnSteps {
   /** Whether the user has put the topic there. Other topics may only have made room, or have moved with their parent. */
   #isChosen({ id }: Draft, kind: number): boolean {
     const { draggedTopics } = this.map.overlays;
-    const topic = this.map.getTopicByUID(id);
+    const topic = this.map.getTopic(id);
     if (!movesOrReparents(kind) || !topic) return true;
     return (
       (draggedTopics.size === 0 || draggedTopics.has(topic)) &&
-      !(topic.pTarent && draggedTopics.has(topic.pTarent))
+      !(topic.parentTopic && draggedTopics.has(topic.parentTopic))
     );
   }
 }

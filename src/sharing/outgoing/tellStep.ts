@@ -37,7 +37,7 @@ export function tellStep(step: OwnStep, parts: TellingParts): void {
 
   outgoing.write(fresh, kind, changes);
   tellUnread(fresh, parts);
-  const kept = new Set(step.kept.map(({ guID }) => guID));
+  const kept = new Set(step.kept.map(({ id }) => id));
   // Includes `stale` items, which others had brought back before.
   const present = [...fresh, ...step.stale].filter(
     ({ id, aspect, content }) => aspect === ASPECT.is && content.text && !kept.has(id),

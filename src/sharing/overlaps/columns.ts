@@ -27,7 +27,7 @@ export function columnsOf(topics: Iterable<Topic>): Topic[][] {
 
 /** Whether the middle of a column is as high as that of its topic. */
 export function isLevel(column: readonly Topic[]): boolean {
-  const host = column[0]?.pTarent;
+  const host = column[0]?.parentTopic;
   return !host || isSideLevel(host, column, boxOf);
 }
 

@@ -76,7 +76,7 @@ export class OverlapResolver {
 
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   before(arrived: readonly ValueKey[]): ColumnsBefore {
-    const hosts = arrived.map(({ id }) => this.map.getTopicByUID(this.updater.hostOf(id))).filter(isTopic);
+    const hosts = arrived.map(({ id }) => this.map.getTopic(this.updater.hostOf(id))).filter(isTopic);
     const level = levelBeside(hosts);
     return { level, closed: closedIn(level) };
   }
@@ -86,10 +86,10 @@ export class OverlapResolver {
     this.#unconfirmed.note(this.#leftToMe(placed));
     const { ids } = this.#unconfirmed;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
-      if (pair.some(({ guID }) => (this.#timesMovedAside.get(guID) ?? 0) >= MOST_ANSWERS)) return false;
+      if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MOST_ANSWERS)) return false;
       // Where a text has more lines on one page than on another, its column is never level on both.
-      if (!isOnlyUneven && pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
-      return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
+      if (!isOnlyUneven && pair.some(({ id }) => ids.has(id) && !this.#answers.has(id))) return true;
+      return this.#isAnswerMine(pair) ?? pair.some(({ id }) => ids.has(id));
     };
     this.separate({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine, before);
   }
@@ -97,9 +97,9 @@ export class OverlapResolver {
   /** Makes room for topics that have come back, by an undo or redo or after a deletion: others may have put theirs there. */
   afterUndoOrRedo(placed: Ids): void {
     if (placed.size === 0) return;
-    const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
+    const touched = Array.from(this.#touched, (id) => this.map.getTopic(id)).filter(isTopic);
     // Others may have unfolded a topic, which has placed its whole branch.
-    const unfolded = touched.filter(({ guID: id, collapsed }) => {
+    const unfolded = touched.filter(({ id, collapsed }) => {
       const value = this.values.get({ id, aspect: String(collapsed.field.id) });
       return !collapsed.getValue() && value && value.page !== this.session.page;
     });
@@ -114,7 +114,7 @@ export class OverlapResolver {
     // Deletions of others place no topics, but may leave a gap in a column.
     const isAlone = sides.theirs.size === 0 && !before?.closed?.size;
     if (session.readOnly || sides.mine.size === 0 || isAlone) return;
-    const isPlacedByHand = (topic: Topic) => this.isPlacedByHand(topic.guID);
+    const isPlacedByHand = (topic: Topic) => this.isPlacedByHand(topic.id);
     const inSharedOrder = (column: readonly Topic[]) => this.updater.inSharedOrder(column);
     const moved = map.journal.record(NOT_BY_USER, 'others', () =>
       separateTopics(map, sides, {
@@ -151,7 +151,7 @@ export class OverlapResolver {
   }
 
   #toldPlaceOf(id: Guid): SharedValue | undefined {
-    const topic = this.map.getTopicByUID(id);
+    const topic = this.map.getTopic(id);
     return topic ? this.values.get(placeKeyOf(topic)) : undefined;
   }
 
@@ -167,13 +167,15 @@ export class OverlapResolver {
     const isAside = (id: Guid) => this.#aside.has(id) && !this.isPlacedByHand(id);
     // It hangs on a branch that was moved here, which others did not know.
     const isAlong = (id: Guid) => {
-      const topic = this.map.getTopicByUID(id);
-      return topic !== null && ancestorsOf(topic).some(({ guID }) => ids.has(guID));
+      const topic = this.map.getTopic(id);
+      return topic !== null && ancestorsOf(topic).some(({ id }) => ids.has(id));
     };
     // Others have folded its branch, but the branch is still open here: only this page sees which topics lie on each other.
     const isOpenHere = (id: Guid) => {
-      const topic = this.map.getTopicByUID(id);
-      return topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.openHere.has(above));
+      const topic = this.map.getTopic(id);
+      return (
+        topic?.isVisible === true && ancestorsOf(topic).some((above) => this.map.unfoldedHere.has(above))
+      );
     };
     return new Set(
       [...placed].filter((id) => isParentDeletedHere(id) || isAside(id) || isAlong(id) || isOpenHere(id)),
@@ -193,7 +195,7 @@ export class OverlapResolver {
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
   #lastMoveOf(topic: Topic): SharedValue | undefined {
-    const moves = [topic, ...ancestorsOf(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
+    const moves = [topic, ...ancestorsOf(topic)].map(({ id }) => this.#toldPlaceOf(id));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }
 }

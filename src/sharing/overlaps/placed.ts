@@ -7,7 +7,7 @@ import { PropertyId } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
 
 export const idsOf = (topics: Iterable<Topic>): ReadonlySet<Guid> =>
-  new Set(Array.from(topics, ({ guID }) => guID));
+  new Set(Array.from(topics, ({ id }) => id));
 
 /** A topic grows when its picture is loaded, which may be later. */
 const isImage = ({ field }: Property<unknown>) => field.id === PropertyId.property_Change_Topic_image;
@@ -18,7 +18,7 @@ export function placedBy({ created, boxes, parents, revealed, chosen }: Changes)
   const note = (item: unknown) => {
     if (!(item instanceof MapObject)) return;
     // A new boundary takes room around its topics.
-    for (const topic of isBoundary(item) ? item.parents : [item]) if (isTopic(topic)) placed.add(topic.guID);
+    for (const topic of isBoundary(item) ? item.enclosed : [item]) if (isTopic(topic)) placed.add(topic.id);
   };
   for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
   for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);

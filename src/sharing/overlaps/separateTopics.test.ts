@@ -41,8 +41,8 @@ function add({ opened }: Guest, text: string): Topic {
 }
 
 /** The same for a subtopic. The first one gets the distance that it would have with the wider texts of a real page. */
-function addBelow({ opened: { map } }: Guest, { guID }: Topic, text: string): void {
-  const parent = itemOf(map, guID);
+function addBelow({ opened: { map } }: Guest, { id }: Topic, text: string): void {
+  const parent = itemOf(map, id);
   select(map, parent);
   const topic = createTopicByUser(map, NewTopicKind.child);
   if (!topic || !isTopic(parent)) throw new Error('No topic');
@@ -177,7 +177,7 @@ test.each([1, 2])(
       // Measures all texts, as drawing the map does.
       coveredTopics(guest.map);
     }
-    changeText(ben.opened.topic(topic.guID), 'Family and friends of all');
+    changeText(ben.opened.topic(topic.id), 'Family and friends of all');
     for (const each of below) for (let i = 0; i < 3; i++) createSubtopic(each);
     party.settle();
     expectTidy(party, 11);
@@ -194,7 +194,7 @@ test('what has gone aside for a pasted branch comes back as far when that is und
   const below = ['Boots', 'Bags'].map((text) => {
     const topic = createSubtopic(packing);
     changeText(topic, text);
-    return topic.guID;
+    return topic.id;
   });
   const gap = () => budget.box.center.y - route.box.center.y;
   select(map, packing);
@@ -226,12 +226,12 @@ test('a topic that comes back for its words finds room where others have closed 
     ['one', 'two', 'three', 'four'].map((text) => {
       const topic = createSubtopic(host);
       changeText(topic, text);
-      return topic.guID;
+      return topic.id;
     }),
   );
   party.settle();
   for (const guest of party.guests) guest.breakLine();
-  const [packing, boots] = [main[1]?.guID ?? '', below[1]?.[1] ?? ''];
+  const [packing, boots] = [main[1]?.id ?? '', below[1]?.[1] ?? ''];
   const remove = ({ opened: { map } }: Guest, id: string) => {
     select(map, itemOf(map, id));
     deleteSelected(map);
@@ -258,7 +258,7 @@ test.each([
     const host = add(ada, 'Route');
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
-      select(map, itemOf(map, host.guID));
+      select(map, itemOf(map, host.id));
       const topic = createTopicByUser(map, NewTopicKind.child);
       if (!topic) throw new Error('No topic');
       return topic;
@@ -294,11 +294,11 @@ test.each([1, 2])(
     const below = [route, route, packing].map((host) => createSubtopic(host));
     party.settle();
     for (const guest of party.guests) guest.breakLine();
-    full_Switch_Topic_Parent(itemOf(ben.opened.map, route.guID) as Topic, ben.opened.topic(budget.guID));
+    full_Switch_Topic_Parent(itemOf(ben.opened.map, route.id) as Topic, ben.opened.topic(budget.id));
     changeText(createSubtopic(route), 'added');
     if (below[2]) full_Switch_Topic_Parent(below[2], route);
     party.settle();
-    expect(route.pTarent).toBe(budget);
+    expect(route.parentTopic).toBe(budget);
     const heights = route.children.map(({ box }) => box.center.y);
     for (const [place, y] of heights.entries())
       if (place > 0) expect(y - (heights[place - 1] ?? 0)).toBeLessThan(45);
@@ -342,8 +342,8 @@ test('where a text has more lines on one page than on another, nobody levels its
   party.settle();
   for (const guest of party.guests) guest.breakLine();
   if (first) changeText(first, 'some words '.repeat(3));
-  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.guID) as Topic);
-  select(cara.opened.map, itemOf(cara.opened.map, first?.guID ?? ''));
+  for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.id) as Topic);
+  select(cara.opened.map, itemOf(cara.opened.map, first?.id ?? ''));
   createTopicByUser(cara.opened.map, NewTopicKind.sibling);
   for (const guest of party.guests) guest.comeBack();
   expect(() => party.settle()).not.toThrow();
@@ -391,7 +391,7 @@ describe.each([0, 1])(
       for (const guest of party.guests) guest.breakLine();
       if (more) changeText(tent, `Tent${more}`);
       else createBoundary(ada.map, [packing as Topic]);
-      drag(ben.opened.topic(money.guID), tent.box.rect.RT.plus(new Point(3, 0)));
+      drag(ben.opened.topic(money.id), tent.box.rect.RT.plus(new Point(3, 0)));
       for (const guest of first ? [ben, ada] : [ada, ben]) guest.comeBack();
       party.settle();
       expectTidy(party, 8);
@@ -456,14 +456,14 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
       ada.isDragging = !isApart;
       if (!isLater) take(ada, packing, way);
       const { map } = ben.opened;
-      select(map, itemOf(map, below[0]?.guID ?? ''));
+      select(map, itemOf(map, below[0]?.id ?? ''));
       const made = createTopicByUser(map, NewTopicKind.sibling);
       const child = made && createSubtopic(made);
       if (!isApart) for (const guest of [ben, ada]) guest.comeBack();
       if (isLater) take(ada, packing, way);
       party.settle();
       expectTidy(party, 7);
-      const middleOf = (topic?: Topic | null) => (itemOf(map, topic?.guID ?? '') as Topic).box.center;
+      const middleOf = (topic?: Topic | null) => (itemOf(map, topic?.id ?? '') as Topic).box.center;
       const expectBeside = (side: Point) => {
         for (const topic of [...below, made, child]) {
           const { x, y } = middleOf(topic).minus(middleOf(packing));
@@ -492,11 +492,11 @@ test.each([true, false])(
     ada.breakLine();
     const [route] = main as [Topic];
     drop(route, route.box.center.plus(new Point(150, 60)));
-    const made = createSubtopic(itemOf(ben.opened.map, route.guID) as Topic);
+    const made = createSubtopic(itemOf(ben.opened.map, route.id) as Topic);
     ben.comeBack();
     if (hasLeft) party.guests.pop();
     party.settle();
-    const { box } = itemOf(ada.opened.map, made.guID) as Topic;
+    const { box } = itemOf(ada.opened.map, made.id) as Topic;
     expect(box.center.distanceTo(below?.box.center ?? Point.empty)).toBeLessThan(100);
     expectTidy(party, 6);
   },
@@ -522,7 +522,7 @@ test.each([false, true])(
         deleteSelected(ada.opened.map);
         const tables = createSubtopic(hall);
         changeText(tables, 'Tables');
-        const theirs = ({ guID }: Topic) => itemOf(ben.opened.map, guID) as Topic;
+        const theirs = ({ id }: Topic) => itemOf(ben.opened.map, id) as Topic;
         changeText(createSubtopic(theirs(music)), 'Choir');
         take(ben, theirs(hall), new Point(-2 * hall.box.center.x, 0));
         if (goesOn) add(ben, 'New');
@@ -544,8 +544,8 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
       const [stage, menu] = hall.children as [Topic, Topic];
       select(hall.map, stage);
       deleteSelected(hall.map);
-      const theirs = itemOf(ben.opened.map, hall.guID) as Topic;
-      const made = createSubtopic(itemOf(ben.opened.map, menu.guID) as Topic);
+      const theirs = itemOf(ben.opened.map, hall.id) as Topic;
+      const made = createSubtopic(itemOf(ben.opened.map, menu.id) as Topic);
       take(ben, theirs, new Point(-2 * hall.box.center.x, 0));
       return made;
     },
@@ -555,9 +555,9 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
     below: 0,
     apart(hall, ben) {
       // Dropped onto a topic on the other side, so that the column here closes its gap.
-      const there = hall.pTarent?.children.find(({ box }) => box.center.x < 0) as Topic;
+      const there = hall.parentTopic?.children.find(({ box }) => box.center.x < 0) as Topic;
       drop(hall, there.box.center.minus(new Point(0, 10)));
-      const made = createSubtopic(itemOf(ben.opened.map, hall.guID) as Topic);
+      const made = createSubtopic(itemOf(ben.opened.map, hall.id) as Topic);
       changeText(made, 'Tables');
       return made;
     },
@@ -579,11 +579,11 @@ test.each<{ name: string; below: number; apart(hall: Topic, ben: Guest): Topic }
       }
       party.settle();
       for (const guest of party.guests) guest.breakLine();
-      const { guID } = apart(hall, ben);
+      const { id } = apart(hall, ben);
       for (const guest of [ben, ada]) guest.comeBack();
       party.settle();
-      const made = itemOf(ada.opened.map, guID) as Topic;
-      const way = made.box.center.minus(made.pTarent?.box.center ?? Point.empty);
+      const made = itemOf(ada.opened.map, id) as Topic;
+      const way = made.box.center.minus(made.parentTopic?.box.center ?? Point.empty);
       if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
     }
   }
@@ -624,7 +624,7 @@ test('what comes along with a branch stands there in the same order', () => {
   for (const text of ['Clothes', 'Boots', 'Tent', 'Food']) changeText(createSubtopic(packing), text);
   party.settle();
   ada.isDragging = true;
-  const host = itemOf(ben.opened.map, packing.guID) as Topic;
+  const host = itemOf(ben.opened.map, packing.id) as Topic;
   for (let i = 0; i < 3; i++) createSubtopic(createSubtopic(host));
   const order = idsText(sortedByHeight(host.children));
   for (const guest of [ben, ada]) guest.comeBack();
@@ -660,7 +660,7 @@ test.each([0, 1])(
     };
     ada.isDragging = true;
     for (const host of [packing, packing, packing, route])
-      createSubtopic(itemOf(ben.opened.map, host.guID) as Topic);
+      createSubtopic(itemOf(ben.opened.map, host.id) as Topic);
     talk();
     drop(packing, route.box.center.minus(new Point(0, 90)));
     talk();
@@ -690,7 +690,7 @@ test.each([0, 4])(
         for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
     };
     ada.isDragging = true;
-    createSubtopic(itemOf(ben.opened.map, packing.guID) as Topic);
+    createSubtopic(itemOf(ben.opened.map, packing.id) as Topic);
     talk();
     drop(packing, route.box.center.minus(new Point(0, 300)));
     talk();
@@ -755,7 +755,7 @@ test('who takes back where a branch hangs leaves the column inside it level that
     coveredTopics(guest.map);
   }
   full_Switch_Topic_Parent(kitchen, guests);
-  changeText(createSubtopic(ben.opened.topic(menu.guID)), 'Bread');
+  changeText(createSubtopic(ben.opened.topic(menu.id)), 'Bread');
   party.settle();
   ada.opened.stack.undo();
   party.settle();
@@ -776,7 +776,7 @@ test('what has made room for a drag stays together when a deletion beside it is 
   select(ada.opened.map, route);
   deleteSelected(ada.opened.map);
   party.settle();
-  for (const { guID } of [packing, budget]) createSubtopic(itemOf(ben.opened.map, guID) as Topic);
+  for (const { id } of [packing, budget]) createSubtopic(itemOf(ben.opened.map, id) as Topic);
   party.settle();
   ada.opened.stack.undo();
   party.settle();
@@ -854,7 +854,7 @@ test.each([
 ])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
-  const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
+  const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).id);
   party.settle();
   const removed = topics[1] ?? '';
   const { map } = ben.opened;
@@ -919,7 +919,7 @@ test('an undone deletion makes room where others have unfolded the branch meanwh
 test('what others were just hanging on deleted topics finds room, since it is larger where it floats', () => {
   const party = new Party(styledMap(1));
   const [ada, ben] = [party.join(), party.join()];
-  const below = createSubtopic(ada.opened.topic('A1')).guID;
+  const below = createSubtopic(ada.opened.topic('A1')).id;
   party.settle();
   const selectBoth = ({ opened: { map } }: Guest) => select(map, 'A1', itemOf(map, below));
   selectBoth(ada);
@@ -986,13 +986,13 @@ test.each([0, 2])(
     for (const host of hosts) createSubtopic(host);
     party.settle();
     const draw = new SeededRandom(seed);
-    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.guID ?? '']));
+    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.id ?? '']));
     for (let i = 0; i < 5; i++) {
       for (const [guest, id] of next) {
         const { map } = guest.opened;
         select(map, itemOf(map, id));
         const topic = createTopicByUser(map, NewTopicKind[i === 0 ? 'child' : 'sibling']);
-        if (topic) next.set(guest, topic.guID);
+        if (topic) next.set(guest, topic.id);
         for (let k = draw.below(3); k > 0; k--)
           for (const each of party.guests) party.handOn(each.deliver(draw), each);
       }

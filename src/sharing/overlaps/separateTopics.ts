@@ -69,7 +69,7 @@ export function separateTopics(
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
   const isTorn = (column: readonly Topic[]) =>
-    column.some(({ guID }) => sides.mine.has(guID)) && column.some((topic) => closed.has(topic));
+    column.some(({ id }) => sides.mine.has(id)) && column.some((topic) => closed.has(topic));
   const gaps = columns.filter(isTorn).flatMap(gapIn);
   const enclosed = enclosedPairs(map, sides, isMine);
   const pairs = [
@@ -143,14 +143,14 @@ const isUpset = (column: readonly Topic[]): boolean =>
 /** A topic of each side, if their column is not level: each side has kept it level, but only with the topics that it knew. */
 function unevenPair(column: readonly Topic[], { mine, theirs }: Sides): Pair[] {
   if (isLevel(column)) return [];
-  const one = column.find(({ guID }) => mine.has(guID));
-  const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
+  const one = column.find(({ id }) => mine.has(id));
+  const other = column.find((topic) => topic !== one && theirs.has(topic.id));
   return one && other ? [[one, other]] : [];
 }
 
 const nameOf = (pair: readonly Topic[]) =>
   pair
-    .map(({ guID }) => guID)
+    .map(({ id }) => id)
     .sort()
     .join(' ');
 
@@ -173,14 +173,14 @@ function goAside(topic: Topic): readonly Topic[] {
 const isConcerned = ({ mine, theirs }: Sides, id: Guid) => mine.has(id) || theirs.has(id);
 
 const areApart = ({ mine, theirs }: Sides, topics: readonly Topic[]) =>
-  topics.some(({ guID }) => mine.has(guID)) && topics.some(({ guID }) => theirs.has(guID));
+  topics.some(({ id }) => mine.has(id)) && topics.some(({ id }) => theirs.has(id));
 
 /** Topics that lie on each other, one of each side. One that both sides have changed is compared with all topics of the map. */
 function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
   const visible = topics.filter(({ isVisible }) => isVisible);
   const concerned = visible.some((topic) => areApart(sides, [topic]))
     ? visible
-    : visible.filter(({ guID }) => isConcerned(sides, guID));
+    : visible.filter(({ id }) => isConcerned(sides, id));
   const pairs: Pair[] = [];
   const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
   /** Topics from further up that reach down to the next one. */
@@ -202,14 +202,14 @@ function coveringPairs({ topics }: MindMap, sides: Sides): Pair[] {
 function enclosedPairs({ boundaries, topics }: MindMap, sides: Sides, isMine: IsMine): Pair[] {
   if (boundaries.length === 0) return [];
   const concerned = topics
-    .filter(({ guID, isVisible }) => isConcerned(sides, guID) && isVisible)
+    .filter(({ id, isVisible }) => isConcerned(sides, id) && isVisible)
     .map((topic) => ({ topic, box: boxOf(topic) }));
-  const around = ({ parents, callouts, boundaryShape }: Boundary, host: Topic): Pair[] => {
+  const around = ({ enclosed, callouts, boundaryShape }: Boundary, host: Topic): Pair[] => {
     const area = host.box.branchArea(boxOf).grownBy(MARGIN.branch);
     const near = concerned.filter(({ box }) => box.isIntersecting(area));
     // Most topics are far away.
     if (near.length === 0) return [];
-    const inside = new Set([...parents, ...callouts].flatMap(branchWithCallouts));
+    const inside = new Set([...enclosed, ...callouts].flatMap(branchWithCallouts));
     const line = boundaryCorners([host], boundaryShape.getValue(), boxOf);
     const branch = branchWithCallouts(host);
     const isPair = (other: Topic) =>
@@ -221,5 +221,5 @@ function enclosedPairs({ boundaries, topics }: MindMap, sides: Sides, isMine: Is
   // Other topics may stand between siblings that share a boundary, so the boundary counts around each branch alone.
   return boundaries
     .filter(({ isVisible }) => isVisible)
-    .flatMap((boundary) => boundary.parents.flatMap((host) => around(boundary, host)));
+    .flatMap((boundary) => boundary.enclosed.flatMap((host) => around(boundary, host)));
 }

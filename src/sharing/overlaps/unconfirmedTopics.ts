@@ -22,7 +22,7 @@ export class UnconfirmedTopics {
     const asked = [...this.#placed];
     return () => {
       for (const [id, placed] of asked) {
-        const isHidden = map.getTopicByUID(id)?.isVisible === false;
+        const isHidden = map.getTopic(id)?.isVisible === false;
         if (!isHidden && this.#placed.get(id) === placed) this.#placed.delete(id);
       }
     };

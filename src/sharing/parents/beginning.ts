@@ -23,19 +23,19 @@ export class Beginning {
 
   constructor(map: MindMap) {
     const { topics, relationships, boundaries, mapIcons, mapImages } = map;
-    for (const { guID, parent, topicType } of topics) {
-      this.parentLinks.set(guID, { host: parent?.guID ?? Guid.empty, type: topicType.getValue(), time: 0 });
+    for (const { id, parent, topicType } of topics) {
+      this.parentLinks.set(id, { host: parent?.id ?? Guid.empty, type: topicType.getValue(), time: 0 });
     }
-    for (const { guID, parents } of boundaries) {
+    for (const { id, enclosed } of boundaries) {
       this.enclosed.set(
-        guID,
-        parents.map((topic) => topic.guID),
+        id,
+        enclosed.map((topic) => topic.id),
       );
     }
     const properties = topics.flatMap(({ customProperties }) => customProperties);
     const lists = [topics, relationships, boundaries, properties, mapIcons.icons, mapImages.images];
-    for (const { guID } of lists.flat()) {
-      if (!this.#ranks.has(guID)) this.#ranks.set(guID, this.#ranks.size);
+    for (const { id } of lists.flat()) {
+      if (!this.#ranks.has(id)) this.#ranks.set(id, this.#ranks.size);
     }
   }
 

@@ -87,7 +87,7 @@ test.each(Object.entries(STEPS))(
       for (const { opened } of [...party.guests, party.join()]) {
         const { children } = opened.topic('P');
         const byHeight = children.toSorted((a, b) => a.box.center.y - b.box.center.y);
-        expect(children.map(({ guID }) => guID)).toEqual(byHeight.map(({ guID }) => guID));
+        expect(children.map(({ id }) => id)).toEqual(byHeight.map(({ id }) => id));
       }
       party.settle();
     };

@@ -18,7 +18,7 @@ import { ASPECT, idsText, type SharedValues, type ValueKey } from '../values.ts'
 import type { Beginning } from './beginning.ts';
 
 interface Listed {
-  readonly guID: Guid;
+  readonly id: Guid;
 }
 
 type Order = (a: Listed, b: Listed) => number;
@@ -73,11 +73,11 @@ export class SiblingSorter {
   }
 
   /** Custom properties keep the order that somebody has given them; later ones follow. */
-  settleProperties({ guID, customizeProperties }: Topic): void {
-    const { customProperties } = customizeProperties;
-    this.#sort(customProperties, this.#orderOf({ id: guID, aspect: ASPECT.properties }));
-    if (customProperties.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
-      customizeProperties.reBuildIndex();
+  settleProperties({ id, propertyList }: Topic): void {
+    const { items } = propertyList;
+    this.#sort(items, this.#orderOf({ id, aspect: ASPECT.properties }));
+    if (items.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
+      propertyList.updateIndexes();
     }
   }
 
@@ -91,30 +91,30 @@ export class SiblingSorter {
       if (isSorted(list, order)) continue;
       const last = list.toSorted(order).at(-1);
       const others = list.filter((item) => item !== last);
-      const isNew = last && this.beginning.rankOf(last.guID) === undefined && isSorted(others, order);
+      const isNew = last && this.beginning.rankOf(last.id) === undefined && isSorted(others, order);
       if (isNew) {
         const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
-        told.push({ id: last.guID, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
-      } else told.push({ id: parent.guID, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
+        told.push({ id: last.id, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
+      } else told.push({ id: parent.id, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
     }
     return told;
   }
 
   inSharedOrder(column: readonly Topic[]): Topic[] {
-    const siblings = column[0]?.pTarent?.children ?? [];
+    const siblings = column[0]?.parentTopic?.children ?? [];
     return column.toSorted(this.#orderIn(siblings));
   }
 
   #orderIn(list: readonly MapItem[]): Order {
     const parent = parentOfAll(list);
     if (!parent) return this.#byAge;
-    const order = this.#orderOf({ id: parent.guID, aspect: ASPECT.subtopics });
+    const order = this.#orderOf({ id: parent.id, aspect: ASPECT.subtopics });
     const between = this.#madeBetween(list, parent);
     if (between.length === 0) return order;
     const topics = new Set(between.map(({ topic }) => topic));
     const ordered = list.filter((item) => !topics.has(item)).sort(order);
     for (const { topic, above } of between) {
-      const placeOf = (id: string) => ordered.findIndex(({ guID }) => guID === id);
+      const placeOf = (id: string) => ordered.findIndex((item) => item.id === id);
       const nearest = above.findLast((id) => placeOf(id) >= 0) ?? '';
       ordered.splice(placeOf(nearest) + 1, 0, topic);
     }
@@ -124,14 +124,14 @@ export class SiblingSorter {
 
   /** The topics that were made between others, the oldest first, except those that a later order of the whole list names. */
   #madeBetween(list: readonly MapItem[], parent: Topic): MadeBetween[] {
-    const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
+    const whole = this.values.get({ id: parent.id, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
-      const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ASPECT.above }) ?? {};
+      const { text = '', time = 0 } = this.values.get({ id: topic.id, aspect: ASPECT.above }) ?? {};
       const [host, ...above] = text.split(',');
-      const isReplaced = whole && whole.time > time && whole.text?.includes(topic.guID);
-      return host === parent.guID && !isReplaced ? [{ topic, above, time }] : [];
+      const isReplaced = whole && whole.time > time && whole.text?.includes(topic.id);
+      return host === parent.id && !isReplaced ? [{ topic, above, time }] : [];
     });
-    return between.sort((a, b) => a.time - b.time || (a.topic.guID < b.topic.guID ? -1 : 1));
+    return between.sort((a, b) => a.time - b.time || (a.topic.id < b.topic.id ? -1 : 1));
   }
 
   /** The order that somebody has given to a list, with later items at the end; by age if there is none. */
@@ -139,7 +139,7 @@ export class SiblingSorter {
     const text = this.values.get(thing)?.text;
     if (text === undefined) return this.#byAge;
     const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
-    const rankOf = ({ guID }: Listed) => ranks.get(guID) ?? ranks.size;
+    const rankOf = ({ id }: Listed) => ranks.get(id) ?? ranks.size;
     return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
   }
 
@@ -166,7 +166,7 @@ export class SiblingSorter {
     list.sort(order);
   }
 
-  readonly #byAge: Order = ({ guID: a }, { guID: b }) => {
+  readonly #byAge: Order = ({ id: a }, { id: b }) => {
     const [first, second] = [this.beginning.rankOf(a), this.beginning.rankOf(b)];
     if (first !== undefined && second !== undefined) return first - second;
     if (first !== undefined || second !== undefined) return first === undefined ? 1 : -1;

@@ -15,12 +15,12 @@ test('of two central topics that were made at the same time one floats, for ever
   select(ada.opened.map, 'C');
   deleteSelected(ada.opened.map);
   party.settle();
-  const [first, second] = [ada, ben].map(({ opened }) => createCentralU(opened.map, new Point()).guID);
+  const [first, second] = [ada, ben].map(({ opened }) => createCentralU(opened.map, new Point()).id);
   const expectCentral = (central: unknown, ...floating: unknown[]) => {
     party.settle();
     for (const { opened } of party.guests) {
-      expect(opened.map.central?.guID).toBe(central);
-      expect(opened.map.floats.map(({ guID }) => guID)).toEqual(floating);
+      expect(opened.map.central?.id).toBe(central);
+      expect(opened.map.floats.map(({ id }) => id)).toEqual(floating);
     }
   };
   expectCentral(first, second);

@@ -63,14 +63,14 @@ export class ParentLinks {
   settle(topics: Iterable<Topic>): Topic[] {
     const { map } = this;
     const unsettled = [...new Set([...topics, ...this.#orphans])].filter(
-      (topic) => map.getTopicByUID(topic.guID) === topic,
+      (topic) => map.getTopic(topic.id) === topic,
     );
     this.#orphans.clear();
     if (this.#refused.size > 0 || this.#areInCircle(unsettled)) {
       const before = this.#refused;
       this.#refused = this.#findRefused();
       for (const id of new Set([...before, ...this.#refused])) {
-        const topic = map.getTopicByUID(id);
+        const topic = map.getTopic(id);
         if (topic && !unsettled.includes(topic)) unsettled.push(topic);
       }
     }
@@ -95,25 +95,25 @@ export class ParentLinks {
 
   /** Chooses the central topic if one of these wants to be it. Adds the present one, which may have to float instead. */
   #settleCentral(unsettled: Topic[]): void {
-    const isWished = ({ guID }: Topic) => isCentral(this.intendedOf(guID));
+    const isWished = ({ id }: Topic) => isCentral(this.intendedOf(id));
     if (!unsettled.some(isWished)) return;
     const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
     unsettled.push(...present);
-    const timeOf = ({ guID }: Topic) => this.intendedOf(guID).time;
+    const timeOf = ({ id }: Topic) => this.intendedOf(id).time;
     const wished = unsettled.filter(isWished);
-    [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.guID < b.guID ? -1 : 1));
+    [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.id < b.id ? -1 : 1));
   }
 
   /** Where the topic can hang now. One that belongs elsewhere is added to `#orphans`. */
   #hangingOf(topic: Topic): { host: MapItem | null; type: number } {
-    const wish = this.intendedOf(topic.guID);
+    const wish = this.intendedOf(topic.id);
     const { host: id, type } = wish;
     if (isCentral(wish) && topic !== this.#central) {
       this.#orphans.add(topic);
       return { host: null, type: TopicType.floatingElement };
     }
     if (Guid.isEmpty(id)) return { host: null, type };
-    const host = this.#refused.has(topic.guID) ? null : this.map.getMapItemByUID(id);
+    const host = this.#refused.has(topic.id) ? null : this.map.getItem(id);
     if (!host) {
       this.#orphans.add(topic);
       return { host, type: TopicType.floatingElement };
@@ -130,13 +130,13 @@ export class ParentLinks {
 
   /** What a topic belongs on, or what a line hangs on. */
   #above(id: Guid): Guid[] {
-    if (this.map.getTopicByUID(id)) return [this.intendedOf(id).host];
-    const line = this.map.getMapItemByUID(id);
-    return line ? dependenciesOf(line).map(({ guID }) => guID) : [];
+    if (this.map.getTopic(id)) return [this.intendedOf(id).host];
+    const line = this.map.getItem(id);
+    return line ? dependenciesOf(line).map(({ id }) => id) : [];
   }
 
   #areInCircle(topics: readonly Topic[]): boolean {
-    return this.#closingCircles(topics.map(({ guID }) => guID)).size > 0;
+    return this.#closingCircles(topics.map(({ id }) => id)).size > 0;
   }
 
   #closingCircles(topics: readonly Guid[]): Set<Guid> {
@@ -146,7 +146,7 @@ export class ParentLinks {
   /** The topics that would close a circle, when all are hung in the order of their times. */
   #findRefused(): Set<Guid> {
     const hung = [...this.values.all(ASPECT.parent)]
-      .filter(([id]) => this.map.getTopicByUID(id))
+      .filter(([id]) => this.map.getTopic(id))
       .sort(([a, { time: first }], [b, { time: second }]) => first - second || (a < b ? -1 : 1));
     return this.#closingCircles(hung.map(([id]) => id));
   }

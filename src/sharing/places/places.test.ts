@@ -66,8 +66,8 @@ const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 
 /** A topic's distance from its parent, or its place on the map if it has none. */
 function wayOf({ topic }: MapWithHistory, name: string): Point {
-  const { box, pTarent } = topic(name);
-  return box.center.minus(pTarent?.box.center ?? Point.empty);
+  const { box, parentTopic } = topic(name);
+  return box.center.minus(parentTopic?.box.center ?? Point.empty);
 }
 
 const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
@@ -192,10 +192,10 @@ test('a branch tells one place when it is taken elsewhere', () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
   move(ada, 'A', new Point(20, 200));
-  const { guID } = ada.opened.topic('A');
-  const host = ada.opened.topic('C').guID;
+  const { id } = ada.opened.topic('A');
+  const host = ada.opened.topic('C').id;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
-  expect(places).toEqual([textOfKey({ id: guID, aspect: placeBeside(host) })]);
+  expect(places).toEqual([textOfKey({ id, aspect: placeBeside(host) })]);
 });
 
 test('ways of less than a unit add up, for everybody', () => {
@@ -279,13 +279,13 @@ test('where letters are wider, subtopics stand as far from a long text as they w
     const topic = createTopicByUser(map, NewTopicKind.child) ?? expect.fail('no topic');
     changeText(topic, text);
     party.settle();
-    return topic.guID;
+    return topic.id;
   };
   // The fourth topic is placed on the left.
-  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').guID, `A long text in row ${row}`));
+  const hosts = [1, 2, 3, 4].map((row) => add(ada, ada.opened.topic('C').id, `A long text in row ${row}`));
   const gaps = () =>
     party.guests.map(({ opened: { map } }) =>
-      map.getTopicsByUID(hosts).map(({ box: { rect }, children }) =>
+      map.getTopics(hosts).map(({ box: { rect }, children }) =>
         children.map(
           ({
             box: {
@@ -361,7 +361,7 @@ test('a room that an earlier version has written opens with the same places', ()
   party.room.write(
     new Map(
       Object.entries(corners).map(([name, text]) => [
-        textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
+        textOfKey({ id: topic(name).id, aspect: ASPECT.at }),
         textOfValue({ time: 5, page: 'earlier', kind: 195, text }),
       ]),
     ),
@@ -381,7 +381,7 @@ test('where a page of an earlier version has left a topic, its branch goes along
   const { topic } = openTestMap(mapOf(OUTLINE));
   const placeOf = (name: string, text: string, time: number) =>
     [
-      textOfKey({ id: topic(name).guID, aspect: ASPECT.at }),
+      textOfKey({ id: topic(name).id, aspect: ASPECT.at }),
       textOfValue({ time, page: 'earlier', kind: 195, text }),
     ] as const;
   party.room.write(new Map([placeOf('A1', '420,110', 5)]));

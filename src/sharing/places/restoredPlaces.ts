@@ -44,7 +44,7 @@ export function restoredPlaces(
       .filter(({ children }) => children.some((child) => !restored.has(textOfKey(placeKeyOf(child))))),
   );
   const staysLevel = ({ id }: ValueKey) => {
-    const host = map.getTopicByUID(id)?.pTarent;
+    const host = map.getTopic(id)?.parentTopic;
     return host ? addedTo.has(host) : false;
   };
   for (const { to, from } of ways) {
@@ -72,8 +72,8 @@ function homesAround(
 ): Draft[] {
   const around = new Set<Topic>();
   for (const topic of moved)
-    for (let each = topic.pTarent; each && !around.has(each); each = each.pTarent) around.add(each);
-  const columns = [...around].filter(({ guID }) => steps.wasRoomMadeSince(placeBeside(guID), records));
+    for (let each = topic.parentTopic; each && !around.has(each); each = each.parentTopic) around.add(each);
+  const columns = [...around].filter(({ id }) => steps.wasRoomMadeSince(placeBeside(id), records));
   return columns.flatMap(({ children }) =>
     children.flatMap((child) => {
       const place = placeKeyOf(child);

@@ -57,13 +57,13 @@ export class ShownPlaces {
   /** Takes the present places as those of the opened map: whoever opens it from now on finds its topics there. */
   takeAsOpened(): void {
     const { topics } = this.map;
-    for (const { guID } of topics) {
-      this.#opened.delete(guID);
-      this.#placed.delete(guID);
+    for (const { id } of topics) {
+      this.#opened.delete(id);
+      this.#placed.delete(id);
     }
     const spots = new Map<Topic, Opened>();
     for (const topic of topics) spotOf(topic, spots, openedAt);
-    for (const [{ guID }, spot] of spots) this.#opened.set(guID, spot);
+    for (const [{ id }, spot] of spots) this.#opened.set(id, spot);
   }
 
   #shownAt(id: Guid): Standing | undefined {
@@ -78,8 +78,8 @@ export class ShownPlaces {
     const news = new Set(changed);
     const waiting = new Set([...news, ...others].filter(isAlive));
     for (const topic of waiting)
-      if (news.has(topic) || this.#shownAt(topic.guID)?.host !== hostOf(topic))
-        this.#placed.set(topic.guID, this.#known(topic));
+      if (news.has(topic) || this.#shownAt(topic.id)?.host !== hostOf(topic))
+        this.#placed.set(topic.id, this.#known(topic));
     // Topics may have changed to the other side, or a replayed step has moved them without what hangs on them.
     for (const topic of [...waiting]) addBelow(topic, waiting);
     const spots = new Map<Topic, Spot>();
@@ -101,7 +101,7 @@ export class ShownPlaces {
 
   /** Whether other pages can find the topic's place beside its present parent. */
   isKnownToOthers(topic: Topic): boolean {
-    const { guID: id } = topic;
+    const { id } = topic;
     const host = hostOf(topic);
     if (this.#told(id, host)) return true;
     return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
@@ -116,8 +116,8 @@ export class ShownPlaces {
     const spotAfter = (topic: Topic, host: Spot) => {
       const expected = this.#expected(topic, host);
       if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
-      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.guID));
-      drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
+      const spot = spotOfBox(topic, host, expected ?? this.spotOnMap(topic.id));
+      drafts.push(placeDraft(topic.id, hostOf(topic), wayBetween(host, spot)));
       return spot;
     };
     for (const topic of concerned) spotOf(topic, spots, spotAfter);
@@ -127,9 +127,9 @@ export class ShownPlaces {
   /** The places of these topics as they are shown here, whether others know them or not. */
   readShown(topics: Iterable<Topic>): Draft[] {
     return Array.from(topics, (topic) => {
-      const shown = this.#shownAt(topic.guID);
+      const shown = this.#shownAt(topic.id);
       const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
-      return placeDraft(topic.guID, host, way);
+      return placeDraft(topic.id, host, way);
     });
   }
 
@@ -169,7 +169,7 @@ export class ShownPlaces {
   }
 
   #known(topic: Topic): Standing {
-    const { guID: id } = topic;
+    const { id } = topic;
     const host = hostOf(topic);
     const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
     if (way) return { host, way };
@@ -199,9 +199,9 @@ export class ShownPlaces {
     const above = new Set([id]);
     // The loop also visits what is added to the set meanwhile.
     for (const each of above) {
-      const topic = this.map.getTopicByUID(each);
-      const parent = topic?.pTarent;
-      const host = parent?.guID ?? this.parentLinks.intendedOf(each).host;
+      const topic = this.map.getTopic(each);
+      const parent = topic?.parentTopic;
+      const host = parent?.id ?? this.parentLinks.intendedOf(each).host;
       const told = this.#toldOnMap(each);
       const isBeside = parent || (told?.time ?? 0) < (this.#goneAt(topic ? host : each) ?? 0);
       // A deleted topic may belong on one that floats beside it: `above` keeps this from going round in a circle.
@@ -218,7 +218,7 @@ export class ShownPlaces {
   }
 
   #widthOf(id: Guid): number | undefined {
-    const topic = this.map.getTopicByUID(id);
+    const topic = this.map.getTopic(id);
     return topic ? drawnWidth(topic) : undefined;
   }
 
@@ -232,9 +232,9 @@ export class ShownPlaces {
     const floating = this.#told(id, MAP_ID);
     const stood = this.values.get({ id, aspect: ASPECT.stood });
     const { host } = this.parentLinks.intendedOf(id);
-    const parent = this.map.getTopicByUID(id)?.parent;
+    const parent = this.map.getTopic(id)?.parent;
     // A callout that is back at its line stands where it was put there, and not where an undone paste had put it.
-    const isAtLine = parent?.guID === host && !isTopic(parent);
+    const isAtLine = parent?.id === host && !isTopic(parent);
     if ((host === MAP_ID || isAtLine) && this.#goneAt(id) === undefined) return floating;
     return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
   }
@@ -246,7 +246,7 @@ export class ShownPlaces {
   }
 
   #expected(topic: Topic, host: Spot): Spot | undefined {
-    const shown = this.#shownAt(topic.guID);
+    const shown = this.#shownAt(topic.id);
     return shown?.host === hostOf(topic) ? follow(host, shown.way, drawnWidth(topic)) : undefined;
   }
 }
@@ -261,8 +261,8 @@ function spotOf<T extends Spot>(
   find: (topic: Topic, host: Spot) => T,
 ): Spot {
   const above: Topic[] = [];
-  for (let each: Topic | null = topic; each && !spots.has(each); each = each.pTarent) above.push(each);
-  for (const each of above.reverse()) spots.set(each, find(each, spots.get(each.pTarent) ?? ORIGIN));
+  for (let each: Topic | null = topic; each && !spots.has(each); each = each.parentTopic) above.push(each);
+  for (const each of above.reverse()) spots.set(each, find(each, spots.get(each.parentTopic) ?? ORIGIN));
   return spots.get(topic) ?? ORIGIN;
 }
 
@@ -270,7 +270,7 @@ function addBelow({ children, callouts }: Topic, to: Set<Topic>): void {
   for (const below of [children, callouts]) for (const topic of below) to.add(topic);
 }
 
-const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.guID : MAP_ID);
+const hostOf = ({ parent }: Topic): Guid => (isTopic(parent) ? parent.id : MAP_ID);
 
 const placeDraft = (id: Guid, host: Guid, way: Way): PlaceDraft => ({
   id,

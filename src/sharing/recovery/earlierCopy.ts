@@ -38,17 +38,17 @@ export function workFrom(
 ): Work {
   const { map, values } = earlier;
   const things = Array.from(written.keys(), readKey);
-  const items = things.filter(needsItem).map(({ id }) => map.getMapItemByUID(id));
+  const items = things.filter(needsItem).map(({ id }) => map.getItem(id));
   const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem), values);
   const isDeleted = (id: Guid) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
-  const missing = map.allMapItems.filter(({ guID }) => !here.updater.find(guID));
+  const missing = map.allMapItems.filter(({ id }) => !here.updater.find(id));
   const wanted = missing
-    .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.guID)))
-    .map(({ guID }) => guID);
+    .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.id)))
+    .map(({ id }) => id);
   const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(textOfKey(draft))) : [];
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
-  const places = earlier.updater.places.readShown(map.getTopicsByUID(wanted));
+  const places = earlier.updater.places.readShown(map.getTopics(wanted));
   for (const [place, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
     // Without an age, items keep the order of this list.
     const { made = place + 1 } = values.get(draft) ?? {};
@@ -60,7 +60,7 @@ export function workFrom(
 
 /** Words, pictures and recorded views that the stored map may lack, except where somebody has changed them since. */
 function besideItems({ map, updater }: Copy, here: Copy): Draft[] {
-  const present = map.allMapItems.filter(({ guID }) => here.updater.find(guID));
+  const present = map.allMapItems.filter(({ id }) => here.updater.find(id));
   const pictures = readPictures(map, (id) => here.updater.isKnown(id));
   const all = [...present.flatMap(presentWordsOn), ...pictures, ...updater.views.all];
   return all.filter((draft) => !here.values.get(draft));
@@ -70,7 +70,7 @@ function besideItems({ map, updater }: Copy, here: Copy): Draft[] {
 function isUndone(map: MindMap, key: string, text: string): boolean {
   const thing = readKey(key);
   if (!thing || !isWrittenDeletion(key, text)) return false;
-  return (map.getMapItemByUID(thing.id) ?? map.getOtherItemByUID(thing.id)) !== null;
+  return (map.getItem(thing.id) ?? map.getCustomProperty(thing.id)) !== null;
 }
 
 /**

@@ -68,7 +68,7 @@ export class EarlierWork {
     // On a page that has just opened, topics were not measured before, so `placed` lacks those that have grown.
     const placed = updater.update(0, work.things);
     // The stored map may lack the parents on which these topics hang again, so others can't find their places by it.
-    const again = map.getTopicsByUID([...new Set(work.things.map(({ id }) => id))]);
+    const again = map.getTopics([...new Set(work.things.map(({ id }) => id))]);
     const unknown = again.filter((topic) => !updater.places.isKnownToOthers(topic));
     outgoing.write(updater.places.readShown(unknown), NOT_BY_USER);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
@@ -89,9 +89,7 @@ export class EarlierWork {
   /** Topics that others than these pages have changed. */
   #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<Guid> {
     const isTheirs = (thing: ValueKey) => !pages.has(this.parts.values.get(thing)?.page ?? '');
-    return idsOf(
-      this.parts.map.topics.filter(({ guID }) => this.parts.values.aspectsOf(guID).some(isTheirs)),
-    );
+    return idsOf(this.parts.map.topics.filter(({ id }) => this.parts.values.aspectsOf(id).some(isTheirs)));
   }
 
   /**

@@ -15,7 +15,7 @@ const LONG = 2000;
 /** All that people have written on an item. */
 export function presentWordsOn(item: MapObject): Draft[] {
   const words = [...WORDS].map((aspect) => ({ aspect, text: readPresent(item, aspect) }));
-  return words.flatMap(({ aspect, text }) => (text ? [{ id: item.guID, aspect, content: { text } }] : []));
+  return words.flatMap(({ aspect, text }) => (text ? [{ id: item.id, aspect, content: { text } }] : []));
 }
 
 export class FormerWords {
@@ -23,10 +23,10 @@ export class FormerWords {
 
   note({ chosen, deleted }: Changes): void {
     for (const [{ field, owner }, { value }] of chosen) {
-      const item = owner.ancestor ?? owner;
+      const item = owner.recordOwner ?? owner;
       const words = String(value);
       if (item instanceof MapObject && words.length < LONG)
-        this.#add({ id: item.guID, aspect: String(field.id) }, words);
+        this.#add({ id: item.id, aspect: String(field.id) }, words);
     }
     for (const item of deleted)
       for (const draft of presentWordsOn(item)) this.#add(draft, draft.content.text);

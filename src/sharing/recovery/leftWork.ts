@@ -108,10 +108,10 @@ export function sortLeftWork(
 
 /** Whether the line was deleted, too, with the text that it has now. */
 function isGoing(line: Relationship, written: ReadonlyMap<string, Written>, values: SharedValues): boolean {
-  const { text, replaced } = written.get(textOfKey({ id: line.guID, aspect: ASPECT.is })) ?? {};
+  const { text, replaced } = written.get(textOfKey({ id: line.id, aspect: ASPECT.is })) ?? {};
   const deletion = readValue(text);
   const isNamedSince = replaced !== undefined && replaced !== readPresent(line, ASPECT.is);
-  return deletion !== undefined && !isNamedSince && unknownWorkOn(values, line.guID, deletion).length === 0;
+  return deletion !== undefined && !isNamedSince && unknownWorkOn(values, line.id, deletion).length === 0;
 }
 
 function isChangedSince(

@@ -7,7 +7,7 @@ import { type MapWithHistory, openWithHistory } from '../../history/testing/open
 import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../model/records/schema.ts';
@@ -20,7 +20,7 @@ import { SharedDocument, unseenIn } from '../transport/sharedDocument.ts';
 /** A map as the service stores it once it was opened: everything has its identifier and its layout. */
 export const asStored = (record: MapRecord): MapRecord => storedRecord(openTestMap(record).map);
 
-const storedRecord = (map: MindMap): MapRecord => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
+const storedRecord = (map: MindMap): MapRecord => fromJson(mapSchema, toJson(mapSchema, mapRecord(map)));
 
 class PartyRoom extends SharedDocument {
   readonly name = Guid.create();
@@ -100,13 +100,13 @@ export class Guest {
           onOwnTextsReplaced: (texts) => this.givenWay.push(...texts),
           onOthersTextReplaced: (text) => this.replaced.push(text),
           onLineConflicts: (lines) =>
-            this.lineConflicts.push(...this.map.getTopicsByUID(lines.map(({ topic }) => topic)).map(nameOf)),
+            this.lineConflicts.push(...this.map.getTopics(lines.map(({ topic }) => topic)).map(nameOf)),
           onReturned: (items) => this.returned.push(...items.map(nameOf)),
           onKept: (items) => this.kept.push(...items.map(nameOf)),
           onUndeleted: (items) => this.undeleted.push(...items),
           onSavedWords: (topics) => this.savedWords.push(...topics.map(nameOf)),
           onDeletedUnread: (words) => this.deletedUnread.push(...[...words.values()].flat()),
-          onSelectionDeleted: (items) => this.takenAway.push(...items.map(({ guID }) => guID)),
+          onSelectionDeleted: (items) => this.takenAway.push(...items.map(({ id }) => id)),
         },
       },
       {
@@ -229,7 +229,7 @@ export class Guest {
     // The page does this before each frame, but not for hidden lines.
     calcBoundaries(map);
     for (const relationship of map.relationships) relationship.reCalc();
-    const record = getDB(map);
+    const record = mapRecord(map);
     // A map without a central topic gets a new one whenever it is stored.
     const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
     const { hasCentral = true } = record;

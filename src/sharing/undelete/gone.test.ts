@@ -128,7 +128,7 @@ test.each([
     ada.comeBack();
     if (what.startsWith('closes')) comeAgain(party, close(party, ben));
     expect(texts(party)).toEqual([left]);
-    expect(ada.map.topics.filter(({ pTarent }) => pTarent?.text.getValue() === 'B')).toHaveLength(
+    expect(ada.map.topics.filter(({ parentTopic }) => parentTopic?.text.getValue() === 'B')).toHaveLength(
       name === 'A' ? 1 : 0,
     );
   },
@@ -476,20 +476,20 @@ test('whoever has deleted what somebody else still writes on hears that it is ba
   const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   changeText(ada.opened.topic('A'), '');
   party.settle();
-  for (const id of [line?.guID, idOf('A')]) {
+  for (const id of [line?.id, idOf('A')]) {
     ada.breakLine();
-    const item = id && ben.map.getMapItemByUID(id);
+    const item = id && ben.map.getItem(id);
     if (item) selectOnly(ben.map, item);
     deleteSelected(ben.map);
     const name = () => line?.textNode.text.changeValue('by Ada');
-    if (id === line?.guID) edit(ada.map, EditKind.property_Change_Relation_Text, name);
+    if (id === line?.id) edit(ada.map, EditKind.property_Change_Relation_Text, name);
     else WRITINGS.note(ada.opened.topic('A'));
     party.settle();
   }
   expect(ben.returned).toEqual(['by Ada', '']);
   expect([...ada.returned, ...cara.returned]).toEqual([]);
   ben.opened.stack.undo();
-  expect(ben.undeleted).toEqual([line?.guID, idOf('A')]);
+  expect(ben.undeleted).toEqual([line?.id, idOf('A')]);
 });
 
 test.each([1, 2])(
@@ -528,8 +528,8 @@ test('words are told that others delete before they can have read them', () => {
 test('nobody has written the name that a new topic has by itself', () => {
   const party = new Party(mapOf('C\n  A', { mapStyles: fakePorts().ports.styles.startStyle() }));
   const [ada, ben] = [party.join(), party.join()];
-  const { guID } = createSubtopic(ada.opened.topic('A'));
-  changeText(ada.opened.topic(guID), 'by Ada');
+  const { id } = createSubtopic(ada.opened.topic('A'));
+  changeText(ada.opened.topic(id), 'by Ada');
   ada.opened.stack.undo();
   party.room.apply(ada.document.since());
   ben.comeBack();
@@ -560,7 +560,7 @@ test('whoever takes back words that somebody else has deleted at once has not de
   const made = createSubtopic(ada.opened.topic('A'));
   changeText(made, 'by Ada');
   party.settle();
-  select(ben.map, ben.opened.topic(made.guID));
+  select(ben.map, ben.opened.topic(made.id));
   deleteSelected(ben.map);
   party.settle();
   for (let i = 0; i < 2; i++) ada.opened.stack.undo();
@@ -711,7 +711,7 @@ test('a topic that was taken back comes again with another one that belongs ther
   ben.opened.stack.undo();
   ben.opened.stack.redo();
   for (const guest of [ben, ada]) guest.comeBack();
-  changeText(itemOf(cara.map, made.guID) as Topic, 'by Cara');
+  changeText(itemOf(cara.map, made.id) as Topic, 'by Cara');
   close(party, ben);
   cara.comeBack();
   close(party, cara);
@@ -745,7 +745,7 @@ test('a note stays that somebody has written on a new topic, which another one h
   const made = createSubtopic(ada.opened.topic('A'));
   changeText(made, 'new');
   party.settle();
-  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopicByUID(made.guID));
+  writeNote(ben.map, '<p>by Ben</p>', ben.map.getTopic(made.id));
   ada.breakLine();
   changeText(made, 'by Ada');
   select(ada.map, made);

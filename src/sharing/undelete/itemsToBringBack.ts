@@ -34,7 +34,7 @@ export function itemsToBringBack(
   changed: readonly ValueKey[],
 ): Guid[] {
   const missed = concernedBy(values, changed).filter((id) => isMissed(values, participants, id));
-  const lines = linesCutOff(map, values, participants).map(({ guID }) => guID);
+  const lines = linesCutOff(map, values, participants).map(({ id }) => id);
   return [...missed, ...lines, ...endsCutOff(values, participants, changed)];
 }
 

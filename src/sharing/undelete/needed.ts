@@ -24,13 +24,13 @@ export function neededFor(items: Iterable<MapObject>, values: SharedValues): Set
   // The loop also visits what is added to the set meanwhile.
   for (const item of needed) {
     const isLine = isMapItem(item) && !isTopic(item);
-    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.guID)) needed.add(host);
+    for (const host of hostsOf(item)) if (isLine || isDeletedByUndo(values, host.id)) needed.add(host);
   }
   return needed;
 }
 
 function hostsOf(item: MapObject): readonly MapItem[] {
-  if (item instanceof CustomProperty) return [item.container.topic];
+  if (item instanceof CustomProperty) return [item.list.topic];
   return isMapItem(item) ? dependenciesOf(item) : [];
 }
 
@@ -52,8 +52,8 @@ export function formerHostsOf({ itemType, text, owner }: Draft['content']): read
  */
 export function linesCutOff(map: MindMap, values: SharedValues, participants: Participants): Relationship[] {
   return map.relationships
-    .filter(({ guID }) => isLeftTo(participants, lastWordsOn(values, guID)) && !values.isDeleted(guID))
-    .filter((line) => [...neededFor([line], values)].some(({ guID }) => values.isDeleted(guID)));
+    .filter(({ id }) => isLeftTo(participants, lastWordsOn(values, id)) && !values.isDeleted(id))
+    .filter((line) => [...neededFor([line], values)].some(({ id }) => values.isDeleted(id)));
 }
 
 /** The same for lines that arrive together with the deletion: returns their deleted ends. */

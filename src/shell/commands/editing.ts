@@ -72,11 +72,11 @@ export const editingCommands = ({ hands }: Editor) => {
       hands().editText();
     },
     submitNotes(map, html, ids) {
-      if (html !== undefined) submitNote(map, html, ids && (map.getTopicsByUID(ids)[0] ?? null));
+      if (html !== undefined) submitNote(map, html, ids && (map.getTopics(ids)[0] ?? null));
     },
     getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
     changeLinks(map, links, ids) {
-      const topics = ids && map.getTopicsByUID(ids);
+      const topics = ids && map.getTopics(ids);
       if (topics?.length !== 0) changeLinks(map, links, topics);
     },
     konstruktion,

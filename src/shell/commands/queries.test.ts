@@ -49,14 +49,14 @@ test('a host selects items, and hits them by points of the page', () => {
   expect(map.selectedItems).toEqual([]);
   const { x, y } = topic('B').box.center;
   expect(ask('hitTest', `${x},${y}`)).toMatchObject({ ok: 1, id: idOf('B'), itemType: 1 });
-  expect(ask('hitTest', '900,690')).toMatchObject({ ok: 1, id: map.guID, itemType: 0 });
+  expect(ask('hitTest', '900,690')).toMatchObject({ ok: 1, id: map.id, itemType: 0 });
 });
 
 test('a host makes topics and relationships at a point; undo takes back both at once', () => {
   const { ask, map, topic, stack, log, comeToRest } = openHost();
   expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 0, id: NO_ITEM });
   ask('selectItemByID', idOf('A'));
-  expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.guID });
+  expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.id });
   expect(map.lastSelectedTopic?.parent).toBe(topic('A'));
   expect(log).toContain('keyboard');
 
@@ -73,7 +73,7 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   expect(ask('addRelationWithPosition', '700,600')).toMatchObject({
     ok: 1,
     floating: 1,
-    floatingId: map.lastSelected?.guID,
+    floatingId: map.lastSelected?.id,
   });
   expect(map.allMapItems).toHaveLength(before + 2);
   stack.undo();

@@ -27,7 +27,7 @@ type Query = (map: MindMap, value: string, guide: Guide) => object | null;
 
 const NONE = { id: Guid.empty };
 
-const idOf = (item: MapObject | null) => item && { id: item.guID };
+const idOf = (item: MapObject | null) => item && { id: item.id };
 
 const rectOf = (rect: Rect | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
 
@@ -57,15 +57,15 @@ function finish({ mapVC, machina }: Guide, item: MapObject | null, isNewTopic: b
 }
 
 const QUERIES = {
-  getSelectedItemGeometry({ lastSelectedBalloonable: item }, _value, { mapVC }) {
+  getSelectedItemGeometry({ lastSelectedItem: item }, _value, { mapVC }) {
     return item && rectOf(itemOnPage(mapVC, item));
   },
   /** The place of the selected topic's parent. */
   getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
-    return topic?.pTarent ? rectOf(itemOnPage(mapVC, topic.pTarent)) : null;
+    return topic?.parentTopic ? rectOf(itemOnPage(mapVC, topic.parentTopic)) : null;
   },
   /** Moves the map out from under a panel that changes the selected item, and has this left, top, width and height. */
-  showSelectedItemBeside({ lastSelectedBalloonable: item }, cover, { mapVC, machina }) {
+  showSelectedItemBeside({ lastSelectedItem: item }, cover, { mapVC, machina }) {
     machina.isSelectionInPanel = true;
     const numbers = cover.split(',').map(Number);
     const area = item && areaOf(item);
@@ -76,10 +76,10 @@ const QUERIES = {
   /** To call when that panel has closed: moves the map back, unless the user has moved it or works on it. */
   moveMapBack(map, _value, { mapVC, machina, settings }) {
     machina.isSelectionInPanel = false;
-    const changed = map.lastSelectedBalloonable;
+    const changed = map.lastSelectedItem;
     const moveBack = () => {
-      const item = map.lastSelectedBalloonable ?? changed;
-      const isBack = item && mapVC.panMapBack(item.getRefCenter());
+      const item = map.lastSelectedItem ?? changed;
+      const isBack = item && mapVC.panMapBack(item.getAnchor());
       // A topic may have grown meanwhile.
       if (isBack && isTopic(item) && isAlive(item)) mapVC.bringIntoSight(item);
     };
@@ -110,7 +110,7 @@ const QUERIES = {
   },
 
   /** `submitNotes` and `changeLinks` take these ids, for when the selection has changed before a text is submitted. */
-  getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ guID }) => guID) }),
+  getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ id }) => id) }),
 
   getSelectedTopicText: ({ lastSelectedTopic: topic }) => topic && { text: topic.text.getValue() },
 
@@ -120,7 +120,7 @@ const QUERIES = {
     if (topic && withMenu === 'true') guide.machina.invoke('forceShowQuickMenu');
     return answer;
   },
-  selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(Guid.from(id))),
+  selectItemByID: (map, id, guide) => select(guide, map.getItem(Guid.from(id))),
   unSelectAll(map) {
     selectionClear(map);
     return {};
@@ -135,8 +135,8 @@ const QUERIES = {
   },
   /** Tells which item is at a point; the map itself where there is none. */
   hitTest(map, point, guide) {
-    const { guID, itemType } = itemAt(guide.mapVC, surfacePoint(point, guide)) ?? map;
-    return { id: guID, itemType };
+    const { id, itemType } = itemAt(guide.mapVC, surfacePoint(point, guide)) ?? map;
+    return { id, itemType };
   },
 
   addTopicWithPosition(_map, point, guide) {
@@ -148,7 +148,7 @@ const QUERIES = {
   addRelationWithPosition(map, text, guide) {
     const { mapVC } = guide;
     const point = surfacePoint(text, guide);
-    const start = map.lastSelectedBalloonable;
+    const start = map.lastSelectedItem;
     const hit = itemAt(mapVC, point);
     if (hit && !isRelationship(hit)) {
       const relationship = createRelation(map, start, hit);
@@ -164,7 +164,7 @@ const QUERIES = {
       ok: Number(relationship !== null),
       ...(idOf(relationship) ?? NONE),
       floating: 1,
-      floatingId: topic.guID,
+      floatingId: topic.id,
     };
   },
 } satisfies Readonly<Record<string, Query>>;

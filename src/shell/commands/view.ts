@@ -1,7 +1,7 @@
 /** The view of the map, its style and drawing, the state of the interaction, and presentations. */
 import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import { clearViews, recordView } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
@@ -44,8 +44,8 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     presentationLeave: () => hands().mapVC.presentationLeave(),
     presentationPlay: () => void hands().mapVC.playMatrices(),
     presentationStop: () => hands().mapVC.stopMatrices(),
-    presentationCapture: recMatrix,
-    presentationClear: clearMatrices,
+    presentationCapture: recordView,
+    presentationClear: clearViews,
     focusLensEnter(map) {
       hands().mapVC.focusLensEnter();
       hands().mapVC.bringIntoSight(map.lastSelectedTopic);

@@ -1,5 +1,6 @@
 /** Lets the user go on when the open map is reloaded: restores the view, the selection, open panels and text input. */
 import { Matrix } from '../../foundation/geometry/matrix.ts';
+import type { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import type { StateMachine } from '../../interaction/machine/machina.ts';
 import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
@@ -13,7 +14,7 @@ import type { MindMapView } from '../../view2d/mapView.ts';
 /** What the user was doing. It is plain data, since another page may restore it. */
 export interface EditingState {
   readonly matrix: Matrix;
-  readonly selected: readonly Pick<MapItem, 'guID'>[];
+  readonly selected: readonly { readonly guID: Guid }[];
   /** The controls whose panels were open, by `nameOfOpener`. */
   readonly openers: readonly string[];
   /** Where the cursor was in an open note. */
@@ -67,8 +68,8 @@ function openerOf(name: string): HTMLElement | null | undefined {
 const INPUT_EVENTS = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'pointerdown', 'wheel'];
 
 /** Finds the items by their ids, and leaves out those that were deleted. */
-const sameItems = (map: MindMap, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
-  items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
+const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
+  items.map(({ guID }) => map.getItem(guID)).filter((item) => item !== null);
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
@@ -120,7 +121,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     };
     return {
       matrix: view.viewportOf(map).getCurrentMatrix(),
-      selected: map.selectedItems.filter((item) => item !== map).map(({ guID }) => ({ guID })),
+      selected: map.selectedItems.filter((item) => item !== map).map(({ id }) => ({ guID: id })),
       openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
       inNote: frontEnd.cursorInNote(),
       ...(isTyping() && { typing }),

@@ -99,7 +99,7 @@ test('in a native host the import keeps the key of the map', async () => {
   await shell.web.beginFromQuery();
   shell.settings.isInWebView = true;
   await shell.importing.clientImportMap('opml', 'Lines', 'One');
-  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.guID });
+  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.id });
   expect(shell.released).toEqual([]);
 });
 

@@ -90,7 +90,7 @@ export class Importing {
       ? attempt(() => openMap(ports, mapInPage(data)))
       : this.#read(name, () => formats.importer(type)?.read(data));
     if (map) {
-      controller.openDocument(() => map, { mapInstanceId: map.guID });
+      controller.openDocument(() => map, { mapInstanceId: map.id });
       page.document.title = map.name.getValue() || name;
     }
     this.#finish(map, problem);

@@ -1,8 +1,8 @@
 import type { MindMap } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
-import { letSomeTopicBeSelected } from '../../model/live/selection.ts';
+import { ensureTopicSelected } from '../../model/live/selection.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
@@ -132,13 +132,13 @@ export class MainController {
       throw error;
     }
     this.parts.show(this.#map);
-    letSomeTopicBeSelected(this.#map);
+    ensureTopicSelected(this.#map);
     return this.#map;
   }
 
   /** The map as JSON text, as it is stored. `notice` is the name of the notice in which a host gets the text. */
   jsonOf(map: MindMap, notice?: string): string {
-    const record = getDB(map, { thumbnail: () => this.parts.thumbnail(map) });
+    const record = mapRecord(map, { thumbnail: () => this.parts.thumbnail(map) });
     return toJsonText(mapSchema, { ...record, met: notice });
   }
 }

@@ -1,7 +1,7 @@
 /** A new map that the service doesn't have yet. The browser keeps it until then, since the page may be closed at any moment. */
 import { Guid } from '../../foundation/guid.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { getDB } from '../../model/live/storage/saveMap.ts';
+import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../model/records/schema.ts';
 import type { Handover } from './handover.ts';
@@ -61,12 +61,12 @@ export class NewMap {
 
   /** The map may be in both stores, so the text begins with the time: the newer one counts. */
   get #text(): string {
-    const record = getDB(this.map);
+    const record = mapRecord(this.map);
     if (this.typed) {
       const { item, text } = this.typed;
-      const topic = record.topics.find(({ guid }) => guid === item.guID);
+      const topic = record.topics.find(({ guid }) => guid === item.id);
       if (topic) topic.text = text;
-      const line = record.relationships.find(({ guid }) => guid === item.guID);
+      const line = record.relationships.find(({ guid }) => guid === item.id);
       if (line) line.textNode = { ...line.textNode, text };
     }
     return `${Date.now()} ${toJsonText(mapSchema, record)}`;

@@ -26,7 +26,7 @@ export function menuShapes_States(map: MindMap): ShapeState {
 export function menuLine_States(map: MindMap): LineState {
   const selected = selectedIn(map);
   const { topic, boundary, relationship } = selected;
-  const last = map.lastSelectedBalloonable;
+  const last = map.lastSelectedItem;
   return {
     ...kindsOf(selected),
     lineColor: colorOf(last?.lineColor),
@@ -49,8 +49,8 @@ export function menuFont_States(map: MindMap): FontState {
     size,
     color: colorOf((topic ?? relationship?.textNode)?.fontColor),
     clearTextFormatingEnabled:
-      topics.some((item) => !item.areTextFormattingsAutomatic()) ||
-      relationships.some(({ textNode }) => !textNode.areFormattingsAutomatic()),
+      topics.some((item) => !item.isTextFormatAutomatic()) ||
+      relationships.some(({ textNode }) => !textNode.isFormatAutomatic()),
   };
 }
 
@@ -60,7 +60,7 @@ export function menuImage_States(map: MindMap) {
   const { topics, topic } = selectedIn(map);
   const icons = topics.length === 1 && topic ? topic.icons : [];
   const withImage = topics.findLast(({ imageId }) => !Guid.isEmpty(imageId.getValue()));
-  const image = withImage?.myIImage;
+  const image = withImage?.image;
   return {
     t: topics.length > 0,
     topicsCount: topics.length,
@@ -69,9 +69,9 @@ export function menuImage_States(map: MindMap) {
       imgpos: textOf(topic.imagePosition, '0'),
     }),
     icons: Math.max(0, ...topics.map((item) => item.icons.length)),
-    icoGuids: icons.map(({ guID }) => guID),
-    icoUrls: icons.map((icon) => icon.getUrlForResource()),
-    imurl: image?.getUrlForResource() ?? null,
+    icoGuids: icons.map(({ id }) => id),
+    icoUrls: icons.map((icon) => icon.getUrl()),
+    imurl: image?.getUrl() ?? null,
     imguid: image ? withImage.imageId.getValue() : null,
     hasimg: Boolean(image),
     ...userOf(map.ports.settings),
@@ -86,10 +86,10 @@ export function menuBG_States(map: MindMap | null, settings: Settings) {
   const { backgroundImage, foregroundImage } = map;
   return {
     m: true,
-    bguid: backgroundImage.guID,
-    fguid: foregroundImage.guID,
-    bgurl: backgroundImage.getUrlForResource(),
-    fgurl: foregroundImage.getUrlForResource(),
+    bguid: backgroundImage.id,
+    fguid: foregroundImage.id,
+    bgurl: backgroundImage.getUrl(),
+    fgurl: foregroundImage.getUrl(),
     hasbg: backgroundImage.hasImage,
     hasfg: foregroundImage.hasImage,
     bgIsTransformable: textOf(map.bgIsTransformable, 'false'),
@@ -100,7 +100,7 @@ export function menuBG_States(map: MindMap | null, settings: Settings) {
     fgImageTransform: textOf(map.fgImageTransform, '0'),
     /** Always 0: `mapStyleGuid` identifies the style. */
     mapStyle: '0',
-    mapStyleGuid: map.mapStyles.guID,
+    mapStyleGuid: map.mapStyles.id,
     rainbow: textOf(map.hasRainbowStyle, 'false'),
     color: colorOf(map.bgColor),
     ...userOf(settings),

@@ -31,7 +31,7 @@ export function nameOf(item: Item): string {
   }
   if (!isBoundary(item)) return '';
   // A deleted boundary has no topics any more.
-  const topics = item.parents.map(nameOf).join(', ');
+  const topics = item.enclosed.map(nameOf).join(', ');
   return topics ? `Boundary around ${topics}` : 'Boundary';
 }
 
@@ -50,7 +50,7 @@ export type IconWords = typeof iconsInWords;
 function iconsOf({ icons, map }: Topic, inWords: IconWords = () => []): string[] {
   if (icons.length === 0) return [];
   const all = inWords(map.ports.library.getGroupedIcons()).flatMap(({ items }) => items);
-  return icons.map(({ guID }) => all.find(({ value }) => value === guID)?.name ?? 'icon');
+  return icons.map(({ id }) => all.find(({ value }) => value === id)?.name ?? 'icon');
 }
 
 /** The icons, picture and other marks on a topic, in words. */

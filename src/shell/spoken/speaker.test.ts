@@ -7,7 +7,7 @@ import { createBoundary, createRelation } from '../../model/live/commands/create
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
-import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import { clearViews, recordView } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { viewWords } from './changeWords.ts';
 import { nameOf } from './itemWords.ts';
@@ -112,7 +112,7 @@ it('tells everybody of recorded views that come and go by undo, as the map shows
   const { map, stack } = openWithHistory('Garden');
   const told: string[] = [];
   map.journal.onChange((changes) => told.push(viewWords(changes, map)));
-  for (const record of [recMatrix, recMatrix, clearMatrices]) record(map);
+  for (const record of [recordView, recordView, clearViews]) record(map);
   for (const step of ['undo', 'undo', 'redo'] as const) stack[step]();
   expect(told).toEqual([
     ...['', '', ''],

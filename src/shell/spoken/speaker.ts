@@ -41,7 +41,7 @@ export class Speaker {
       added.clear();
       if (words) this.say(words);
     };
-    map.eventSelectionChanged.add(tellSelection);
+    map.selectionListeners.add(tellSelection);
     const stopListening = map.journal.onChange((changes) => {
       if (changes.cause === 'others' && changes.created.size > 0) {
         if (added.size === 0) TimeStuff.later(PAUSE_OF_OTHERS, tellAdded);
@@ -52,7 +52,7 @@ export class Speaker {
       this.#tellSoon(map);
     });
     this.#stop = () => {
-      map.eventSelectionChanged.delete(tellSelection);
+      map.selectionListeners.delete(tellSelection);
       stopListening();
       added.clear();
     };

@@ -1,6 +1,6 @@
 import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
+import type { Opacity } from '../../presentation/liveliness/fades.ts';
 import type { OutlinePath } from '../../shapes/outlinePath.ts';
 
 /** Draws figures and lines. Implemented by all pens, and by the 3D scene, which gives them depth. */
@@ -51,7 +51,7 @@ export interface Pen extends FigureTarget {
   setAlpha(alpha: number): void;
   resetAlpha(): void;
   /** The opacity of one layer of an item: its running fade, if any, on top of the colour's own. */
-  fade(layer: Alpha | undefined, own?: number): void;
+  fade(layer: Opacity | undefined, own?: number): void;
 
   /** Takes alternating lengths of dashes and gaps. Without an argument, lines are solid again. */
   setDash(dash?: readonly number[]): void;
@@ -74,7 +74,7 @@ export interface Pen extends FigureTarget {
 const OPAQUE = 0.99;
 
 /** See `Pen.fade`. */
-export function opacityOf(layer: Alpha | undefined, own = 1): number {
+export function opacityOf(layer: Opacity | undefined, own = 1): number {
   const part = own < OPAQUE ? own : 1;
   return layer == null ? part : layer * part;
 }
@@ -96,7 +96,7 @@ export abstract class PenShorthands implements Pick<Pen, 'fillPath' | 'strokePat
     this.setAlpha(1);
   }
 
-  fade(layer: Alpha | undefined, own?: number): void {
+  fade(layer: Opacity | undefined, own?: number): void {
     this.setAlpha(opacityOf(layer, own));
   }
 }

@@ -6,7 +6,7 @@ import type { MindMap } from '../../model/live/map.ts';
 import { transToAlpha } from '../../model/live/measures/penWidths.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
-import { type Alpha, MAP_LAYER } from '../../presentation/liveliness/fades.ts';
+import { MAP_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
 import { extract, onlyScaleAndTrans, parallaxByFactor } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
 import { inkOf } from '../canvas/ink.ts';
@@ -103,7 +103,7 @@ const ALWAYS_TURNS: ReadonlySet<BackgroundTransform> = new Set([
 ]);
 
 interface Layer {
-  strength: Alpha | undefined;
+  strength: Opacity | undefined;
   picture: Picture | undefined;
   placement: Placement | undefined;
   /** In percent. */
@@ -115,13 +115,13 @@ interface Layer {
 /** Everything needed to draw the background, as it is now. */
 export interface Background {
   readonly color: string;
-  readonly strength: Alpha | undefined;
+  readonly strength: Opacity | undefined;
   readonly layers: readonly Layer[];
 }
 
 export const backgroundOf = (map: MindMap): Background => ({
   color: inkOf(map.bgColor.getValue()).web,
-  strength: map.alphas[MAP_LAYER.color],
+  strength: map.opacities[MAP_LAYER.color],
   layers: layersOf(map),
 });
 
@@ -129,14 +129,14 @@ function layersOf(map: MindMap): Layer[] {
   const transform = map.fgImageTransform.getValue();
   return [
     {
-      strength: map.alphas[MAP_LAYER.background],
+      strength: map.opacities[MAP_LAYER.background],
       picture: map.backgroundImage.picture,
       placement: BACKGROUND[map.bgImagePlacement.getValue()],
       transparency: map.bgimageTransparency.getValue(),
       turns: map.bgIsTransformable.getValue(),
     },
     {
-      strength: map.alphas[MAP_LAYER.foreground],
+      strength: map.opacities[MAP_LAYER.foreground],
       picture: map.foregroundImage.picture,
       placement: FOREGROUND[transform],
       transparency: map.fgimageTransparency.getValue(),

@@ -45,7 +45,7 @@ export function findDependents(map: MindMap, changed: ReadonlySet<MapItem>, draw
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
     // The place of a collapse sign depends on where the ties to the subtopics start.
-    for (const each of [topic, topic.pTarent]) if (each?.box.getCollapseRect()) items.add(each);
+    for (const each of [topic, topic.parentTopic]) if (each?.box.getCollapseRect()) items.add(each);
   }
   return { items, ties };
 }
@@ -61,13 +61,13 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<Topic> {
     if (!isTopic(item)) continue;
     ties.add(item);
     for (const child of item.children) ties.add(child);
-    const { pTarent } = item;
-    if (!pTarent || passed.has(pTarent)) continue;
-    passed.add(pTarent);
+    const { parentTopic } = item;
+    if (!parentTopic || passed.has(parentTopic)) continue;
+    passed.add(parentTopic);
     // The elbows in the ties of callouts depend on the ties of subtopics.
-    addNewOnes(pTarent.callouts);
+    addNewOnes(parentTopic.callouts);
     // Only straight ties start at a place that depends on all subtopics of the parent.
-    if (pTarent.tieShapeOfChildren === TieShape.straightTieShape) addNewOnes(pTarent.children);
+    if (parentTopic.tieShapeOfChildren === TieShape.straightTieShape) addNewOnes(parentTopic.children);
   }
   // If a tie has changed the side on which it enters its topic, the ties to that topic's children may have changed theirs.
   for (const topic of ties) if (!drawn.isSameTie(topic)) addNewOnes(topic.children);

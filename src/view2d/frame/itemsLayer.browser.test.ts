@@ -51,7 +51,7 @@ function drag(topic: Topic | undefined, way: Point): void {
   if (!topic) return;
   const { overlays } = topic.map;
   if (!overlays.draggedTopics.has(topic)) overlays.draggedTopics = new Set([topic]);
-  overlays.dropTarget = way.x > 0 ? topic.pTarent : null;
+  overlays.dropTarget = way.x > 0 ? topic.parentTopic : null;
   topic.box.setCenter(topic.box.center.plus(way));
 }
 

@@ -51,7 +51,7 @@ export const areasAlong = (drawing: TieDrawing | null): Rect[] =>
 export const tieLook: Look<Topic> = {
   area(topic) {
     const area = topic.box.rect.grownBy(MARGIN);
-    if (topic.parent) area.union(topic.parent.getRefRect());
+    if (topic.parent) area.union(topic.parent.getAnchorRect());
     return area;
   },
   areas: (topic, drawn) => areasAlong((drawn as TieDrawing | null | undefined) ?? tieDrawing(topic)),
@@ -83,7 +83,12 @@ export const relationshipLook: Look<Relationship> = {
     const { bezier, ref1, ref2, relationshipShape } = relationship;
     const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
     const area = Rect.around(startPoint, controlPoint1, controlPoint2, endPoint);
-    const corners = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+    const corners = cornersOf(
+      relationshipShape.getValue(),
+      bezier,
+      ref1.getHeightRatio(),
+      ref2.getHeightRatio(),
+    );
     for (const corner of corners ?? []) area.union(corner);
     if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
     return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));

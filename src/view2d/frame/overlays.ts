@@ -18,7 +18,7 @@ const RIM = 'darkblue';
 export function drawRelationMover(pen: CanvasPen, map: MindMap): void {
   const { relationMover } = map.overlays;
   if (!relationMover) return;
-  const style = map.mementoRelationshipStyle;
+  const style = map.nextRelationshipStyle;
   const bezier = Bezier.forMover();
   bezier.startPoint = relationMover.p1;
   bezier.endPoint = relationMover.p2;

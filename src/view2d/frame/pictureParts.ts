@@ -98,4 +98,5 @@ export class Parts<T extends MapItem> {
 }
 
 /** During a replay, most items are still invisible, and needn't be drawn. */
-const canBeSeen = ({ alphas }: Fadable) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
+const canBeSeen = ({ opacities }: Fadable) =>
+  opacities.length === 0 || opacities.some((alpha) => alpha !== 0);

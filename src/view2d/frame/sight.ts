@@ -3,7 +3,7 @@ import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { getMapRect } from '../../model/live/hitTests.ts';
+import { mapExtent } from '../../model/live/hitTests.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { extract, resetedAt, scaledAt } from '../../presentation/liveliness/viewMatrix.ts';
 import type { Area } from '../canvas/surface.ts';
@@ -26,7 +26,7 @@ export function matrixToFit(
   { width, height }: Area,
   middle: PagePoint = new Point(width / 2, height / 2),
 ): Matrix {
-  const { rect, count } = getMapRect(map);
+  const { rect, count } = mapExtent(map);
   const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
   const scale = Math.min(width / area.width, height / area.height);
   return resetedAt(middle, area.getCenter(), scale);
@@ -44,7 +44,7 @@ const ROUNDING = 0.01;
  * shows as much as possible around its first topic instead.
  */
 export function matrixToOpen(map: MindMap, area: Rect): Matrix {
-  const { rect } = getMapRect(map);
+  const { rect } = mapExtent(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
   if (fitting < READABLE && first) {

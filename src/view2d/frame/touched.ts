@@ -32,7 +32,7 @@ export class Touched {
 
   addNotes(notes: ChangeNotes): void {
     for (const { owner, name } of notes.cells.keys()) {
-      this.#addOwner(owner.ancestor ?? owner, name);
+      this.#addOwner(owner.recordOwner ?? owner, name);
       if (name === 'visible') this.isReordered = true;
     }
     for (const topic of notes.boxes.keys()) this.items.add(topic);
@@ -55,9 +55,9 @@ export class Touched {
   /** Adds the topics that a boundary no longer or newly encloses, since other boundaries around these change too. */
   #addEnclosed(boundary: Boundary, notes: ChangeNotes): void {
     this.isReordered = true;
-    const { parents = [] } = notes.formerFieldsOf(boundary);
-    if (parents === boundary.parents) return;
-    for (const topic of [...parents, ...boundary.parents]) this.items.add(topic);
+    const { enclosed = [] } = notes.formerFieldsOf(boundary);
+    if (enclosed === boundary.enclosed) return;
+    for (const topic of [...enclosed, ...boundary.enclosed]) this.items.add(topic);
   }
 
   #addOwner(owner: CellOwner, name: string): void {

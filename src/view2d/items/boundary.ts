@@ -8,15 +8,15 @@ import { markSelectedBoundary, showsSelected } from './selection.ts';
 
 /** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: Boundary): void {
-  const { alphas, lineThick, figure: path } = boundary;
+  const { opacities, lineThick, figure: path } = boundary;
   if (!path) return;
   if (showsSelected(boundary)) markSelectedBoundary(pen, boundary);
   // A boundary has no tie, so that layer fades only together with the whole boundary. The line casts the shadow then.
-  const lineCastsShadow = alphas[ITEM_LAYER.tie] != null;
+  const lineCastsShadow = opacities[ITEM_LAYER.tie] != null;
 
   const line = inkOf(boundary.lineColor.getValue());
   if (lineCastsShadow) pen.castShadow();
-  pen.fade(alphas[ITEM_LAYER.outline], line.alpha);
+  pen.fade(opacities[ITEM_LAYER.outline], line.alpha);
   pen.setDash(lineDash(boundary.linePattern.getValue()));
   pen.strokePath(path, line.web, 2 * lineThick);
   pen.setDash();
@@ -33,10 +33,10 @@ export function drawInside(pen: Pen, boundary: Boundary, area: Rect): void {
   fill(pen, boundary, (color) => pen.fillRect(area, color));
 }
 
-function fill(pen: Pen, { alphas, fillColor }: Boundary, paint: (color: string) => void): void {
+function fill(pen: Pen, { opacities, fillColor }: Boundary, paint: (color: string) => void): void {
   const { web, alpha } = inkOf(fillColor.getValue());
   if (alpha === 0) return;
-  pen.fade(alphas[ITEM_LAYER.fill], alpha);
+  pen.fade(opacities[ITEM_LAYER.fill], alpha);
   paint(web);
   pen.resetAlpha();
 }

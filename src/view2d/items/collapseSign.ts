@@ -10,12 +10,12 @@ const BOX = roundedRectPath(new Rect(0, 0, 10, 10), 1);
 
 /** Draws the collapse sign of a topic: a plus if its subtopics are hidden, else a minus. */
 export function drawCollapseSign(pen: Pen, topic: Topic): void {
-  const { box, alphas } = topic;
+  const { box, opacities } = topic;
   if (topic.children.length === 0) return;
   const area = box.getCollapseRect();
   if (!area) return;
   const { left: x, top: y } = area;
-  pen.fade(alphas[ITEM_LAYER.outline], inkOf(topic.lineColor.getValue()).alpha);
+  pen.fade(opacities[ITEM_LAYER.outline], inkOf(topic.lineColor.getValue()).alpha);
   pen.drawPath(BOX, 'white', 'gray', 1, x, y);
   pen.strokeLine(x + 1.5, y + 5, x + 8.5, y + 5, 'gray', 2);
   if (box.collapseSign === CollapseSign.plus) {

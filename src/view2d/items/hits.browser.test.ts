@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
-import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import { Boundary } from '../../model/live/items/boundary.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
@@ -57,7 +57,7 @@ const numbersOf = (values: object) => Object.values(values).filter((value) => ty
 
 it.each(numbersOf(TopicShape))('topics of shape %i are hit where they are drawn', (shape) => {
   const { map, topic } = openTestMap('A topic with a longer text');
-  const { shape: cell, box, fillColor, lineColor, int_UID } = topic('A topic with a longer text');
+  const { shape: cell, box, fillColor, lineColor, sessionId } = topic('A topic with a longer text');
   cell.setValue(shape);
   fillColor.setValue('0x000000ff');
   lineColor.setValue('0x000000ff');
@@ -68,7 +68,7 @@ it.each(numbersOf(TopicShape))('topics of shape %i are hit where they are drawn'
   expect(
     differences(
       (pen) => drawTopic(pen, drawn),
-      (point) => getIntersectedPTopic(map, point)?.int_UID === int_UID,
+      (point) => topicAt(map, point)?.sessionId === sessionId,
     ),
   ).toEqual([]);
 });
@@ -86,7 +86,7 @@ it.each(numbersOf(BoundaryShape))('boundaries of shape %i are hit where they are
   expect(
     differences(
       (pen) => drawBoundary(pen, boundary),
-      (point) => boundary.isIntersected(point),
+      (point) => boundary.isHit(point),
     ),
   ).toEqual([]);
 });
@@ -129,7 +129,7 @@ it.each(numbersOf(RelationshipShape))('relationships of shape %i are hit where t
   expect(
     differences(
       (pen) => drawRelationship(pen, line),
-      (point) => line.isIntersected(point),
+      (point) => line.isHit(point),
     ),
   ).toEqual([]);
 });

@@ -25,7 +25,7 @@ export function drawNotice(pen: Pen, topic: Topic): void {
   const y = rect.bottom + (showsSelected(topic) ? GAP_SELECTED : GAP);
   const startX = tie ? tie.to.x : rect.left;
   const startY = tie ? tie.to.y : rect.bottom - 1;
-  pen.fade(topic.alphas[ITEM_LAYER.fill]);
+  pen.fade(topic.opacities[ITEM_LAYER.fill]);
   pen.strokeLine(startX, startY, x, y, 'gray', 1);
   pen.strokeLine(x, y, x, y + 10, 'gray', 1);
   // The text extends away from the parent, whose ties are on the other side.

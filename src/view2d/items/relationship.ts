@@ -15,13 +15,13 @@ import { showsSelected } from './selection.ts';
 const HANDLES = '#009444';
 
 export function drawRelationship(pen: Pen, relationship: Relationship): void {
-  const { alphas, bezier, ref1, ref2, label } = relationship;
+  const { opacities, bezier, ref1, ref2, label } = relationship;
   pen.castShadow();
-  pen.fade(alphas[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
-  drawLine(pen, bezier, relationship, ref1.getYaspect(), ref2.getYaspect());
+  pen.fade(opacities[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
+  drawLine(pen, bezier, relationship, ref1.getHeightRatio(), ref2.getHeightRatio());
   if (label.text !== '') drawLabel(pen, relationship);
   if (showsSelected(relationship)) {
-    pen.fade(alphas[ITEM_LAYER.selection]);
+    pen.fade(opacities[ITEM_LAYER.selection]);
     drawHandles(pen, bezier, HANDLES);
   }
   pen.resetAlpha();
@@ -41,7 +41,12 @@ export function strokeRelationship(
   { bezier, ref1, ref2, relationshipShape, lineWidth: penWidth }: Relationship,
   color: string,
 ): void {
-  const points = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+  const points = cornersOf(
+    relationshipShape.getValue(),
+    bezier,
+    ref1.getHeightRatio(),
+    ref2.getHeightRatio(),
+  );
   target.strokePath(points ? polylinePath(points) : curvePath(bezier), color, lineWidth(penWidth.getValue()));
 }
 
@@ -87,14 +92,14 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
 }
 
 function drawLabel(pen: Pen, relationship: Relationship): void {
-  const { label, labelSpot, alphas, map, textNode } = relationship;
+  const { label, labelSpot, opacities, map, textNode } = relationship;
   if (labelSpot?.hasBackground) {
     const ground = inkOf(map.bgColor.getValue());
-    pen.fade(alphas[ITEM_LAYER.text], ground.alpha);
+    pen.fade(opacities[ITEM_LAYER.text], ground.alpha);
     pen.drawPath(polygonPath(label.area()), ground.web, null, 0);
   }
   if (showsSelected(relationship)) {
-    pen.fade(alphas[ITEM_LAYER.selection], 0.5);
+    pen.fade(opacities[ITEM_LAYER.selection], 0.5);
     pen.strokePath(polygonPath(label.area()), HANDLES, 1);
   }
   const { web, alpha } = inkOf(textNode.fontColor.getValue());
@@ -105,7 +110,7 @@ function drawLabel(pen: Pen, relationship: Relationship): void {
     pen.fillText(text, x, y + lift, web, font);
     pen.inMap();
   };
-  pen.fade(alphas[ITEM_LAYER.text], alpha);
+  pen.fade(opacities[ITEM_LAYER.text], alpha);
   // Along a curve each character starts at its own point.
   const isCurved = label.isCurved && !labelSpot?.beside;
   pen.alignText(isCurved ? 'start' : line.align, line.baseline);

@@ -24,18 +24,18 @@ function rimOf(color: string, map: MindMap): string {
 export const showsSelected = ({ isSelected, map }: MapItem): boolean =>
   isSelected && !map.overlays.isPresented;
 
-export function markSelected(pen: Pen, { map, box, alphas }: Topic): void {
-  pen.fade(alphas[ITEM_LAYER.selection]);
+export function markSelected(pen: Pen, { map, box, opacities }: Topic): void {
+  pen.fade(opacities[ITEM_LAYER.selection]);
   pen.frame(box.rect, inkOf(SELECTED).web, rimOf(SELECTED, map));
 }
 
 /** How much wider the mark of a selected boundary is than its own line. */
 const EXTRA_WIDTH = 3;
 
-export function markSelectedBoundary(pen: Pen, { map, outline, lineThick, alphas }: Boundary): void {
+export function markSelectedBoundary(pen: Pen, { map, outline, lineThick, opacities }: Boundary): void {
   const path = boundaryPath(outline, lineThick + 2 + EXTRA_WIDTH / 2);
   if (!path) return;
-  pen.fade(alphas[ITEM_LAYER.selection]);
+  pen.fade(opacities[ITEM_LAYER.selection]);
   pen.mark(path, inkOf(SELECTED).web, rimOf(SELECTED, map), 2 * lineThick + EXTRA_WIDTH);
 }
 

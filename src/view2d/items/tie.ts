@@ -4,7 +4,7 @@ import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { PinSide } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { TieShape } from '../../model/properties/enums.ts';
-import { type Alpha, ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import { ITEM_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
 import type { OutlinePath } from '../../shapes/outlinePath.ts';
 import { tiePath } from '../../shapes/ties.ts';
 import { inkOf } from '../canvas/ink.ts';
@@ -26,19 +26,20 @@ export interface TieDrawing {
   readonly path: OutlinePath | null;
   readonly width: number;
   readonly color: string;
-  readonly strength: Alpha | undefined;
+  readonly strength: Opacity | undefined;
 }
 
 /** Below this opacity, a tie changes no pixel. Not drawn, since each change of a tie redraws all the others that it crosses. */
 const FAINTEST = 1 / 512;
 
-const canBeSeen = ({ box, alphas }: Topic) => box.tie !== null && (alphas[ITEM_LAYER.tie] ?? 1) > FAINTEST;
+const canBeSeen = ({ box, opacities }: Topic) =>
+  box.tie !== null && (opacities[ITEM_LAYER.tie] ?? 1) > FAINTEST;
 
 export function tieDrawing(topic: Topic): TieDrawing | null {
   const { tie } = topic.box;
   if (!tie || !canBeSeen(topic)) return null;
   const width = lineWidth(topic.tieWidth.getValue());
-  const strength = topic.alphas[ITEM_LAYER.tie];
+  const strength = topic.opacities[ITEM_LAYER.tie];
   return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
 }
 
@@ -56,7 +57,7 @@ export function drawTie(pen: Pen, topic: Topic): void {
   if (!canBeSeen(topic)) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   pen.castShadow();
-  pen.fade(topic.alphas[ITEM_LAYER.tie], alpha);
+  pen.fade(topic.opacities[ITEM_LAYER.tie], alpha);
   pen.setCap('round');
   fillTie(pen, topic, web);
   pen.setCap();
@@ -99,9 +100,9 @@ const SLANTED: ReadonlySet<TieShape> = new Set([curveTieShape, angleTieShape, st
 const ELBOWS: ReadonlySet<TieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
 
 /** Whether the parent covers the part of the tie that lies inside it. */
-function comesFromBehind({ pTarent }: Topic, { shape }: TopicTie): boolean {
-  if (!pTarent || !SLANTED.has(shape) || pTarent.box.outline.shape.unlined) return false;
-  return inkOf(pTarent.fillColor.getValue()).alpha === 1;
+function comesFromBehind({ parentTopic }: Topic, { shape }: TopicTie): boolean {
+  if (!parentTopic || !SLANTED.has(shape) || parentTopic.box.outline.shape.unlined) return false;
+  return inkOf(parentTopic.fillColor.getValue()).alpha === 1;
 }
 
 /**
@@ -109,7 +110,7 @@ function comesFromBehind({ pTarent }: Topic, { shape }: TopicTie): boolean {
  * straight from the middle may leave at a flat angle, and so has to begin further in.
  */
 function startUnderParent({ from, angle, side }: TopicTie, width: number, { parent }: Topic): MapPoint {
-  const room = side === PinSide.any && parent ? from.distanceTo(parent.getRefCenter()) : 0;
+  const room = side === PinSide.any && parent ? from.distanceTo(parent.getAnchor()) : 0;
   const way = Math.max(width, Math.min(3 * width, room));
   return new Point(from.x - way * Math.cos(angle), from.y - way * Math.sin(angle));
 }

@@ -35,27 +35,27 @@ export function drawTopic(pen: Pen, topic: Topic): void {
 }
 
 function drawFigure(pen: Pen, topic: Topic): void {
-  const { alphas } = topic;
+  const { opacities } = topic;
   const { outline, rect } = topic.box;
   const { path, lineThick, shape } = outline;
   const x = (rect.left + rect.right) / 2;
   const y = (rect.top + rect.bottom) / 2;
   const line = inkOf(topic.lineColor.getValue());
   const fill = inkOf(topic.fillColor.getValue());
-  const lineCastsShadow = alphas[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
+  const lineCastsShadow = opacities[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
 
   if (showsSelected(topic)) markSelected(pen, topic);
   if (!shape.unlined) {
     if (lineCastsShadow) pen.castShadow();
     if (shape.roundJoins) pen.setJoin('round');
-    pen.fade(alphas[ITEM_LAYER.outline], line.alpha);
+    pen.fade(opacities[ITEM_LAYER.outline], line.alpha);
     pen.strokePath(path, line.web, 2 * lineThick, x, y);
     if (shape.roundJoins) pen.setJoin();
     if (lineCastsShadow) pen.endShadow();
   }
   if (fill.alpha > 0) {
     if (!lineCastsShadow) pen.castShadow();
-    pen.fade(alphas[ITEM_LAYER.fill], fill.alpha);
+    pen.fade(opacities[ITEM_LAYER.fill], fill.alpha);
     pen.fillPath(path, fill.web, x, y);
     if (!lineCastsShadow) pen.endShadow();
   }
@@ -67,7 +67,7 @@ function drawMarks(pen: Pen, topic: Topic, castShadow: boolean): void {
   if (!topic.box.outline.shape.overStroke) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   if (castShadow) pen.castShadow();
-  pen.fade(topic.alphas[ITEM_LAYER.outline], alpha);
+  pen.fade(topic.opacities[ITEM_LAYER.outline], alpha);
   markTopic(pen, topic, web);
   if (castShadow) pen.endShadow();
 }

@@ -20,7 +20,7 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
 
   const image = new ImageResource(map);
   image.picture = { naturalWidth: 400, naturalHeight: 200 };
-  topic('C').imageLoadedAndReady(image);
+  topic('C').setImage(image);
   for (const size of [undefined, 48]) {
     const icon = new IconResource(map);
     icon.picture = size ? { naturalWidth: size, naturalHeight: size } : undefined;

@@ -30,9 +30,9 @@ function putPlace(left: number, top: number, width: number, height: number): voi
   place.height = height;
 }
 
-export function drawImage(pen: Pen, { box, myIImage, alphas }: Topic): void {
+export function drawImage(pen: Pen, { box, image: resource, opacities }: Topic): void {
   const { image } = box.measures;
-  if (!image || !myIImage?.picture) return;
+  if (!image || !resource?.picture) return;
   const { left, top } = box.rect;
   putPlace(
     left + image.left + ELEMENT_MARGIN,
@@ -40,15 +40,15 @@ export function drawImage(pen: Pen, { box, myIImage, alphas }: Topic): void {
     image.width - 2 * ELEMENT_MARGIN,
     image.height - 2 * ELEMENT_MARGIN,
   );
-  pen.fade(alphas[ITEM_LAYER.image]);
-  pen.image(myIImage.picture, place);
+  pen.fade(opacities[ITEM_LAYER.image]);
+  pen.image(resource.picture, place);
 }
 
-export function drawIcons(pen: Pen, { box, icons, alphas }: Topic): void {
+export function drawIcons(pen: Pen, { box, icons, opacities }: Topic): void {
   const area = box.measures.icons;
   if (!area) return;
   const { left, top } = box.rect;
-  pen.fade(alphas[ITEM_LAYER.icons]);
+  pen.fade(opacities[ITEM_LAYER.icons]);
   putPlace(left + area.left, top + area.top + ELEMENT_MARGIN, ICON_SIZE, ICON_SIZE);
   for (const { picture, gammas } of icons) {
     pen.image(picture, place, 1, gammas[0] ?? 1);
@@ -56,11 +56,11 @@ export function drawIcons(pen: Pen, { box, icons, alphas }: Topic): void {
   }
 }
 
-export function drawIndicators(pen: Pen, { box, alphas }: Topic): void {
+export function drawIndicators(pen: Pen, { box, opacities }: Topic): void {
   const { indicators, indicatorKinds } = box.measures;
   if (!indicators) return;
   const { left, top } = box.rect;
-  pen.fade(alphas[ITEM_LAYER.icons]);
+  pen.fade(opacities[ITEM_LAYER.icons]);
   putPlace(left + indicators.left, top + indicators.top, INDICATOR_SIZE, INDICATOR_SIZE);
   for (const kind of indicatorKinds) {
     pen.image(indicatorPicture(kind), place);
@@ -72,13 +72,13 @@ export function drawIndicators(pen: Pen, { box, alphas }: Topic): void {
 export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
 
 /** Calls `runImage` for each picture of a topic. */
-export function runImageRunner({ box, icons, myIImage }: Topic, runImage: ImageRunner): void {
+export function runImageRunner({ box, icons, image: resource }: Topic, runImage: ImageRunner): void {
   const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
   const corner = box.rect.LT;
-  if (image && myIImage?.picture) {
+  if (image && resource?.picture) {
     const { width, height } = image.getSize().grownBy(-ELEMENT_MARGIN);
     const start = image.LT.plus(new Point(ELEMENT_MARGIN, ELEMENT_MARGIN));
-    runImage(myIImage.picture, corner.plus(start), width, height);
+    runImage(resource.picture, corner.plus(start), width, height);
   }
   const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, size: number) => {
     pictures.forEach((picture, i) => {

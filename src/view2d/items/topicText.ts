@@ -23,7 +23,7 @@ export function drawText(pen: Pen, topic: Topic): void {
   const { lines, lineStep, font, text: area } = topic.box.measures;
   const { web, alpha } = inkOf(topic.shownFontColor);
   const { x, y } = textPosition(topic);
-  pen.fade(topic.alphas[ITEM_LAYER.text], alpha);
+  pen.fade(topic.opacities[ITEM_LAYER.text], alpha);
   pen.alignText('start', 'top');
   let row = 0;
   for (const line of lines) {

@@ -21,7 +21,7 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = Quick
 
 it('opens the quick menu above a corner, and keeps it open in the whole square', () => {
   const { map, topic } = openTestMap('C\nF');
-  const corner = topic('C').getQMenuPoint(true);
+  const corner = topic('C').getQuickMenuPoint(true);
   const hover = (dx: number, dy: number) => {
     const previous = map.overlays.quickMenu ? topic('C') : null;
     const item = maybeQuickMenuByHover(map, corner.plus(new Point(dx, dy)), false, previous);
@@ -63,7 +63,7 @@ it.each([
 it('takes the nearest corner, the central topic first and the right side, and offers menus on lines only when told', () => {
   const { map, topic, settings } = openTestMap('C\nF');
   topic('F').box.setPosition(topic('C').box.position);
-  const corner = topic('C').getQMenuPoint(true);
+  const corner = topic('C').getQuickMenuPoint(true);
   const found = findInQuickMenuZone(map, corner, 30, false);
   expect([found?.item === topic('C'), found?.right]).toEqual([true, true]);
   expect(findInQuickMenuZone(map, topic('C').box.center, 1, false)).toBeNull();
@@ -75,7 +75,7 @@ it('takes the nearest corner, the central topic first and the right side, and of
 
   topic('F').box.setPosition(new Point(900, 0));
   const line = new Relationship(map, topic('C'), topic('F'));
-  const isOffered = () => findInQuickMenuZone(map, line.getQMenuPoint(), 22, false)?.item === line;
+  const isOffered = () => findInQuickMenuZone(map, line.getQuickMenuPoint(), 22, false)?.item === line;
   expect(isOffered()).toBe(false);
   settings.quickRB = true;
   expect(isOffered()).toBe(true);
@@ -86,7 +86,7 @@ it('doubles the menus for fingers and keeps their size at every zoom', () => {
   forceQuickMenu(map, topic('C'));
   const { quickMenu } = map.overlays;
   // The menu doesn't cover the topic, which a finger must reach too.
-  expect(quickMenu?.distanceTo(topic('C').getQMenuPoint(true))).toBeGreaterThan(44);
+  expect(quickMenu?.distanceTo(topic('C').getQuickMenuPoint(true))).toBeGreaterThan(44);
   const isHit = (distance: number) =>
     hitTestQuickMenu(map, around(quickMenu ?? new Point(), distance, 0)) !== none;
   expect([isHit(43), isHit(45)]).toEqual([true, false]);

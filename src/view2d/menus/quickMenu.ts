@@ -2,7 +2,7 @@
 import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import type { TopicHost } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { topicsFromTop } from '../../model/live/walks.ts';
@@ -91,7 +91,7 @@ export function maybeQuickMenuByHover(
 
   const found = findInQuickMenuZone(map, point, radius, isTouch);
   if (!found) return null;
-  if (!isTouch && getIntersectedPTopic(map, point)) {
+  if (!isTouch && topicAt(map, point)) {
     close(map);
     return null;
   }
@@ -110,7 +110,7 @@ export function forceQuickMenu<T extends TopicHost>(map: MindMap, item: T): T {
   const { screen } = map;
   const radius = radiusOf(map);
   const way = Math.SQRT1_2 * radius + CLEARANCE;
-  const above = (right: boolean) => item.getQMenuPoint(right).plus(new Point(right ? way : -way, -way));
+  const above = (right: boolean) => item.getQuickMenuPoint(right).plus(new Point(right ? way : -way, -way));
   const edgeOf = (side: boolean) =>
     screen.getCurrentMatrix().transform(above(side).plus(new Point(side ? radius : -radius, -radius)));
   const edge = edgeOf(true);
@@ -118,7 +118,7 @@ export function forceQuickMenu<T extends TopicHost>(map: MindMap, item: T): T {
   const right = beyond === 0 || edgeOf(false).x < TOOLS.width;
   open(map, { item, right }, true);
   // The lower corner lies opposite the upper one of the other side.
-  const below = () => item.getRefCenter().times(2).minus(above(!right));
+  const below = () => item.getAnchor().times(2).minus(above(!right));
   const place = edge.y >= TOOLS.height ? above(right) : below();
   map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scaleXY : 0, 0));
   return item;
@@ -132,7 +132,7 @@ export interface MenuPlace {
 
 function open(map: MindMap, { item, right }: MenuPlace, isTouch: boolean): void {
   map.ports.settings.actionWasFinger = isTouch;
-  map.overlays.quickMenu = item.getQMenuPoint(right);
+  map.overlays.quickMenu = item.getQuickMenuPoint(right);
   map.overlays.quickMenuRight = right;
   map.overlays.quickMenuAction = none;
 }
@@ -177,7 +177,7 @@ function findTopic(map: MindMap, point: MapPoint, radius: number, extraArea: boo
     const left = !right && topic.isInQuickMenuZone(point, radius, false);
     const isAtCorner = right || left;
     if (!isAtCorner && !(extraArea && rect.contains(point))) continue;
-    const distance = isAtCorner ? topic.getQMenuPoint(right).distanceTo(point) : Number.POSITIVE_INFINITY;
+    const distance = isAtCorner ? topic.getQuickMenuPoint(right).distanceTo(point) : Number.POSITIVE_INFINITY;
     if (nearest && distance >= shortest) continue;
     nearest = { item: topic, right: !left };
     shortest = distance;

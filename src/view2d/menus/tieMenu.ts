@@ -1,6 +1,6 @@
 /** The red dot on the tie to a topic's parent: pressing it detaches the topic. */
 import type { MapPoint } from '../../foundation/geometry/point.ts';
-import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import type { Pen } from '../canvas/pen.ts';
@@ -38,8 +38,8 @@ export function findInTieMenuZone(
 /** Ignores ties that are covered by a topic or a collapse sign. */
 function findTie(map: MindMap, point: MapPoint): Topic | null {
   const topic = findInTieMenuZone(map, point, radiusOf(map))?.topic;
-  if (!topic || topic.pTarent?.box.isIntersectedCollapsedElement(point)) return null;
-  return getIntersectedPTopic(map, point) ? null : topic;
+  if (!topic || topic.parentTopic?.box.isIntersectedCollapsedElement(point)) return null;
+  return topicAt(map, point) ? null : topic;
 }
 
 export function drawTieMenu(pen: Pen, map: MindMap): void {

@@ -6,7 +6,7 @@ import { isMapItem } from '../../model/live/walks.ts';
 export function changedItems({ cells }: Changes): Set<MapItem> {
   const items = new Set<MapItem>();
   for (const { owner } of cells.keys()) {
-    const item = owner.ancestor ?? owner;
+    const item = owner.recordOwner ?? owner;
     if (item instanceof MapObject && isMapItem(item)) items.add(item);
   }
   return items;

@@ -56,9 +56,9 @@ export const fadeMovedBranches: Motion = ({ parents }) =>
 /** For boundaries that enclose other topics than before. */
 export const fadeBoundaries: Motion = ({ changeNotes }, { boundaries }) => {
   const before = changeNotes.asBefore(
-    () => new Map(boundaries.map((boundary) => [boundary, boundary.parents])),
+    () => new Map(boundaries.map((boundary) => [boundary, boundary.enclosed])),
   );
-  const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.parents;
+  const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.enclosed;
   return inTurn(boundaries.filter(isChanged), FADING_LAYERS.all);
 };
 

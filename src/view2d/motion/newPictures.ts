@@ -4,12 +4,12 @@ import type { MindMap } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { IconResource } from '../../model/live/pictures/resources.ts';
 import {
-  type Alpha,
   type Fadable,
   fadingIn,
   fadingOut,
   ITEM_LAYER,
   MAP_LAYER,
+  type Opacity,
 } from '../../presentation/liveliness/fades.ts';
 import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
 import type { Motion, Stage } from './motion.ts';
@@ -27,7 +27,7 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
     gone.push(...before.filter((icon) => !icons.includes(icon)));
     come.push(...icons.filter((icon) => !before.includes(icon)));
   }
-  const show = (values: PassingValues, icons: readonly IconResource[], alpha: Alpha) => {
+  const show = (values: PassingValues, icons: readonly IconResource[], alpha: Opacity) => {
     for (const icon of icons) values.revealIcon(icon, alpha);
   };
   const out: Stage = {

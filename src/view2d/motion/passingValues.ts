@@ -4,7 +4,7 @@ import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { IconResource } from '../../model/live/pictures/resources.ts';
 import type { Property } from '../../model/properties/property.ts';
-import { type Alpha, type Fadable, setAlphas } from '../../presentation/liveliness/fades.ts';
+import { type Fadable, type Opacity, setOpacities } from '../../presentation/liveliness/fades.ts';
 import type { PassingFrame } from '../passing.ts';
 
 /**
@@ -16,31 +16,31 @@ export class PassingValues implements PassingFrame {
   readonly shown = new Set<object>();
   /** Those of them that are faded out completely. */
   readonly unseen = new Set<object>();
-  readonly #faded = new Set<Alpha[]>();
+  readonly #faded = new Set<Opacity[]>();
   readonly #growing = new Set<Relationship | Topic>();
 
   place(topic: Topic, center: MapPoint): void {
     topic.box.setCenter(center);
   }
 
-  fade(item: Fadable, rest: Alpha, tie: Alpha): void {
-    setAlphas(item, rest, tie);
+  fade(item: Fadable, rest: Opacity, tie: Opacity): void {
+    setOpacities(item, rest, tie);
     this.shown.add(item);
     if (rest === 0 && tie === 0) this.unseen.add(item);
     else this.unseen.delete(item);
-    this.#faded.add(item.alphas);
+    this.#faded.add(item.opacities);
   }
 
-  fadeLayer(item: Fadable, layer: number, alpha: Alpha): void {
-    const { alphas } = item;
+  fadeLayer(item: Fadable, layer: number, alpha: Opacity): void {
+    const { opacities } = item;
     this.shown.add(item);
     this.unseen.delete(item);
-    alphas[layer] = alpha;
-    this.#faded.add(alphas);
+    opacities[layer] = alpha;
+    this.#faded.add(opacities);
   }
 
   /** How much of the icon shows, from 0 to 1. */
-  revealIcon({ gammas }: IconResource, alpha: Alpha): void {
+  revealIcon({ gammas }: IconResource, alpha: Opacity): void {
     gammas[0] = alpha;
     this.#faded.add(gammas);
   }

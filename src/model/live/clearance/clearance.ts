@@ -46,7 +46,7 @@ export class Clearance {
 
   /** Takes from the journal which topics take more or less room than before. */
   #note(): void {
-    const changes = this.map.journal.open;
+    const changes = this.map.journal.changesSoFar;
     if (!changes) return;
     const { past } = this;
     past.noteTree(changes.changeNotes);
@@ -70,7 +70,7 @@ export class Clearance {
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
       // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.
-      const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.pTarent);
+      const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.parentTopic);
       const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
       moveCalloutsAlong(step, map, before, [...changed, ...ways.keys()]);
     };
@@ -95,7 +95,7 @@ function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: No
 function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
   for (const owner of changeNotes.changedObjects) {
     if (!(owner instanceof MapObject) || !isBoundary(owner)) continue;
-    for (const topic of [...owner.parents, ...(changeNotes.formerFieldsOf(owner).parents ?? [])])
+    for (const topic of [...owner.enclosed, ...(changeNotes.formerFieldsOf(owner).enclosed ?? [])])
       past.note(topic, Change.changed);
   }
 }
@@ -103,7 +103,7 @@ function noteEnclosed(past: Past, { changeNotes }: NotedChanges): void {
 function noteImages(past: Past, { cells, boxes }: NotedChanges): void {
   for (const { owner, name } of cells.keys()) {
     if (name !== 'imageId' || !(owner instanceof MapObject) || !isTopic(owner)) continue;
-    const before = (boxes.get(owner) ?? owner.getRefRect()).getCopy();
+    const before = (boxes.get(owner) ?? owner.getAnchorRect()).getCopy();
     // The image was taken away. Its neighbours had made room for it, perhaps before its size was known.
     if (Guid.isEmpty(owner.imageId.getValue())) before.setSize(sizeWithImage(owner));
     past.note(owner, Change.changed, before);

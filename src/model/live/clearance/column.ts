@@ -9,7 +9,7 @@ export const STEP = { main: 60, sub: 40, callout: 60 };
 /** From the edge of a topic to branches that are attached to it: about as far away as typed subtopics. */
 export const FROM_PARENT = 36;
 
-export const isRoot = (topic: Topic): boolean => topic.isCentral || topic.isFloat;
+export const isRoot = (topic: Topic): boolean => topic.isCentral || topic.isFloating;
 
 /** The height of a topic's middle when it is placed right below its sibling. */
 export const middleYBelow = (parent: Topic, above: Rect, height: number): number =>

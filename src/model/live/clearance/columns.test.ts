@@ -47,8 +47,8 @@ function typed() {
 const stepsOf = (column: readonly Topic[]) =>
   column.slice(1).map(({ box }, i) => Math.round(box.center.y - (column[i]?.box.center.y ?? 0)));
 const gapsOf = (column: readonly Topic[]) =>
-  column.map(({ box, pTarent }) => {
-    const host = pTarent?.box.rect ?? box.rect;
+  column.map(({ box, parentTopic }) => {
+    const host = parentTopic?.box.rect ?? box.rect;
     const isLeft = box.center.x < host.getCenter().x;
     return Math.round(isLeft ? host.left - box.rect.right : box.rect.left - host.right);
   });

@@ -44,7 +44,7 @@ function phrase(draw: SeededRandom): string {
 
 /** Mostly goes on beside the last topic, as people do who write down what comes to their mind. */
 function nextTopic(map: MindMap, draw: SeededRandom): Topic | null {
-  const isShallow = ({ level }: Topic) => level < 5;
+  const isShallow = ({ depth }: Topic) => depth < 5;
   if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
   const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
   if (boundary) {
@@ -53,10 +53,10 @@ function nextTopic(map: MindMap, draw: SeededRandom): Topic | null {
   }
   const selected = map.lastSelectedTopic;
   if (!selected || draw.below(40) === 0) return createFloatingInMiddle(map);
-  const { level, callouts, isNormalTopic } = selected;
+  const { depth, callouts, isSubtopic } = selected;
   if (draw.below(12) === 0 && callouts.length < 2 && !selected.isCallout)
     return createTopicByUser(map, callout);
-  return createTopicByUser(map, !isNormalTopic || (level < 4 && draw.below(3) === 0) ? child : sibling);
+  return createTopicByUser(map, !isSubtopic || (depth < 4 && draw.below(3) === 0) ? child : sibling);
 }
 
 /** Types a map, and calls `afterEach` after each topic. */
@@ -189,7 +189,7 @@ test.each([5, 21, 25, 26, 32])(
     const draw = new SeededRandom(seed);
     const { map } = openWithHistory(mapOf('C'));
     for (let count = 20; count > 0; count--) {
-      selectOnly(map, draw.oneOf(map.topics.filter(({ level }) => level < 4)) ?? null);
+      selectOnly(map, draw.oneOf(map.topics.filter(({ depth }) => depth < 4)) ?? null);
       const topic = createTopicByUser(map, child);
       if (topic) changeText(topic, phrase(draw));
     }

@@ -15,10 +15,10 @@ import { PlaceIndex } from '../measures/placeIndex.ts';
 import {
   ancestorsOf,
   branchesWithCallouts,
+  concat,
   directlyBelow,
-  joined,
+  preOrder,
   rootsOf,
-  walkDown,
   withDependencies,
 } from '../walks.ts';
 import { Branches, MARGIN, NOW, type TreeState } from './branches.ts';
@@ -123,8 +123,8 @@ class Arrangement {
   private lookBack(): void {
     const { past, former, concerned, before } = this;
     const roots = [...concerned.keys()].filter((topic) => !isTopic(past.parentOf(topic)));
-    const below = (topic: Topic) => joined(former.childrenOf(topic), former.calloutsOf(topic));
-    const downwards = walkDown(roots, below, (topic) => concerned.has(topic));
+    const below = (topic: Topic) => concat(former.childrenOf(topic), former.calloutsOf(topic));
+    const downwards = preOrder(roots, below, (topic) => concerned.has(topic));
     // Most topics have nothing below them.
     for (const topic of downwards.reverse().filter((each) => below(each).length > 0)) {
       const branch = before.spaceOf(topic);
@@ -161,14 +161,14 @@ class Arrangement {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
     // From the leaves up: each branch first makes room inside, then its neighbours make room for it.
     for (const topic of concerned.toReversed())
-      if (directlyBelow(topic).length > 0 || !topic.pTarent) this.arrange(topic);
+      if (directlyBelow(topic).length > 0 || !topic.parentTopic) this.arrange(topic);
     this.separateTrees();
 
     // Branches without changes move as one piece, so only their topmost topics are listed.
     const moves = new Map<Topic, Point>();
     for (const topic of [...this.roots, ...concerned.flatMap(directlyBelow)]) {
       if (!this.now.known(topic)) continue;
-      const { pTarent: host } = topic;
+      const { parentTopic: host } = topic;
       // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
       const isHidden = host?.isVisible && !topic.isVisible;
       const start = isHidden ? this.boxNow(host).LT.minus(host.box.position) : host && this.wayOf(host);
@@ -180,7 +180,7 @@ class Arrangement {
 
   /** How far a topic has gone so far: by itself, or with the branch in which it stands. */
   private wayOf(topic: Topic): Point {
-    for (let each: Topic | null = topic; each; each = each.pTarent) {
+    for (let each: Topic | null = topic; each; each = each.parentTopic) {
       const first = this.now.known(each)?.first;
       if (first) return first.LT.minus(each.box.position);
     }
@@ -214,7 +214,7 @@ class Arrangement {
     const sides = sidesOf(subtopics, host, this.now.boxOf);
     // Branches that were beside the topic before it grew move along with its edge.
     const way = new Point(isLeft ? box.left - host.left : box.right - host.right, 0);
-    for (const branch of joined(subtopics, this.across.besideHost(topic)).map(this.now.spaceOf))
+    for (const branch of concat(subtopics, this.across.besideHost(topic)).map(this.now.spaceOf))
       if (isLeft ? branch.first.right <= host.left : branch.first.left >= host.right) branch.moveBy(way);
     for (const [side, across] of sides) this.keepColumn(topic, this.now.othersAt(own, across), side);
   }
@@ -288,7 +288,7 @@ class Arrangement {
   /** A tree that is at none of its remembered places was moved by a user, so it starts with a new original place. */
   private spotsOf(root: Topic): TreeSpots {
     const { position: LT } = root.box;
-    const known = this.spotsByTree.get(root.guID);
+    const known = this.spotsByTree.get(root.id);
     if (known?.spots.some((spot) => isStillAt(spot, LT))) return known;
     return { spots: [LT], isPlacedByUser: !this.past.isPlaced(root) };
   }
@@ -345,7 +345,7 @@ class Arrangement {
       }
       const { LT } = tree.first;
       const isKnown = spots.some((spot) => isStillAt(spot, LT));
-      this.spotsByTree.set(root.guID, {
+      this.spotsByTree.set(root.id, {
         isPlacedByUser,
         spots: isKnown ? spots : [...spots.slice(0, MOST_SPOTS), LT],
       });

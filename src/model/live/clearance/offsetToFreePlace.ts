@@ -28,7 +28,7 @@ export function offsetToFreePlace(
   const [first] = shown;
   if (!first) return new Point();
   const isLaid = new Set(laid);
-  const isBranch = shown.some(({ pTarent, isNormalTopic }) => isNormalTopic && pTarent === first);
+  const isBranch = shown.some(({ parentTopic, isSubtopic }) => isSubtopic && parentTopic === first);
   const piece = new Space(boxOf(first), Change.none, isBranch ? MARGIN.branch : MARGIN.topic);
   for (const topic of shown) piece.addPart(spaceWithTie(topic, (host) => isLaid.has(host)));
   const others = first.map.topics
@@ -49,9 +49,9 @@ export function offsetClearOfTopics(topic: Topic): Point {
 
 /** The room of a topic alone, with the line to its parent if `counts` holds for the parent. */
 export function spaceWithTie(topic: Topic, counts = (_host: Topic) => true): Space {
-  const { pTarent: host, isNormalTopic } = topic;
+  const { parentTopic: host, isSubtopic } = topic;
   const box = boxOf(topic);
   const space = new Space(box, Change.none, marginOf(topic));
-  if (host && isNormalTopic && counts(host)) space.add(tieBox(host, boxOf(host), box));
+  if (host && isSubtopic && counts(host)) space.add(tieBox(host, boxOf(host), box));
   return space;
 }

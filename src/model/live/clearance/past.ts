@@ -69,7 +69,7 @@ export class Past implements TreeState {
   /** For topics that were pasted together, with their boxes from where they were copied: texts may have another size here. */
   notePasted(formerBoxes: FormerBoxes): void {
     for (const [topic, box] of formerBoxes) {
-      const { pTarent: parent, children, callouts } = topic;
+      const { parentTopic: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
       if (isBelow) this.parents.set(topic, parent);
       else this.arrived.add(topic);

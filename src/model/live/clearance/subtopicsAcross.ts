@@ -5,7 +5,7 @@
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { joined, walkDown } from '../walks.ts';
+import { concat, preOrder } from '../walks.ts';
 import type { TreeState } from './branches.ts';
 
 const NONE: readonly Topic[] = [];
@@ -41,7 +41,7 @@ export class SubtopicsAcross {
       isFolded: at.isFolded,
       isBounded: at.isBounded,
       childrenOf: (topic) => withoutThem(at.childrenOf(topic)),
-      calloutsOf: (topic) => joined(at.calloutsOf(topic), besideHost(topic)),
+      calloutsOf: (topic) => concat(at.calloutsOf(topic), besideHost(topic)),
     };
   }
 }
@@ -56,12 +56,12 @@ function beyond(host: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;
     const goesOn = (topic: Topic) => {
-      const [box, before] = [boxAt(topic), boxAt(topic.pTarent ?? host)];
+      const [box, before] = [boxAt(topic), boxAt(topic.parentTopic ?? host)];
       if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
       // Goes on only while each topic is further out than its parent: a branch that turns back to the host stays in one piece.
       return isOnLeft ? box.right <= before.left : box.left >= before.right;
     };
-    walkDown([child], ({ children }) => children, goesOn);
+    preOrder([child], ({ children }) => children, goesOn);
   }
   return found;
 }

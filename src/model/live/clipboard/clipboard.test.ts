@@ -52,7 +52,7 @@ test('copied records tell which item each was copied from, as long as they are n
   const data = copyOf(map);
   const originals = (from: ClipboardData | null) =>
     from?.topicStartingData[0]?.items.map(({ record }) => record.oGuid);
-  expect(originals(data)).toEqual([topic('A').guID, topic('B').guID]);
+  expect(originals(data)).toEqual([topic('A').id, topic('B').id]);
   expect(originals(read(clipboardToXml(data)))).toEqual([undefined, undefined]);
 });
 

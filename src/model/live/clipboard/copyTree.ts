@@ -19,7 +19,7 @@ export function copySelected(map: MindMap): void {
 
 export function cutSelected(map: MindMap): void {
   const object = getADataCopyOfTree(map, true);
-  Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.guID } });
+  Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.id } });
   deleteSelected(map, true);
 }
 
@@ -63,7 +63,7 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
 }
 
 const copyOf = (item: MapItem): MapItemRecord =>
-  isTopic(item) ? { kind: 'topic', record: item.getDB(), box: item.box.rect.getCopy() } : recordOf(item);
+  isTopic(item) ? { kind: 'topic', record: item.toRecord(), box: item.box.rect.getCopy() } : recordOf(item);
 
 /** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
 function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, isCut: boolean): DataItems[] {
@@ -81,7 +81,7 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
     groupAt.set(item, index);
     const copy = records[row];
     if (!copy) return;
-    copy.record.oGuid = item.guID;
+    copy.record.oGuid = item.id;
     members[index]?.items.push(item);
     members[index]?.records.push(copy);
   });
@@ -122,7 +122,7 @@ export const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
 function outlineOf(branch: readonly Topic[]): string {
   const levels = new Map<Topic | null, number>();
   const lines = branch.map((topic) => {
-    const level = (levels.get(topic.pTarent) ?? -1) + 1;
+    const level = (levels.get(topic.parentTopic) ?? -1) + 1;
     levels.set(topic, level);
     return '\t'.repeat(level) + inOneLine(topic.text.getValue());
   });

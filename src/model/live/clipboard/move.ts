@@ -19,7 +19,7 @@ interface Move {
 /** Undefined when the paste has to make new items. */
 export function moveOf(map: MindMap, data: ClipboardData, target: MapItem | null): Move | undefined {
   const { cut } = clipboard;
-  if (cut?.object !== data || cut.map !== map.guID) return undefined;
+  if (cut?.object !== data || cut.map !== map.id) return undefined;
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const back = groupsOf(data).flatMap(({ items }) => itemsIn(map, items));
   // Items that others have not brought back are there because this user has undone the cut.
@@ -48,15 +48,15 @@ export const idsIn = (data: ClipboardData): ReadonlySet<Guid | undefined> =>
   new Set(groupsOf(data).flatMap(({ items }) => items.map(({ record }) => record.guid)));
 
 const itemsIn = (map: MindMap, items: readonly MapItemRecord[]): MapItem[] =>
-  items.map(({ record }) => map.getMapItemByUID(record.guid ?? Guid.empty)).filter(isMapItem);
+  items.map(({ record }) => map.getItem(record.guid ?? Guid.empty)).filter(isMapItem);
 
 /** The group with what others have changed in its items since, and have added to them. */
 function withPresent(map: MindMap, group: DataItems, cutIds: ReadonlySet<Guid | undefined>): DataItems {
   const back = itemsIn(map, group.items);
   if (back.length === 0) return group;
-  const present = new Map(back.map((item) => [item.guID, recordOf(item)]));
+  const present = new Map(back.map((item) => [item.id, recordOf(item)]));
   const items = group.items.map((item) => whereCut(present.get(item.record.guid ?? Guid.empty), item));
-  const added = itemsBelow(back).filter(({ guID }) => !cutIds.has(guID));
+  const added = itemsBelow(back).filter(({ id }) => !cutIds.has(id));
   return { ...group, items: [...items, ...added.map(recordOf)] };
 }
 

@@ -83,7 +83,7 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
   select(map, 'B');
   const [pasted] = added(map, () => pasteSelected(map)).topics;
   const gaps = [typed, pasted].map(
-    (each) => (each?.box.rect.left ?? 0) - (each?.pTarent?.box.rect.right ?? 0),
+    (each) => (each?.box.rect.left ?? 0) - (each?.parentTopic?.box.rect.right ?? 0),
   );
   expect(pasted?.parent).toBe(topic('B'));
   expect(Math.abs((gaps[0] ?? 0) - (gaps[1] ?? 0)), String(gaps)).toBeLessThan(5);
@@ -107,7 +107,7 @@ test('lines between copied topics join the copies, lines to others keep their ot
       [1, 2],
       [2, 4],
     ]);
-    expect(boundaries.map(({ parents }) => parents.map(placeOf))).toEqual([[1]]);
+    expect(boundaries.map(({ enclosed }) => enclosed.map(placeOf))).toEqual([[1]]);
     expect([stack.last?.kind, topic('F').children.length]).toEqual([185, copies]);
   }
 });
@@ -127,13 +127,13 @@ test('what was selected is one piece: each item comes once, with the lines and b
     const name = (item: MapObject) => topics.find((made) => made === item)?.text.getValue();
     expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
     expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
-    expect(boundaries.map(({ parents }) => parents.map(name))).toEqual([['A', 'B']]);
+    expect(boundaries.map(({ enclosed }) => enclosed.map(name))).toEqual([['A', 'B']]);
   }
 });
 
 test('links between copied topics lead to their copies, all others stay', () => {
   const { map, topic } = openTestMap('C\n  A\n    A1\n  B');
-  const linkTo = ({ guID }: MapObject | undefined = map) => `topic:${guID.toUpperCase()}#t;`;
+  const linkTo = ({ id }: MapObject | undefined = map) => `topic:${id.toUpperCase()}#t;`;
   const others = `mailto:a@b.example;file://f;${linkTo(topic('B'))}http://a`;
   topic('A').link.setValue(linkTo(topic('A1')) + others);
   select(map, 'A');
@@ -159,7 +159,7 @@ test('a pasted boundary takes the place of one, which goes with all that hung on
   const { topics } = added(map, () => pasteSelected(map));
   const [, pasted] = map.boundaries;
   expect(map.boundaries).toEqual([copied, pasted]);
-  expect([pasted?.lineColor.getValue(), pasted?.parents]).toEqual(['0x123456', [topic('B'), topic('A')]]);
+  expect([pasted?.lineColor.getValue(), pasted?.enclosed]).toEqual(['0x123456', [topic('B'), topic('A')]]);
   expect(topics).toEqual([]);
   expect(pasted?.callouts.map(outline)).toEqual(['F*()']);
   expect([map.relationships, map.selectedItems]).toEqual([[], []]);
@@ -185,7 +185,7 @@ test('a boundary around several topics can be cut and pasted elsewhere', () => {
   expect(map.boundaries).toEqual([]);
   select(map, 'F');
   pasteSelected(map);
-  expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('F')]]);
+  expect(map.boundaries.map(({ enclosed }) => enclosed)).toEqual([[topic('F')]]);
 });
 
 test('the callout of a boundary turns round with the branch that is pasted on the other side', () => {
@@ -249,12 +249,12 @@ test('pictures and custom properties come along into another map', () => {
   copySelected(source);
   const { map } = openTestMap(MAP);
   const [pasted, again] = [0, 1].map(() => added(map, () => pasteSelected(map)).topics[0]);
-  expect(pasted?.icons.map(({ guID }) => guID)).toEqual([idOf('number 1'), idOf('loose icon')]);
-  expect(map.mapImages.getImageByID(pasted?.imageId.getValue() ?? idOf('none')).guID).toBe(idOf('picture'));
+  expect(pasted?.icons.map(({ id }) => id)).toEqual([idOf('number 1'), idOf('loose icon')]);
+  expect(map.mapImages.getImageByID(pasted?.imageId.getValue() ?? idOf('none')).id).toBe(idOf('picture'));
   expect(map.mapIcons.icons).toHaveLength(2);
   const [property, other] = [pasted, again].map((topic) => topic?.customProperties[0]);
   expect(property?.name.getValue()).toBe(other?.name.getValue());
-  expect(property?.guID).not.toBe(other?.guID);
+  expect(property?.id).not.toBe(other?.id);
 });
 
 test('pictures that only a note shows come along where the map carries them', () => {

@@ -27,7 +27,7 @@ export function pasteSelected(map: MindMap): void {
 }
 
 const isSubtopicOf = (parent: Topic) => (item: MapItem) =>
-  isTopic(item) && item.pTarent === parent && !item.isCallout;
+  isTopic(item) && item.parentTopic === parent && !item.isCallout;
 
 interface Made {
   item: MapItem;
@@ -38,7 +38,7 @@ interface Made {
 
 /** Pastes the content as new items, or brings back the ones that were cut. The content itself is not changed. */
 export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): void {
-  const target = map.lastSelectedBalloonable;
+  const target = map.lastSelectedItem;
   const move = moveOf(map, data, target);
   const paste = prepareForPaste(move?.data ?? data, target, {
     advancedRelationships: map.ports.settings.advancedRelationships,
@@ -52,7 +52,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
     const keepPictures = pictureImporter(map, data);
     const make = (item: MapItemRecord): Made[] => {
       // Content from elsewhere may name an item twice.
-      if (map.getMapItemByUID(item.record.guid ?? Guid.empty)) return [];
+      if (map.getItem(item.record.guid ?? Guid.empty)) return [];
       const before = countPictures(map);
       const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
       const made = createItemFromData(map, own);

@@ -85,7 +85,7 @@ export function prepareForPaste(
   ];
   const { boundary, replaced, isHung } = placeBoundary(boundaries.at(-1), target);
   // What was to hang on a boundary hangs on the one that takes its place.
-  const host = target && replaced === target ? boundary[0]?.record.guid : target?.guID;
+  const host = target && replaced === target ? boundary[0]?.record.guid : target?.id;
   const takesLines = target !== null && (isTopic(target) || advancedRelationships);
   if (!isHung && topics.length === 0 && !(takesLines && relationships.length > 0)) return null;
   return {
@@ -129,9 +129,9 @@ function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | n
     replaced,
     isHung: true,
   });
-  if (isTopic(target)) return around([target.guID], target.boundaries[0] ?? null);
+  if (isTopic(target)) return around([target.id], target.boundaries[0] ?? null);
   if (isBoundary(target)) {
-    const parents = target.parents.map(({ guID }) => guID);
+    const parents = target.enclosed.map(({ id }) => id);
     return around(parents, target);
   }
   // A boundary around several topics would get an identical second one around the same topics.

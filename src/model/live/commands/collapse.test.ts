@@ -36,7 +36,7 @@ test('a collapsed topic keeps what hangs on itself, and brings everything else b
   ] as const) {
     frames.run(ms);
     expect(shown(() => A1.isVisible)).toBe(isSeen);
-    expect(shown(() => A1.alphas[0])).toEqual(isSeen ? expect.closeTo(0.2, 1) : null);
+    expect(shown(() => A1.opacities[0])).toEqual(isSeen ? expect.closeTo(0.2, 1) : null);
   }
   expect(areVisible(below)).toEqual([false, false, false, false, false]);
   expect(areVisible(own)).toEqual([true, true, true]);

@@ -20,7 +20,7 @@ test.each([
   ['a loop', 'A', RelationshipShape.straightLineShape, ['2356,250', '785,250'], ['1570,75', '0,75']],
 ])('%s is recorded as it will be, and grows there', (_, end, shape, final, first) => {
   const { map, topic, frames, stack } = openTestMap(MAP);
-  map.mementoRelationshipStyle.relationshipShape.setValue(shape);
+  map.nextRelationshipStyle.relationshipShape.setValue(shape);
   const shown = shownOf(map);
   const made = createRelation(map, topic('A'), topic(end));
   const [kind, values] = lastStep(stack);
@@ -37,7 +37,7 @@ test('a boundary goes around siblings only', () => {
   expect(createBoundary(map, [topic('A'), topic('A1')])).toBeNull();
   expect(createBoundary(map, [])).toBeNull();
   const made = createBoundary(map, [topic('B'), topic('A')]);
-  expect(made?.parents).toEqual([topic('B'), topic('A')]);
+  expect(made?.enclosed).toEqual([topic('B'), topic('A')]);
   expect(lastStep(stack)).toEqual([103, [103, `${idOf('B')},${idOf('A')}`]]);
 });
 

@@ -20,7 +20,7 @@ export function createRelation(
   if (!ref1 || !ref2 || !isAlive(ref1) || !isAlive(ref2)) return null;
   return edit(map, EditKind.method_Create_Relation, (step) => {
     const relationship = new Relationship(map, ref1, ref2);
-    map.mementoRelationshipStyle.setValuesIn(relationship);
+    map.nextRelationshipStyle.setValuesIn(relationship);
     relationship.refreshAutomaticControlPoints();
     initVisibility(relationship);
     step.addMethod(relationship, NextRelationshipStyle.asValues(relationship));
@@ -42,7 +42,7 @@ export function createBoundary(map: MindMap, topics: readonly Topic[]): Boundary
 /** Creates a boundary around the selected topics and selects it. Clears the selection when none is possible. */
 export const addBoundary = (map: MindMap) => selectOnly(map, createBoundary(map, map.selectedTopics));
 
-const idsOf = (topics: readonly Topic[]) => topics.map(({ guID }) => guID).join(',');
+const idsOf = (topics: readonly Topic[]) => topics.map(({ id }) => id).join(',');
 
 /**
  * Takes a topic that is about to leave out of every boundary that it shares with siblings. A boundary of its own stays
@@ -50,14 +50,14 @@ const idsOf = (topics: readonly Topic[]) => topics.map(({ guID }) => guID).join(
  */
 export function leaveSharedBoundaries(step: OpenStep, topic: Topic): void {
   for (const boundary of [...topic.boundaries]) {
-    if (boundary.parents.length > 1) leaveBoundary(step, boundary, topic);
+    if (boundary.enclosed.length > 1) leaveBoundary(step, boundary, topic);
   }
 }
 
 /** The topic has to be one of several in the boundary. */
 export function leaveBoundary(step: OpenStep, boundary: Boundary, topic: Topic): void {
-  const { parents } = boundary;
-  const others = parents.filter((parent) => parent !== topic);
-  boundary.setParentsP(others);
-  step.addMethod(boundary, [idsOf(parents), idsOf(others)], MethodId.method_Switch_Boundary_Parents);
+  const { enclosed } = boundary;
+  const others = enclosed.filter((parent) => parent !== topic);
+  boundary.enclose(others);
+  step.addMethod(boundary, [idsOf(enclosed), idsOf(others)], MethodId.method_Switch_Boundary_Parents);
 }

@@ -7,7 +7,7 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
@@ -88,7 +88,7 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
   frames.run(100);
   const shown = [made, topic('A1'), topic('A2')];
   expect(shown.map((item) => item?.isVisible)).toEqual([true, true, true]);
-  const opacities = () => shownNow(() => shown.map((item) => item?.alphas[0]));
+  const opacities = () => shownNow(() => shown.map((item) => item?.opacities[0]));
   for (const opacity of opacities()) expect(opacity).toBeLessThan(1);
   frames.run(300);
   expect(opacities()).toEqual([null, null, null]);
@@ -123,5 +123,5 @@ test('a map that was stored without a central topic gets one, and keeps it', () 
   const central = createCentralU(map, new Point(10, 20));
   expect(map.central).toBe(central);
   expect(central.box.center).toEqual(new Point(10, 20));
-  expect(openTestMap(getDB(map)).map.central?.guID).toBe(central.guID);
+  expect(openTestMap(mapRecord(map)).map.central?.id).toBe(central.id);
 });

@@ -40,12 +40,12 @@ export const toETopicType = (kind: NewTopicKind): TopicType => TYPES[kind] ?? to
  * returned. Null when nothing is selected.
  */
 export function createTopicByUser(map: MindMap, kind: NewTopicKind, point?: MapPoint | null): Topic | null {
-  const { lastSelectedBalloonable: lastSelected, selectedItems, selectedTopics } = map;
+  const { lastSelectedItem: lastSelected, selectedItems, selectedTopics } = map;
   if (kind === callout && selectedItems.length > 1)
     return createMultiTopics(map, selectedItems.filter(isMapItem), kind);
   if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
-  if (kind === sibling && lastSelected.isFloat) return createFloatingU(map);
+  if (kind === sibling && lastSelected.isFloating) return createFloatingU(map);
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
   const above =
     kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
@@ -97,7 +97,7 @@ interface NewTopic {
 /** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
 function hostOf(kind: NewTopicKind, selected: MapItem): NewTopic {
   const parent = kind === sibling && isTopic(selected) ? selected.parent : selected;
-  const isCallout = kind === callout || parent?.mustHostCallouts || (kind === sibling && selected.isCallout);
+  const isCallout = kind === callout || parent?.hostsOnlyCallouts || (kind === sibling && selected.isCallout);
   return { type: isCallout ? calloutElement : topicElement, parent };
 }
 
@@ -143,6 +143,6 @@ function recordCreation(step: OpenStep, topic: Topic, kind: NewTopicKind): void 
 
 /** Unfolds the parent of a new subtopic, so that the user sees it. */
 function maybeExpandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
-  const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
+  const parent = kind === child && !topic.isCallout ? topic.parentTopic : null;
   if (parent?.isFolded) changeCollapsed(step, parent, false);
 }

@@ -20,8 +20,8 @@ test('what hangs on an item goes before it, when all has faded out', () => {
     frames.run(200);
     expect(shown(() => topicsFromBottom(map).includes(A))).toBe(isSeen);
   }
-  const gone = stack.last?.actions.map(({ item }) => item.guID);
-  expect(gone).toEqual([idOf('A1'), idOf('K'), relationship?.guID, idOf('A')]);
+  const gone = stack.last?.actions.map(({ item }) => item.id);
+  expect(gone).toEqual([idOf('A1'), idOf('K'), relationship?.id, idOf('A')]);
   expect(stack.last?.isOpen).toBe(false);
   expect([map.topics.length, map.relationships.length, map.selectedItems.length]).toEqual([3, 0, 0]);
 });

@@ -15,9 +15,7 @@ function iconNamed(map: MindMap, name: string): Guid {
 test('icons of a marker replace each other, and others come and go', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A\n  B');
   const names = () =>
-    map.topics.map(({ icons }) =>
-      icons.map(({ guID }) => map.ports.library.icon(guID, map)?.name.getValue()),
-    );
+    map.topics.map(({ icons }) => icons.map(({ id }) => map.ports.library.icon(id, map)?.name.getValue()));
   const add = (name: string) => {
     addIcon(map, iconNamed(map, name));
     frames.run(1000);
@@ -50,7 +48,7 @@ test('icons come with a pause after those that go, and all of them can go at onc
   frames.run(400);
   expect(gammas()).toEqual([null, null, null]);
 
-  const left = icons.map(({ guID }) => guID);
+  const left = icons.map(({ id }) => id);
   removeOneIcon(map);
   removeAllIcons(map);
   frames.run(400);

@@ -50,7 +50,7 @@ export function addIcon(map: MindMap, choice: Guid | IconResource): void {
 /** What a click on this icon changes. A topic shows one icon of each marker, so a new one replaces the old one. */
 function changeOf(topic: Topic, icon: IconResource): { removing: TopicIcon[]; adding: TopicIcon[] } {
   const belongsToMarker = !icon.markerOrder.isAutomatic();
-  const same = topic.icons.find(({ guID }) => guID === icon.guID);
+  const same = topic.icons.find(({ id }) => id === icon.id);
   if (same) return { removing: belongsToMarker ? [] : [[topic, same]], adding: [] };
   const replaced = belongsToMarker && topic.icons.find(({ markerName }) => markerName === icon.markerName);
   return { removing: replaced ? [[topic, replaced]] : [], adding: [[topic, icon.clone()]] };
@@ -86,4 +86,4 @@ export function removeAllIcons(map: MindMap): void {
   if (selectedTopics.length > 0) edit(map, method_Remove_All_Icons, (step) => removeIcons(step, icons));
 }
 
-const textOf = (icon: IconResource) => toJsonText(iconSchema, icon.getDB());
+const textOf = (icon: IconResource) => toJsonText(iconSchema, icon.toRecord());

@@ -10,9 +10,9 @@ import type { OpenStep } from '../ports.ts';
 import { selectionRemove } from '../selection.ts';
 
 export function recordOf(item: MapItem): MapItemRecord {
-  if (isTopic(item)) return { kind: 'topic', record: item.getDB() };
-  if (isBoundary(item)) return { kind: 'boundary', record: item.getDB() };
-  return { kind: 'relationship', record: item.getDB() };
+  if (isTopic(item)) return { kind: 'topic', record: item.toRecord() };
+  if (isBoundary(item)) return { kind: 'boundary', record: item.toRecord() };
+  return { kind: 'relationship', record: item.toRecord() };
 }
 
 export function jsonOf(item: MapItemRecord): string {

@@ -21,7 +21,7 @@ test('the old background stays in sight until it has faded out', async () => {
     await pictures.arrive();
   };
   const width = () => map.backgroundImage.picture?.naturalWidth;
-  const opacity = () => map.alphas[1];
+  const opacity = () => map.opacities[1];
   await choose('one');
   expect([shown(width), shown(opacity)]).toEqual([3, 0]);
   frames.run(350);
@@ -50,10 +50,10 @@ test('a late foreground does not replace the one that came after it, and fades i
     frames.run(400);
   }
   await pictures.arrive();
-  expect(map.foregroundImage.guID).toBe(idOf('second'));
-  expect([map.foregroundImage.picture, shown(() => map.alphas[2])]).toEqual([pictures.picture, 0]);
+  expect(map.foregroundImage.id).toBe(idOf('second'));
+  expect([map.foregroundImage.picture, shown(() => map.opacities[2])]).toEqual([pictures.picture, 0]);
   frames.run(350);
-  expect(shown(() => map.alphas[2])).toBeNull();
+  expect(shown(() => map.opacities[2])).toBeNull();
 });
 
 test('a slider leaves one step, from where it stood at first', () => {

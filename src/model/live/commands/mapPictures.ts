@@ -33,8 +33,8 @@ const BACKGROUND: Place = {
   current: (map) => map.backgroundImage,
   put(map, record) {
     map.backgroundImage = new BackgroundImage(map, record);
-    map.bgImage.setValue(map.backgroundImage.guID);
-    map.bgImageId.setValue(map.backgroundImage.guID);
+    map.bgImage.setValue(map.backgroundImage.id);
+    map.bgImageId.setValue(map.backgroundImage.id);
   },
 };
 
@@ -59,9 +59,9 @@ const change =
     const image = chosenPicture(map, choice, place.builtIn);
     if (!image) return;
     edit(map, place.kind, (step) => {
-      const before = place.current(map).getDB();
+      const before = place.current(map).toRecord();
       putPicture(map, place, image);
-      const after = place.current(map).getDB();
+      const after = place.current(map).toRecord();
       addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
     });
   };
@@ -76,10 +76,10 @@ export const replaceFgImage = (map: MindMap, image: ImageResource) => putPicture
 
 function putPicture(map: MindMap, place: Place, image: ImageResource): void {
   map.noteFields();
-  place.put(map, map.mapImages.addImage(image).getDB());
+  place.put(map, map.mapImages.addImage(image).toRecord());
   const next = place.current(map);
   void loadMapPicture(next).then(() => {
-    if (next.picture && place.current(map) === next) map.pictureCame(map, place.layer);
+    if (next.picture && place.current(map) === next) map.notifyPictureLoaded(map, place.layer);
   });
 }
 

@@ -37,7 +37,7 @@ test('detached topics float where they were, out of the boundaries that they sha
   expect(shown(() => topic('A').parent)).toBe(null);
   expect(map.floats).toEqual([topic('F'), topic('A'), topic('K')]);
   expect(topic('A').box.center).toEqual(place);
-  expect(shared.map((boundary) => boundary?.parents)).toEqual([[topic('B')], [topic('D')]]);
+  expect(shared.map((boundary) => boundary?.enclosed)).toEqual([[topic('B')], [topic('D')]]);
   expect(lastStep(stack)).toEqual([
     193,
     [187, `${idOf('A')},${idOf('B')}`, idOf('B')],

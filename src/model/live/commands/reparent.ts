@@ -23,7 +23,7 @@ import { changeCollapsed } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 
 /** The parent as change records name it: the empty identifier for none. */
-export const idOfParent = ({ parent }: Topic): Guid => parent?.guID ?? Guid.empty;
+export const idOfParent = ({ parent }: Topic): Guid => parent?.id ?? Guid.empty;
 const typeOf = ({ topicType }: Topic) => String(topicType.getValue());
 
 /** The selected topics float from now on, where they are. */

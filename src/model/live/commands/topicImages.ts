@@ -40,12 +40,12 @@ export function changeTopicImage(
 /** Returns the map's own entry for the image. Without a step it leaves no trace in the history. */
 export function changeOneTopicImage(topic: Topic, image: ImageResource, step?: OpenStep): ImageResource {
   const { map, imageId } = topic;
-  const before = map.mapImages.getImageByID(imageId.getValue()).getDB();
+  const before = map.mapImages.getImageByID(imageId.getValue()).toRecord();
   const oldIsAuto = imageId.isAutomatic();
   const entry = map.mapImages.addImage(image);
-  const isAuto = Guid.isEmpty(entry.guID);
-  imageId.setValue(entry.guID, isAuto);
-  const part = { id: property_Change_Topic_image, schema: imageSchema, before, after: entry.getDB() };
+  const isAuto = Guid.isEmpty(entry.id);
+  imageId.setValue(entry.id, isAuto);
+  const part = { id: property_Change_Topic_image, schema: imageSchema, before, after: entry.toRecord() };
   if (step) addReplacedPart(step, topic, { ...part, oldIsAuto, isAuto });
   showTopicImage(topic, entry);
   return entry;
@@ -53,15 +53,15 @@ export function changeOneTopicImage(topic: Topic, image: ImageResource, step?: O
 
 /** The topic has the image at once, and shows it when the picture has come. */
 export function showTopicImage(topic: Topic, image: ImageResource): void {
-  const isNone = Guid.isEmpty(image.guID);
+  const isNone = Guid.isEmpty(image.id);
   // A topic that has this image already must keep the room that it reserves while the picture is loading.
-  if (topic.myIImage !== image) topic.imageLoadedAndReady(isNone ? null : image);
+  if (topic.image !== image) topic.setImage(isNone ? null : image);
   if (!isNone && !image.picture) void showLate(topic, image);
 }
 
 /** Recorded, so that undo restores the size of the old image. Automatic as long as the picture has not been loaded. */
 function recordSize({ imageSize }: Topic, image: ImageResource): void {
-  if (Guid.isEmpty(image.guID)) return;
+  if (Guid.isEmpty(image.id)) return;
   const size = optimalTopicImageSize(image);
   if (size) imageSize.changeValue(String(size));
   else imageSize.changeToAutomatic();
@@ -69,5 +69,5 @@ function recordSize({ imageSize }: Topic, image: ImageResource): void {
 
 async function showLate(topic: Topic, image: ImageResource): Promise<void> {
   await loadTopicImage(topic, image);
-  if (topic.myIImage === image && image.picture) topic.map.pictureCame(topic, ITEM_LAYER.image);
+  if (topic.image === image && image.picture) topic.map.notifyPictureLoaded(topic, ITEM_LAYER.image);
 }

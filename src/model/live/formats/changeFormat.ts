@@ -39,7 +39,7 @@ export function changeFormat<T, Item extends MapItem>(
     });
     for (const change of changes) recordChange(change, value);
     if (forNextAnyway || changes.some(({ item }) => isRelationship(item)))
-      remembered?.(map.mementoRelationshipStyle).setValue(value);
+      remembered?.(map.nextRelationshipStyle).setValue(value);
   });
 }
 

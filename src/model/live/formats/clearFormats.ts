@@ -23,6 +23,6 @@ export function clearSelectedFormats(map: MindMap): void {
 export function clearTextFormating(map: MindMap): void {
   const relationships = map.selectedRelationships.filter(({ hasText }) => hasText);
   edit(map, EditKind.method_Clear_TextNode_TextFormating, () => {
-    for (const item of [...map.selectedTopics, ...relationships]) item.clearTextFormating();
+    for (const item of [...map.selectedTopics, ...relationships]) item.clearTextFormats();
   });
 }

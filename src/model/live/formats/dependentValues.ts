@@ -24,8 +24,8 @@ export function updateDependentValues(item: MapObject, id: number): void {
   // On a rainbow map subtopics take their colour from their branch, and floating topics have ties like the central one.
   if (item.map && id === HAS_RAINBOW) {
     for (const topic of allItems(item.map).filter(isTopic)) {
-      topic.lineColor.polish();
-      topic.tieShape.polish();
+      topic.lineColor.recompute();
+      topic.tieShape.recompute();
     }
   }
 }
@@ -35,7 +35,7 @@ function updateInheritedBelow(topic: Topic, name: 'lineColor' | 'tieWidth'): voi
   const waiting = [...topic.children];
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (!next[name].isAutomatic()) continue;
-    next[name].polish();
+    next[name].recompute();
     for (const child of next.children) waiting.push(child);
   }
 }

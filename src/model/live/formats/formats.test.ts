@@ -100,11 +100,11 @@ test('a new look is there at once, but shows only when the old one has faded out
   expect(after).toEqual([PenWidth.twelvePenWidth, PenWidth.twelvePenWidth - 1]);
   frames.run(100);
   expect(shown(widths)).toEqual(before);
-  expect(shown(() => child.alphas[1])).toBeLessThan(1);
+  expect(shown(() => child.opacities[1])).toBeLessThan(1);
   frames.run(100);
   expect(shown(widths)).toEqual(after);
   frames.run(200);
-  expect(shown(() => child.alphas[1])).toBeNull();
+  expect(shown(() => child.opacities[1])).toBeNull();
 });
 
 test('colours blend, and the branches below follow on the way', () => {
@@ -151,7 +151,7 @@ test('the next new relationship takes over what relationships were given last', 
   const [labelled, plain] = map.relationships;
   if (!labelled || !plain) throw new Error('The map has two relationships');
   const changed = () => {
-    const { lineColor, size, relationshipShape } = map.mementoRelationshipStyle;
+    const { lineColor, size, relationshipShape } = map.nextRelationshipStyle;
     return [lineColor, size, relationshipShape].map((cell) => !cell.isAutomatic());
   };
   const formatAll = () => {

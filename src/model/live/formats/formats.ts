@@ -185,14 +185,14 @@ export function changeLink(map: MindMap, link = ''): void {
 /** Called without a side, it goes back to the one that the map's style says. */
 export function changeIconPosition(map: MindMap, position?: ImagePosition): void {
   changeTopics(map, property_Change_Topic_iconPosition, (topic) =>
-    topic.iconPosition.changeToNValue(position),
+    topic.iconPosition.changeUserValue(position),
   );
 }
 
 /** Called without a side, it goes back to the one that the map's style says. */
 export function changeImagePosition(map: MindMap, position?: ImagePosition): void {
   changeTopics(map, property_Change_Topic_imagePosition, (topic) =>
-    topic.imagePosition.changeToNValue(position),
+    topic.imagePosition.changeUserValue(position),
   );
 }
 

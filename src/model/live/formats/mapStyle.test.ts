@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { BackgroundPlacement } from '../../properties/enums.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { styledMap } from '../testing/styledMap.ts';
 import { changeBgColor, changeBgImagePlacement, changeHasRainbowStyle } from './mapFormats.ts';
@@ -67,7 +67,7 @@ test('without its rainbow a map looks as it will when it is opened again', () =>
   // Has a line colour for each depth.
   changeMapStyle(opened.map, 22);
   for (const hasRainbow of [true, false]) changeHasRainbowStyle(opened.map, hasRainbow);
-  const reopened = openTestMap(getDB(opened.map));
+  const reopened = openTestMap(mapRecord(opened.map));
   const [now, later] = [opened, reopened].map(({ topic }) =>
     ['A', 'A1', 'A11', 'F1'].map((name) => topic(name).lineColor.getValue()),
   );

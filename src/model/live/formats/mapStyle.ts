@@ -15,7 +15,7 @@ export function changeMapStyle(map: MindMap, index: number): void {
   const style = map.ports.styles.getStyle(index);
   if (!style) return;
   edit(map, id, (step) => {
-    const before = map.mapStyles.getDB();
+    const before = map.mapStyles.toRecord();
     setMapStyle(map, style);
     changeLineColorsByRainbow(map);
     addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
@@ -31,9 +31,9 @@ export function setMapStyle(map: MindMap, style: MapStyleRecord): void {
 
 /** Computes anew whatever follows the map's style. Hosts and other programs may ask for it when they have changed values. */
 export function polish(map: MindMap): void {
-  map.hasRainbowStyle.polish();
-  map.bgColor.polish();
-  map.mementoRelationshipStyle.polish();
+  map.hasRainbowStyle.recompute();
+  map.bgColor.recompute();
+  map.nextRelationshipStyle.followStyle();
   // Subtopics and boundaries follow other topics, which have to come first.
-  for (const item of allItems(map)) item.polish();
+  for (const item of allItems(map)) item.followStyle();
 }

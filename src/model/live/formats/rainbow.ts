@@ -9,8 +9,8 @@ import { branchOf } from '../walks.ts';
 const { centralElement, floatingElement } = TopicType;
 
 /** Whether a topic starts a branch: main topics do, subtopics of callouts don't. Other programs also ask about former places. */
-export function startsSpectrum({ level, grandpaType }: Pick<Topic, 'level' | 'grandpaType'>): boolean {
-  return level === 1 && (grandpaType === centralElement || grandpaType === floatingElement);
+export function startsSpectrum({ depth, rootType }: Pick<Topic, 'depth' | 'rootType'>): boolean {
+  return depth === 1 && (rootType === centralElement || rootType === floatingElement);
 }
 
 /** The next colour that no branch beside this one has: the map may have been coloured by another page. */
@@ -33,7 +33,7 @@ export function changeLineColorByRainbow(topic: Topic): void {
 function changeLineColor(topic: Topic, color: string | false): void {
   if (color) topic.lineColor.changeValue(color);
   else topic.lineColor.changeToAutomatic();
-  for (const below of branchOf(topic)) below.lineColor.polish();
+  for (const below of branchOf(topic)) below.lineColor.recompute();
 }
 
 /** For a topic that is new in its place; `startedBefore` tells whether it started a branch in its old one. */

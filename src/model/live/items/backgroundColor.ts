@@ -26,7 +26,7 @@ const alphaOf = (fill: { getValue(): string }) => HexColor.getOvColorAlpha(fill.
  */
 export function chosenBackgroundOf(topic: Topic): Rgb | undefined {
   const fills = [topic.fillColor];
-  for (let inside: Topic | null = topic; inside; inside = inside.pTarent) {
+  for (let inside: Topic | null = topic; inside; inside = inside.parentTopic) {
     for (const boundary of inside.boundaries) fills.push(boundary.fillColor);
   }
   const opaque = fills.findIndex((fill) => alphaOf(fill) === 1);

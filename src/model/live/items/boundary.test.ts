@@ -3,10 +3,10 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { area } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { BoundaryShape } from '../../properties/enums.ts';
-import { getIntersectedPBoundary } from '../hitTests.ts';
+import { boundaryAt } from '../hitTests.ts';
 import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../measures/boundaryOrder.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { Boundary, canCreateBoundary, filteredParents } from './boundary.ts';
+import { Boundary, canCreateBoundary, topicsToEnclose } from './boundary.ts';
 
 const OUTLINE = `
 C
@@ -49,7 +49,7 @@ test('boundaries go around one topic or around siblings', () => {
   for (const [names, allowed] of cases) {
     const topics = names.split(' ').filter(Boolean).map(topic);
     expect(canCreateBoundary(topics), names).toBe(allowed);
-    expect(filteredParents(topics), names).toEqual(allowed ? topics : topics.slice(0, 1));
+    expect(topicsToEnclose(topics), names).toEqual(allowed ? topics : topics.slice(0, 1));
   }
 });
 
@@ -71,9 +71,9 @@ test('an outline surrounds those inside it, whatever their topics and the order 
 
   // The innermost one is drawn last and hit first.
   expect(stableOrderAllBoundariesByLevel(map).at(-1)).toBe(whole);
-  expect(getIntersectedPBoundary(map, topic('A11').box.center)).toBe(onA1);
-  expect(getIntersectedPBoundary(map, topic('B1').box.center)).toBe(siblings);
-  expect(getIntersectedPBoundary(map, new Point(-9999, 0))).toBeNull();
+  expect(boundaryAt(map, topic('A11').box.center)).toBe(onA1);
+  expect(boundaryAt(map, topic('B1').box.center)).toBe(siblings);
+  expect(boundaryAt(map, new Point(-9999, 0))).toBeNull();
 });
 
 test('boundaries that share only one topic both surround its branch', () => {
@@ -109,10 +109,10 @@ test('automatic colours follow the first topic', () => {
   const boundary = new Boundary(map, [A, B]);
   const colors = () => [boundary.fillColor.getValue(), boundary.lineColor.getValue()];
   expect(colors()).toEqual(['0xff00004c', '0xff0000']);
-  boundary.setParentsP([B]);
+  boundary.enclose([B]);
   expect(colors()).toEqual(['0x00ff0026', '0x00ff0080']);
   expect([A.boundaries, B.boundaries]).toEqual([[], [boundary]]);
-  expect(boundary.getDB()).toEqual({ guid: boundary.guID, parents: [B.guID] });
+  expect(boundary.toRecord()).toEqual({ guid: boundary.id, parents: [B.id] });
   boundary.delete();
-  expect([B.boundaries, map.boundaries, map.dictBoundaries.size]).toEqual([[], [], 0]);
+  expect([B.boundaries, map.boundaries, map.boundariesById.size]).toEqual([[], [], 0]);
 });

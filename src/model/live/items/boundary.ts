@@ -25,12 +25,12 @@ export class Boundary extends CalloutHost implements TopicHost {
   /** As last calculated by `calcBoundaries`. */
   outline: BoundaryOutline;
   /**
-   * The enclosed topics; changed by `setParentsP` only. The first one decides the automatic colours, and whether the
+   * The enclosed topics; changed by `enclose` only. The first one decides the automatic colours, and whether the
    * boundary is shown at all.
    */
-  parents: readonly Topic[] = [];
+  enclosed: readonly Topic[] = [];
 
-  /** `from` is the identifier of a new boundary, or a stored record. `parents` are topics that `filteredParents` returned. */
+  /** `from` is the identifier of a new boundary, or a stored record. `enclosed` are topics that `topicsToEnclose` returned. */
   constructor(
     readonly map: MindMap,
     parents: readonly Topic[],
@@ -38,16 +38,16 @@ export class Boundary extends CalloutHost implements TopicHost {
   ) {
     super();
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
-    this.setParents(parents);
+    this.setEnclosed(parents);
     // Lines and callouts may ask for it before the first frame.
     this.outline = outlineAround(this, ({ boundaries }) => boundaries.filter((other) => other !== this));
     this.changeNotes?.create(this);
     this.changeNotes?.list(map.boundaries);
     map.boundaries.push(this);
-    map.dictBoundaries.set(this.guID, this);
+    map.boundariesById.set(this.id, this);
   }
 
-  get guID(): Guid {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
@@ -59,38 +59,38 @@ export class Boundary extends CalloutHost implements TopicHost {
     return automaticValue(BOUNDARY_DEFAULTS, this, name, field);
   }
 
-  getDB(): BoundaryRecord {
-    return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
+  toRecord(): BoundaryRecord {
+    return { ...userValues(this, BOUNDARY_FIELDS), parents: this.enclosed.map((topic) => topic.id) };
   }
 
   /** To be called before any field changes that is neither a cell nor a list. */
   noteFields(): void {
-    const { parents, outline } = this;
-    this.changeNotes?.fields<Boundary>(this, { parents, outline });
+    const { enclosed, outline } = this;
+    this.changeNotes?.fields<Boundary>(this, { enclosed, outline });
   }
 
   /** Encloses other topics, and follows the colours of the first one. */
-  setParentsP(parents: readonly Topic[]): void {
-    this.setParents(parents);
-    this.fillColor.polish();
-    this.lineColor.polish();
+  enclose(parents: readonly Topic[]): void {
+    this.setEnclosed(parents);
+    this.fillColor.recompute();
+    this.lineColor.recompute();
   }
 
-  private setParents(parents: readonly Topic[]): void {
+  private setEnclosed(parents: readonly Topic[]): void {
     this.noteFields();
-    for (const topic of [...this.parents, ...parents]) this.changeNotes?.list(topic.boundaries);
-    for (const topic of this.parents) removeFrom(topic.boundaries, this);
-    this.parents = [...parents];
+    for (const topic of [...this.enclosed, ...parents]) this.changeNotes?.list(topic.boundaries);
+    for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
+    this.enclosed = [...parents];
     for (const topic of parents) topic.boundaries.push(this);
   }
 
   /** Everything attached to the boundary must have been deleted before. */
   override delete(): void {
     this.changeNotes?.delete(this);
-    this.setParents([]);
+    this.setEnclosed([]);
     this.changeNotes?.list(this.map.boundaries);
     removeFrom(this.map.boundaries, this);
-    unregister<Boundary>(this.map.dictBoundaries, this);
+    unregister<Boundary>(this.map.boundariesById, this);
   }
 
   /** Width of the line, half of which lies outside the figure. */
@@ -104,7 +104,7 @@ export class Boundary extends CalloutHost implements TopicHost {
   }
 
   /** A bracket is only hit on the bracket itself, not among the topics beside it. */
-  isIntersected(point: MapPoint): boolean {
+  isHit(point: MapPoint): boolean {
     const figure = this.isVisible ? this.figure : null;
     return figure !== null && isOnFigure(figure, point, this.lineThick);
   }
@@ -119,45 +119,45 @@ export class Boundary extends CalloutHost implements TopicHost {
     return findClosestPoint(this.outline.center, angle, this.outline.polygon);
   }
 
-  private get look() {
+  private get lookCells() {
     const { boundaryShape, lineColor, linePattern, lineWidth, fillColor } = this;
     return [boundaryShape, lineColor, linePattern, lineWidth, fillColor];
   }
 
   clearFormats(): void {
-    for (const cell of this.look) cell.changeToAutomatic();
+    for (const cell of this.lookCells) cell.changeToAutomatic();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
-  polish(): void {
-    for (const cell of this.look) cell.polish();
+  followStyle(): void {
+    for (const cell of this.lookCells) cell.recompute();
   }
 
-  useAdditionalRelCalc(): boolean {
+  hasOutline(): boolean {
     return true;
   }
 
-  getRefCenter(): MapPoint {
+  getAnchor(): MapPoint {
     return this.outline.center.getCopy();
   }
 
-  getRef1Center(): MapPoint {
-    return this.getRefCenter();
+  getOutgoingCenter(): MapPoint {
+    return this.getAnchor();
   }
 
-  getRef2Center(): MapPoint {
-    return this.getRefCenter();
+  getIncomingCenter(): MapPoint {
+    return this.getAnchor();
   }
 
-  getRefPoint(angle: number): MapPoint {
+  getAnchorAt(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
 
-  getRef1Point(angle: number): MapPoint {
+  getOutgoingPoint(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
 
-  getRef2Point(angle: number): MapPoint {
+  getIncomingPoint(angle: number): MapPoint {
     return this.getClosestPoint(angle);
   }
 }
@@ -171,6 +171,6 @@ export function canCreateBoundary(topics: readonly Topic[]): boolean {
 }
 
 /** Of topics that are no siblings, only the first gets the boundary. */
-export function filteredParents(topics: readonly Topic[]): readonly Topic[] {
+export function topicsToEnclose(topics: readonly Topic[]): readonly Topic[] {
   return areSiblings(topics) ? topics : topics.slice(0, 1);
 }

@@ -28,97 +28,96 @@ export class CustomProperty extends storedItem(CUSTOM_PROPERTY_FIELDS, {
   constructor(
     override readonly map: MindMap,
     /** The list that it stands in. */
-    readonly container: CustomProperties,
+    readonly list: CustomPropertyList,
     record: CustomPropertyRecord,
   ) {
     super(map, { ...record, guid: record.guid ?? Guid.create() });
-    map.dictTheOtherItems.set(this.guID, this);
+    map.customPropertiesById.set(this.id, this);
   }
 
   /** Also leaves its topic's list. */
   override delete(): void {
     this.leaveMap();
-    if (removeFrom(this.container.customProperties, this)) this.container.reBuildIndex();
+    if (removeFrom(this.list.items, this)) this.list.updateIndexes();
   }
 
   leaveMap(): void {
-    unregister<MapObject>(this.map.dictTheOtherItems, this);
+    unregister<MapObject>(this.map.customPropertiesById, this);
   }
 }
 
 /** Where a property goes: behind the one with this identifier, to the front (empty identifier) or to the end (null). */
 type Place = Guid | null;
 
-/** The ordered custom properties of a topic. The methods from `createNew` on are edits by the user, which hosts offer. */
-export class CustomProperties {
-  readonly customProperties: CustomProperty[] = [];
+/** The ordered custom properties of a topic. The methods from `create` on are edits by the user, which hosts offer. */
+export class CustomPropertyList {
+  readonly items: CustomProperty[] = [];
 
   constructor(readonly topic: Topic) {}
 
   /** From the topic's record, in its order. */
   load(records: readonly CustomPropertyRecord[]): void {
-    for (const record of records)
-      this.customProperties.push(new CustomProperty(this.topic.map, this, record));
+    for (const record of records) this.items.push(new CustomProperty(this.topic.map, this, record));
   }
 
   /** In the form that the page receives. */
-  simpleCustomProperties(): SimpleCP[] {
-    return this.customProperties.map((property) => SimpleCP.from(property.getDB()));
+  forPage(): SimpleCP[] {
+    return this.items.map((property) => SimpleCP.from(property.toRecord()));
   }
 
-  reBuildIndex(): void {
-    for (const [index, property] of this.customProperties.entries()) property.orderIndex.setValue(index);
-    this.topic.fireChangedCustomProperties();
+  updateIndexes(): void {
+    for (const [index, property] of this.items.entries()) property.orderIndex.setValue(index);
+    this.topic.notifyCustomProperties();
   }
 
   /**
    * Called by undo and for changes by other users. Returns null if the list has the identifier already; a name may occur
    * twice.
    */
-  method_Restore(record: CustomPropertyRecord): CustomProperty | null {
+  restore(record: CustomPropertyRecord): CustomProperty | null {
     if (this.find(record.guid)) return null;
-    const { customProperties } = this;
+    const { items } = this;
     const property = new CustomProperty(this.topic.map, this, record);
     const index = property.orderIndex.getValue();
-    const fits = index >= 0 && index < customProperties.length;
-    customProperties.splice(fits ? index : customProperties.length, 0, property);
-    this.reBuildIndex();
+    const fits = index >= 0 && index < items.length;
+    items.splice(fits ? index : items.length, 0, property);
+    this.updateIndexes();
     return property;
   }
 
-  property_Move(id: Guid, afterThis: Place | undefined): CustomProperty | null {
+  move(id: Guid, afterThis: Place | undefined): CustomProperty | null {
     const property = this.find(id);
     return property && this.moveAfter(property, afterThis ?? null) ? property : null;
   }
 
   private moveAfter(property: CustomProperty, place: Place): boolean {
-    if (place === property.guID) return false;
-    const { customProperties } = this;
-    removeFrom(customProperties, property);
-    const before = customProperties.findIndex(({ guID }) => guID === place);
+    if (place === property.id) return false;
+    const { items } = this;
+    removeFrom(items, property);
+    const before = items.findIndex(({ id }) => id === place);
     const isLast = before < 0 && place !== Guid.empty;
-    customProperties.splice(isLast ? customProperties.length : before + 1, 0, property);
-    this.reBuildIndex();
+    items.splice(isLast ? items.length : before + 1, 0, property);
+    this.updateIndexes();
     return true;
   }
 
   /** Returns null when the topic has a property of that name, or has been deleted. */
-  createNew(name: string): CustomProperty | null {
-    const { topic, customProperties } = this;
+  create(name: string): CustomProperty | null {
+    const { topic, items } = this;
     if (!isAlive(topic)) return null;
-    if (customProperties.some((property) => property.name.getValue() === name)) return null;
+    if (items.some((property) => property.name.getValue() === name)) return null;
     const type = CustomPropertyType.text;
     const record = { name, type, listItems: '', basic: true, editable: true };
     const property = new CustomProperty(topic.map, this, record);
     edit(topic.map, EditKind.method_Create_CustomProperty, (step) => {
-      customProperties.push(property);
-      this.reBuildIndex();
+      items.push(property);
+      this.updateIndexes();
       step.addMethod(property, this.recorded(property));
     });
     return property;
   }
 
-  deleteMe(id: Guid): boolean {
+  remove(id: Guid): boolean {
     const property = this.find(id);
     if (!property) return false;
     edit(this.topic.map, EditKind.method_Delete_CustomProperty, (step) => {
@@ -130,7 +129,7 @@ export class CustomProperties {
 
   /** The arguments with which the history can restore the property. */
   private recorded(property: CustomProperty): string[] {
-    return [this.topic.guID, toJsonText(customPropertySchema, property.getDB())];
+    return [this.topic.id, toJsonText(customPropertySchema, property.toRecord())];
   }
 
   changeName(id: Guid, name: string): boolean {
@@ -159,21 +158,21 @@ export class CustomProperties {
   }
 
   movePositionBeforeOrAfter(id: Guid, other: Guid, up: boolean): boolean {
-    return id !== other && this.moveByUser(id, up ? this.beforeMe(other) : other);
+    return id !== other && this.moveByUser(id, up ? this.idBefore(other) : other);
   }
 
   /** One place up or down. */
   movePosition(id: Guid, up: boolean): boolean {
-    const neighbour = up ? this.beforeMe(id) : this.afterMe(id);
+    const neighbour = up ? this.idBefore(id) : this.idAfter(id);
     if (!neighbour || neighbour === Guid.empty) return false;
-    return this.moveByUser(id, up ? this.beforeMe(neighbour) : neighbour);
+    return this.moveByUser(id, up ? this.idBefore(neighbour) : neighbour);
   }
 
   private moveByUser(id: Guid, place: Guid): boolean {
     const property = this.find(id);
     if (!property || place === id) return false;
     edit(this.topic.map, EditKind.property_Change_CustomProperty_index, (step) => {
-      const oldValue = this.beforeMe(id);
+      const oldValue = this.idBefore(id);
       this.moveAfter(property, place);
       step.addProperty(property, {
         propertyName: EditKind.property_Change_CustomProperty_index,
@@ -188,17 +187,17 @@ export class CustomProperties {
   }
 
   private find(id: Guid | undefined): CustomProperty | undefined {
-    return this.customProperties.find(({ guID }) => guID === id);
+    return this.items.find((item) => item.id === id);
   }
 
   /** The identifier of the property before this one; the empty identifier if it is the first. */
-  private beforeMe(id: Guid): Guid {
-    const index = this.customProperties.findIndex(({ guID }) => guID === id);
-    return this.customProperties[index - 1]?.guID ?? Guid.empty;
+  private idBefore(id: Guid): Guid {
+    const index = this.items.findIndex((item) => item.id === id);
+    return this.items[index - 1]?.id ?? Guid.empty;
   }
 
-  private afterMe(id: Guid): Guid | undefined {
-    const index = this.customProperties.findIndex(({ guID }) => guID === id);
-    return index < 0 ? undefined : this.customProperties[index + 1]?.guID;
+  private idAfter(id: Guid): Guid | undefined {
+    const index = this.items.findIndex((item) => item.id === id);
+    return index < 0 ? undefined : this.items[index + 1]?.id;
   }
 }

@@ -8,6 +8,6 @@ export function removeFrom<T>(list: T[], item: T): boolean {
 }
 
 /** Undo may have brought back another item under the same identifier; that one stays registered. */
-export function unregister<T extends { readonly guID: Guid }>(registry: Map<Guid, T>, item: T): void {
-  if (registry.get(item.guID) === item) registry.delete(item.guID);
+export function unregister<T extends { readonly id: Guid }>(registry: Map<Guid, T>, item: T): void {
+  if (registry.get(item.id) === item) registry.delete(item.id);
 }

@@ -20,7 +20,7 @@ import { storedItem } from '../storedItem.ts';
 export class Presentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, in the order in which they were recorded. */
   readonly matrices: RecordedView[];
-  /** Recorded poses of the 3D camera in their stored form; `recordedCamera3DFrames` converts them. */
+  /** Recorded poses of the 3D camera in their stored form; `recordedCameraFrames` converts them. */
   readonly obj3DFrames: CameraFrameRecord[];
 
   constructor(map: MindMap, record?: PresentationRecord) {
@@ -30,14 +30,14 @@ export class Presentation extends storedItem(PRESENTATION_FIELDS) {
   }
 
   /** Replaces all recorded views. */
-  take({ matrices, obj3DFrames }: RecordedViews): void {
+  replaceViews({ matrices, obj3DFrames }: RecordedViews): void {
     this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
     this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames);
   }
 
-  override getDB(): PresentationRecord {
+  override toRecord(): PresentationRecord {
     return {
-      ...super.getDB(),
+      ...super.toRecord(),
       matrices: this.matrices.map(fromView),
       obj3DFrames: [...this.obj3DFrames],
     };
@@ -54,9 +54,9 @@ const merging =
   (merge: Merge) =>
   (map: MindMap, { matrices, obj3DFrames }: RecordedViews): void => {
     const [presentation] = map.viewPresentations;
-    const now = presentation?.getDB();
+    const now = presentation?.toRecord();
     if (!now) return;
-    presentation?.take({
+    presentation?.replaceViews({
       matrices: merge(now.matrices, matrices, matrixSchema),
       obj3DFrames: merge(now.obj3DFrames, obj3DFrames, obj3DFrameSchema),
     });
@@ -87,7 +87,7 @@ function changeByUser(map: MindMap, kind: number, work: typeof addViews, views: 
 }
 
 /** Ends an animation of the view first, so that its final position is recorded. */
-export function recMatrix(map: MindMap): void {
+export function recordView(map: MindMap): void {
   const { screen, ports } = map;
   ports.frames.animation.maybeFlushOnGoingAnimation();
   const view = fromView({ matrix: screen.getCurrentMatrix(), window: screen.windowSize });
@@ -95,22 +95,22 @@ export function recMatrix(map: MindMap): void {
 }
 
 /** `frame` is the pose of the 3D camera now. */
-export function recCamera3DFrame(map: MindMap, frame: CameraFrameRecord): void {
+export function recordCameraFrame(map: MindMap, frame: CameraFrameRecord): void {
   changeByUser(map, EditKind.method_Create_View, addViews, { obj3DFrames: [frame] });
 }
 
-export function clearMatrices(map: MindMap): void {
-  const matrices = map.viewPresentations[0]?.getDB().matrices ?? [];
+export function clearViews(map: MindMap): void {
+  const matrices = map.viewPresentations[0]?.toRecord().matrices ?? [];
   if (matrices.length > 0) changeByUser(map, EditKind.method_Delete_Views, removeViews, { matrices });
 }
 
-export function clearCamera3DFrames(map: MindMap): void {
-  const obj3DFrames = map.viewPresentations[0]?.getDB().obj3DFrames ?? [];
+export function clearCameraFrames(map: MindMap): void {
+  const obj3DFrames = map.viewPresentations[0]?.toRecord().obj3DFrames ?? [];
   if (obj3DFrames.length > 0) changeByUser(map, EditKind.method_Delete_Views, removeViews, { obj3DFrames });
 }
 
 /** A copy of the views to play, as the recording may change meanwhile. Leaves out unreadable ones and those that show nothing. */
-export function recordedMatrices(map: MindMap): RecordedView[] {
+export function recordedViews(map: MindMap): RecordedView[] {
   const views = map.viewPresentations[0]?.matrices ?? [];
   return views.filter(({ matrix }) => isReadable(matrix) && showsSomething(matrix));
 }

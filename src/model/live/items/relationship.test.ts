@@ -32,16 +32,16 @@ const expectNear = (point: MapPoint, x: number, y: number, distance = 1) =>
 test('control points come back from either stored form, and are stored in both', () => {
   const { A, B, relate } = threeTopics();
   const polar = relate(A, B, { control1polar: '1200,180', control1: '7,7' });
-  expect(polar.getDB()).toMatchObject({ control1polar: '1200,180', control1: expect.any(String) });
+  expect(polar.toRecord()).toMatchObject({ control1polar: '1200,180', control1: expect.any(String) });
 
   // Only an offset from the middle of the item, as other editions store it.
   const offset = relate(A, B, { control2: '-100,-200' });
   expectNear(offset.bezier.controlPoint2, 500, -200, 8);
-  const again = relate(A, B, { ...offset.getDB(), guid: Guid.create() });
+  const again = relate(A, B, { ...offset.toRecord(), guid: Guid.create() });
   expectNear(again.bezier.controlPoint2, 500, -200, 8);
 
   for (const record of [{}, { control1: '0,0', control2: '0,0' }]) {
-    const automatic = relate(A, B, record).getDB();
+    const automatic = relate(A, B, record).toRecord();
     expect([automatic.control1, automatic.control1polar, automatic.control2polar]).toEqual(
       Array(3).fill(undefined),
     );
@@ -56,10 +56,10 @@ test('a record taken right after a move has the control points of the new place'
   const lines = [line, relate(line, boundary, control)];
   A.box.setCenter(new Point(-400, 300));
   C.box.setCenter(new Point(900, 900));
-  const early = lines.map((each) => each.getDB());
+  const early = lines.map((each) => each.toRecord());
   calcBoundaries(map);
   calcRelationships(map);
-  expect(early).toEqual(lines.map((each) => each.getDB()));
+  expect(early).toEqual(lines.map((each) => each.toRecord()));
 });
 
 test('automatic control points follow the shape; those that the user moved stay', () => {
@@ -109,10 +109,10 @@ test('a dragged control point stays where it is put, measured from the outline',
   expectNear(line.bezier.controlPoint1, 0, -300, 8);
   expect(line.bezier.controlPPoint1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
 
-  const before = [line.getDB(), line.bezier.getCP(1)];
+  const before = [line.toRecord(), line.bezier.getCP(1)];
   const way = line.getLine(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
   expect(way.p1.y - way.p2.y).toBeCloseTo(150, 0);
-  expect([line.getDB(), line.bezier.getCP(1)]).toEqual(before);
+  expect([line.toRecord(), line.bezier.getCP(1)]).toEqual(before);
 });
 
 test('lines that begin and end on lines follow them in the same frame', () => {
@@ -133,7 +133,7 @@ test('a visible line is hit within 5 units, and on its label', () => {
   const shapes = [bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape];
   for (const relationshipShape of shapes) {
     const line = relate(A, B, { relationshipShape, control1polar: '0,75', control2polar: '3141,75' });
-    const isHit = (y: number) => line.isIntersected(new Point(300, y));
+    const isHit = (y: number) => line.isHit(new Point(300, y));
     expect([isHit(4.9), isHit(-4.9), isHit(5.5)], `shape ${relationshipShape}`).toEqual([true, true, false]);
     expect(isHit(-9)).toBe(false);
     line.textNode.text.setValue('A label 👍🏽');
@@ -155,7 +155,7 @@ test('a label on a curve runs from left to right and keeps its characters whole'
     true,
     false,
   ]);
-  expect(line.getDB().textNode).toMatchObject({ text: 'to 👍🏽' });
+  expect(line.toRecord().textNode).toMatchObject({ text: 'to 👍🏽' });
   expect(canEditText([line])).toBe(true);
   expect(canEditText([line, relate(A, B)])).toBe(false);
   expect(canEditText([])).toBe(false);
@@ -164,7 +164,7 @@ test('a label on a curve runs from left to right and keeps its characters whole'
 test('a label is stored once something that shows is set', () => {
   const { A, B, relate } = threeTopics();
   const isStored = (textNode: RelationshipRecord['textNode']) =>
-    relate(A, B, { textNode }).getDB().textNode !== undefined;
+    relate(A, B, { textNode }).toRecord().textNode !== undefined;
   expect(isStored({ guid: Guid.create(), html: '<b>', font: { guid: Guid.create() } })).toBe(false);
   expect(isStored({ font: { underline: false } })).toBe(true);
   expect(isStored({ text: '' })).toBe(true);
@@ -174,10 +174,10 @@ test('a deleted loop leaves all lists, also when undo has brought back its succe
   const { map, A, relate } = threeTopics();
   const loop = relate(A, A);
   expect(A.relationships).toEqual([loop, loop]);
-  expect(() => relate(A, A, { guid: loop.guID })).toThrow();
+  expect(() => relate(A, A, { guid: loop.id })).toThrow();
   loop.delete();
-  const successor = relate(A, A, loop.getDB());
+  const successor = relate(A, A, loop.toRecord());
   loop.delete();
   expect(A.relationships).toEqual([successor, successor]);
-  expect([map.relationships, map.getRelationshipByUID(loop.guID)]).toEqual([[successor], successor]);
+  expect([map.relationships, map.getRelationship(loop.id)]).toEqual([[successor], successor]);
 });

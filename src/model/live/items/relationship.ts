@@ -36,11 +36,11 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     const record = typeof from === 'string' ? { guid: from } : from;
     this.textNode = new TextNode(map, this, record.textNode);
     setUserValues(this, RELATIONSHIP_FIELDS, record);
-    if (map.dictRelationships.has(this.guID)) throw new Error(`The map has a relationship ${this.guID}`);
+    if (map.relationshipsById.has(this.id)) throw new Error(`The map has a relationship ${this.id}`);
     this.changeNotes?.create(this);
     this.noteLists();
     map.relationships.push(this);
-    map.dictRelationships.set(this.guID, this);
+    map.relationshipsById.set(this.id, this);
     // A loop stands twice in the list of its item.
     ref1.relationships.push(this);
     ref2.relationships.push(this);
@@ -48,7 +48,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     this.reCalc();
   }
 
-  get guID(): Guid {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
@@ -60,13 +60,13 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     return automaticValue(RELATIONSHIP_DEFAULTS, this, name, field);
   }
 
-  getDB(): RelationshipRecord {
+  toRecord(): RelationshipRecord {
     return {
       ...userValues(this, RELATIONSHIP_FIELDS),
       ...this.storedOffsets(),
-      ref1Id: this.ref1.guID,
-      ref2Id: this.ref2.guID,
-      textNode: this.textNode.isAutomatic() ? undefined : this.textNode.getDB(),
+      ref1Id: this.ref1.id,
+      ref2Id: this.ref2.id,
+      textNode: this.textNode.isAutomatic() ? undefined : this.textNode.toRecord(),
     };
   }
 
@@ -77,7 +77,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     removeFrom(this.ref1.relationships, this);
     removeFrom(this.ref2.relationships, this);
     removeFrom(this.map.relationships, this);
-    unregister<Relationship>(this.map.dictRelationships, this);
+    unregister<Relationship>(this.map.relationshipsById, this);
   }
 
   private noteLists(): void {
@@ -86,7 +86,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   }
 
   override propertyChanged(_name: string, id: number): void {
-    this.map.moved.add(this);
+    this.map.changedSinceRouting.add(this);
     const isText = id === PropertyId.property_Change_Relation_Text;
     if (isText || CHANGES_LABEL.has(id)) this.label.invalidateMeasures();
     if (isText) this.map.ports.page.onSelectionChanged();
@@ -122,63 +122,63 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
   }
 
   /** Whether a point lies on the line or its label. */
-  isIntersected(point: MapPoint, reach?: number): boolean {
+  isHit(point: MapPoint, reach?: number): boolean {
     return this.isVisible && (this.isLineHit(point, reach) || this.label.isHit(point));
   }
 
-  clearTextFormating(): void {
+  clearTextFormats(): void {
     clearTextFormats(this.textNode);
   }
 
   /** The cells that set the look of the line. The fill colour is not among them. */
-  private get look() {
+  private get lookCells() {
     const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
     return [relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape];
   }
 
   clearOtherFormats(): void {
-    for (const cell of this.look) cell.changeToAutomatic();
+    for (const cell of this.lookCells) cell.changeToAutomatic();
     // The shape may have changed from straight to curved, which has its control points elsewhere.
     this.refreshAutomaticControlPoints();
   }
 
   clearFormats(): void {
-    this.clearTextFormating();
+    this.clearTextFormats();
     this.clearOtherFormats();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
-  polish(): void {
-    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.look]) cell.polish();
+  followStyle(): void {
+    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.lookCells]) cell.recompute();
     this.refreshAutomaticControlPoints();
   }
 
   /** Relationships that end here meet a fixed point on this line, not an outline. */
-  useAdditionalRelCalc(): boolean {
+  hasOutline(): boolean {
     return false;
   }
 
-  getRef1Center(): MapPoint {
+  getOutgoingCenter(): MapPoint {
     return this.getPoint25();
   }
 
-  getRef2Center(): MapPoint {
+  getIncomingCenter(): MapPoint {
     return this.getPoint75();
   }
 
-  getRef1Point(): MapPoint {
+  getOutgoingPoint(): MapPoint {
     return this.getPoint25();
   }
 
-  getRef2Point(): MapPoint {
+  getIncomingPoint(): MapPoint {
     return this.getPoint75();
   }
 
-  getRefCenter(): MapPoint {
+  getAnchor(): MapPoint {
     return this.getPoint50();
   }
 
-  getRefPoint(): MapPoint {
+  getAnchorAt(): MapPoint {
     return this.getPoint50();
   }
 }

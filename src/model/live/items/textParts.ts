@@ -27,21 +27,21 @@ export class Font extends storedItem(FONT_FIELDS, {
   itemType: ItemType.font,
   defaults: FONT_DEFAULTS,
 }) {
-  constructor(map: MindMap | null, ancestor: MapObject | null, record?: FontRecord) {
+  constructor(map: MindMap | null, recordOwner: MapObject | null, record?: FontRecord) {
     super(map, record);
-    this.ancestor = ancestor;
+    this.recordOwner = recordOwner;
   }
 
   isAutomatic(): boolean {
     return FONT_CELLS.every((name) => this[name].isAutomatic());
   }
 
-  polish(): void {
-    for (const name of FONT_CELLS) this[name].polish();
+  followStyle(): void {
+    for (const name of FONT_CELLS) this[name].recompute();
   }
 
   override propertyChanged(name: string, id: number, code: ValueType): void {
-    if (CHANGES_TEXT_SIZE.has(id)) this.ancestor?.propertyChanged(name, id, code);
+    if (CHANGES_TEXT_SIZE.has(id)) this.recordOwner?.propertyChanged(name, id, code);
   }
 }
 
@@ -63,21 +63,21 @@ export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
 
   constructor(
     override readonly map: MindMap,
-    ancestor: MapObject,
+    recordOwner: MapObject,
     record?: NoteRecord,
   ) {
     const html = record && htmlOfNote(record);
     super(map, record && { guid: record.guid, html: html && transformOnLoad(map, html) });
-    this.ancestor = ancestor;
+    this.recordOwner = recordOwner;
     this.font = record?.font ?? { guid: Guid.create() };
   }
 
   override propertyChanged(name: string, id: number, code: ValueType): void {
-    if (id === property_Change_Topic_note_html) this.ancestor?.propertyChanged(name, id, code);
+    if (id === property_Change_Topic_note_html) this.recordOwner?.propertyChanged(name, id, code);
   }
 
-  override getDB(): NoteRecord {
-    const { html, ...others } = super.getDB();
+  override toRecord(): NoteRecord {
+    const { html, ...others } = super.toRecord();
     return { ...others, html: html && transformOnSave(this.map, html), font: this.font };
   }
 }
@@ -89,39 +89,38 @@ export class TextNode extends storedItem(TEXT_NODE_FIELDS, {
 }) {
   readonly font: Font;
 
-  /** `hostedInRelation` is false for the text of a topic, which other programs keep in a `TextNode` too. */
-  constructor(map: MindMap | null, ancestor: MapObject, record?: TextNodeRecord, hostedInRelation = true) {
+  /** `isLabel` is false for the text of a topic, which other programs keep in a `TextNode` too. */
+  constructor(map: MindMap | null, recordOwner: MapObject, record?: TextNodeRecord, isLabel = true) {
     super(map, record);
-    if (!hostedInRelation)
-      Object.assign(this.text, { field: { ...this.text.field, id: property_Change_Topic_Text } });
+    if (!isLabel) Object.assign(this.text, { field: { ...this.text.field, id: property_Change_Topic_Text } });
     this.font = new Font(map, null, record?.font);
-    this.ancestor = ancestor;
+    this.recordOwner = recordOwner;
   }
 
-  override get ancestor(): MapObject | null {
-    return super.ancestor;
+  override get recordOwner(): MapObject | null {
+    return super.recordOwner;
   }
 
-  /** The font always has the same ancestor as the text. */
-  override set ancestor(item: MapObject | null) {
-    super.ancestor = item;
-    this.font.ancestor = item;
+  /** The font always has the same owner as the text. */
+  override set recordOwner(item: MapObject | null) {
+    super.recordOwner = item;
+    this.font.recordOwner = item;
   }
 
-  areFormattingsAutomatic(): boolean {
+  isFormatAutomatic(): boolean {
     return this.fontColor.isAutomatic() && this.font.isAutomatic();
   }
 
   isAutomatic(): boolean {
-    return this.text.isAutomatic() && this.areFormattingsAutomatic();
+    return this.text.isAutomatic() && this.isFormatAutomatic();
   }
 
   override propertyChanged(name: string, id: number, code: ValueType): void {
     if (id === property_Change_Relation_Text || id === property_Change_Topic_Text)
-      this.ancestor?.propertyChanged(name, id, code);
+      this.recordOwner?.propertyChanged(name, id, code);
   }
 
-  override getDB(): TextNodeRecord {
-    return { ...super.getDB(), font: this.font.getDB() };
+  override toRecord(): TextNodeRecord {
+    return { ...super.toRecord(), font: this.font.toRecord() };
   }
 }

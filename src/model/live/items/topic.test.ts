@@ -14,7 +14,7 @@ test('a topic gives back the record that it was made from', () => {
   const { topic } = openTestMap(fullMap());
   const stored = fullMap().topics.find(({ guid }) => guid === idOf('B'));
   const place = { posReal: '120,-40', posDesired: '120,-40', freeDesired: '120,-40' };
-  expect(topic('B').getDB()).toEqual({
+  expect(topic('B').toRecord()).toEqual({
     ...stored,
     _index: 0,
     ...place,
@@ -27,9 +27,9 @@ test('a record holds only what was set, with a font and a note all the same', ()
   const { map, topic } = openTestMap('C');
   const made = new Topic(map, { topicType: TopicType.topicElement }, topic('C'));
   made.box.setPosition(new Point(120.7, -0.5));
-  const record = made.getDB();
+  const record = made.toRecord();
   expect(record).toMatchObject({
-    guid: made.guID,
+    guid: made.id,
     refId: idOf('C'),
     _level: 1,
     layout: 11,
@@ -40,10 +40,10 @@ test('a record holds only what was set, with a font and a note all the same', ()
     ['guid'],
     ['guid', 'font'],
   ]);
-  expect(made.getDB()).toEqual(record);
+  expect(made.toRecord()).toEqual(record);
   made.font.bold.setValue(true);
   made.note.html.setValue('<b>!</b>');
-  expect(made.getDB()).toMatchObject({
+  expect(made.toRecord()).toMatchObject({
     font: { ...record.font, bold: true },
     note: { ...record.note, html: '<b>!</b>' },
   });
@@ -53,8 +53,8 @@ test('a callout on a line stores how far it is from there', () => {
   const { map, topic } = openTestMap('C');
   const boundary = new Boundary(map, [topic('C')]);
   const callout = new Topic(map, { posReal: '250,60', posDesired: '1,1' }, boundary);
-  const { x, y } = boundary.getRefCenter();
-  expect(callout.getDB()).toMatchObject({
+  const { x, y } = boundary.getAnchor();
+  expect(callout.toRecord()).toMatchObject({
     posReal: '250,60',
     posDesired: new Point(250 - x, 60 - y).toString(),
   });
@@ -65,18 +65,18 @@ test('old notes of plain text become rich ones', () => {
   Object.assign(stored.topics[0] ?? {}, { note: { text: '<b>bold</b>' } });
   const { topic } = openTestMap(stored);
   expect(topic('C').note.html.getValue()).toBe('<b>bold</b>');
-  expect(topic('C').getDB().note).toMatchObject({ html: '<b>bold</b>' });
-  expect(topic('C').getDB().note).not.toHaveProperty('text');
+  expect(topic('C').toRecord().note).toMatchObject({ html: '<b>bold</b>' });
+  expect(topic('C').toRecord().note).not.toHaveProperty('text');
 });
 
 test('pictures come late, and only to topics that still want them', async () => {
   const { map, topic, pictures } = openTestMap(fullMap());
   const [A, B] = [topic('A'), topic('B')];
-  expect(A.myIImage).toBeNull();
+  expect(A.image).toBeNull();
   B.imageId.setValue(idOf('another'));
   await pictures.arrive();
-  expect([A.myIImage, B.myIImage]).toEqual([map.mapImages.dictImages.get(idOf('picture')), null]);
-  expect(A.icons.map(({ guID, picture }) => [guID, picture !== undefined])).toEqual([
+  expect([A.image, B.image]).toEqual([map.mapImages.dictImages.get(idOf('picture')), null]);
+  expect(A.icons.map(({ id, picture }) => [id, picture !== undefined])).toEqual([
     [idOf('number 1'), true],
     [idOf('loose icon'), true],
   ]);
@@ -103,7 +103,7 @@ test('a text that is handed to another item is recorded there, with its font', (
   const { map, topic, stack } = openTestMap('C\n  A');
   const [C, A] = [topic('C'), topic('A')];
   const node = new TextNode(map, C, undefined, false);
-  node.ancestor = A;
+  node.recordOwner = A;
   map.stack.begin(1001);
   node.text.changeValue('text');
   node.font.size.changeValue(40);

@@ -2,7 +2,7 @@ import { readableOn } from '../../../foundation/colours/contrast.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { Uid } from '../../../foundation/timers.ts';
-import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import type { Opacity } from '../../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
 import { ItemType } from '../../properties/editEnums.ts';
 import { PropertyId } from '../../properties/edits.ts';
@@ -10,11 +10,11 @@ import { LayoutType } from '../../properties/enums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../../properties/fields.ts';
 import { cellsOf, setUserValues, userValues } from '../../properties/property.ts';
-import { getMyStyle } from '../../properties/styleRules.ts';
+import { styleEntryOf } from '../../properties/styleRules.ts';
 import { loadPosition, storedPositions } from '../../records/placement.ts';
 import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
 import type { TopicRecord } from '../../records/topicRecord.ts';
-import { newAlphas, type TopicHost } from '../item.ts';
+import { newOpacities, type TopicHost } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import { pinIn, pinOut } from '../measures/tiePins.ts';
 import { TopicBox } from '../measures/topicBox.ts';
@@ -23,7 +23,7 @@ import type { Attachment, IconResource, ImageResource } from '../pictures/resour
 import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
 import type { Picture } from '../ports.ts';
 import { chosenBackgroundOf } from './backgroundColor.ts';
-import { CustomProperties, type CustomProperty } from './customProperties.ts';
+import { type CustomProperty, CustomPropertyList } from './customProperties.ts';
 import { removeFrom, unregister } from './lists.ts';
 import { NOTICE_MS } from './notices.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, Font, Note } from './textParts.ts';
@@ -32,16 +32,16 @@ import { attach, leaveParent } from './topicTree.ts';
 
 /** A central topic, subtopic, floating topic or callout. */
 export class Topic extends TopicNode implements TopicHost {
-  readonly int_UID = Uid.newUid();
-  readonly alphas: Alpha[] = newAlphas();
-  readonly betas: Alpha[] = [null];
+  readonly sessionId = Uid.newUid();
+  readonly opacities: Opacity[] = newOpacities();
+  readonly extraOpacities: Opacity[] = [null];
   /** The position among its siblings that other programs store. This one keeps it, but goes by the order of the list. */
   index: number;
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
 
   /** The image that the topic shows; its picture may still be on its way. */
-  myIImage: ImageResource | null = null;
+  image: ImageResource | null = null;
   /** Copies of those in the map's library. */
   readonly icons: IconResource[] = [];
   /** Shared with the map's list of attachments, not copied. */
@@ -52,7 +52,7 @@ export class Topic extends TopicNode implements TopicHost {
   private storedNote: NoteRecord | undefined;
   private ownFont: Font | undefined;
   private ownNote: Note | undefined;
-  private properties: CustomProperties | undefined;
+  private properties: CustomPropertyList | undefined;
   private noticeEnd = Number.NEGATIVE_INFINITY;
 
   /**
@@ -63,7 +63,7 @@ export class Topic extends TopicNode implements TopicHost {
     super(map);
     this.changeNotes?.create(this);
     setUserValues(this, TOPIC_FIELDS, record);
-    if (Guid.isEmpty(this.guID)) this.guid.setValue(Guid.create());
+    if (Guid.isEmpty(this.id)) this.guid.setValue(Guid.create());
     this.layout.setValue(LayoutType.freeLayoutType);
     const { font, note, customProperties = [], iconIds = [], attachmentIds = [], _index = 0 } = record;
     this.index = _index;
@@ -71,15 +71,15 @@ export class Topic extends TopicNode implements TopicHost {
     if (font && Object.keys(font).some((name) => name !== 'guid')) this.ownFont = new Font(map, this, font);
     this.storedNote = note;
     if (note && htmlOfNote(note)) this.ownNote = new Note(map, this, note);
-    if (customProperties.length > 0) this.customizeProperties.load(customProperties);
+    if (customProperties.length > 0) this.propertyList.load(customProperties);
     for (const id of attachmentIds) {
-      const attachment = map.attachments.findLast(({ guID }) => guID === id);
+      const attachment = map.attachments.findLast((other) => other.id === id);
       if (attachment) this.attachments.push(attachment);
     }
 
     this.changeNotes?.list(map.topics);
     map.topics.push(this);
-    map.dictTopics.set(this.guID, this);
+    map.topicsById.set(this.id, this);
     attach(this, parent);
     this.box.setPosition(
       loadPosition(record, {
@@ -98,7 +98,7 @@ export class Topic extends TopicNode implements TopicHost {
     }
   }
 
-  get guID(): Guid {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
@@ -106,24 +106,24 @@ export class Topic extends TopicNode implements TopicHost {
     return ItemType.topic;
   }
 
-  getDB(): TopicRecord {
+  toRecord(): TopicRecord {
     this.storedFont ??= { guid: Guid.create() };
     this.storedNote ??= { guid: Guid.create(), font: { guid: Guid.create() } };
     const host = this.hangsOnLine ? this.parent : null;
     // Faster than spreads into a new object, where each copies all members again.
     return Object.assign(
       userValues(this, TOPIC_FIELDS),
-      storedPositions(this.box.position, host?.getRefCenter()),
+      storedPositions(this.box.position, host?.getAnchor()),
       {
-        _level: this.level,
+        _level: this.depth,
         _index: this.index,
-        refId: this.parent?.guID,
-        font: this.ownFont?.getDB() ?? this.storedFont,
-        note: this.ownNote?.getDB() ?? this.storedNote,
-        customProperties: this.customProperties.map((property) => property.getDB()),
-        attachmentIds: this.attachments.map(({ guID }) => guID),
-        boundaryIds: this.boundaries.map(({ guID }) => guID),
-        iconIds: this.icons.map(({ guID }) => guID),
+        refId: this.parent?.id,
+        font: this.ownFont?.toRecord() ?? this.storedFont,
+        note: this.ownNote?.toRecord() ?? this.storedNote,
+        customProperties: this.customProperties.map((property) => property.toRecord()),
+        attachmentIds: this.attachments.map(({ id }) => id),
+        boundaryIds: this.boundaries.map(({ id }) => id),
+        iconIds: this.icons.map(({ id }) => id),
       },
     );
   }
@@ -135,7 +135,7 @@ export class Topic extends TopicNode implements TopicHost {
     leaveParent(this);
     this.changeNotes?.list(map.topics);
     removeFrom(map.topics, this);
-    unregister<Topic>(map.dictTopics, this);
+    unregister<Topic>(map.topicsById, this);
     for (const property of this.customProperties) property.leaveMap();
   }
 
@@ -157,7 +157,7 @@ export class Topic extends TopicNode implements TopicHost {
 
   /** Its subtopics are hidden on this page. */
   get isFolded(): boolean {
-    return this.collapsed.getValue() && !this.map.openHere.has(this);
+    return this.collapsed.getValue() && !this.map.unfoldedHere.has(this);
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
@@ -176,9 +176,9 @@ export class Topic extends TopicNode implements TopicHost {
     if (id === PropertyId.property_Change_Topic_tieShape) this.box.markMoved();
     // A boundary follows the colours of the first topic in it.
     if (id === PropertyId.property_Change_Topic_fillColor)
-      for (const boundary of this.boundaries) boundary.fillColor.polish();
+      for (const boundary of this.boundaries) boundary.fillColor.recompute();
     if (id === PropertyId.property_Change_Topic_lineColor)
-      for (const boundary of this.boundaries) boundary.lineColor.polish();
+      for (const boundary of this.boundaries) boundary.lineColor.recompute();
   }
 
   get font(): Font {
@@ -188,7 +188,7 @@ export class Topic extends TopicNode implements TopicHost {
 
   /** Its own font, or that of the map's style. */
   get shownFont(): ShownFont {
-    return this.ownFont ?? getMyStyle(this)?.font ?? this.font;
+    return this.ownFont ?? styleEntryOf(this)?.font ?? this.font;
   }
 
   get note(): Note {
@@ -200,29 +200,29 @@ export class Topic extends TopicNode implements TopicHost {
     return this.ownNote !== undefined && this.ownNote.html.getValue() !== '';
   }
 
-  get customizeProperties(): CustomProperties {
-    this.properties ??= new CustomProperties(this);
+  get propertyList(): CustomPropertyList {
+    this.properties ??= new CustomPropertyList(this);
     return this.properties;
   }
 
   get customProperties(): readonly CustomProperty[] {
-    return this.properties?.customProperties ?? [];
+    return this.properties?.items ?? [];
   }
 
-  fireChangedCustomProperties(): void {
+  notifyCustomProperties(): void {
     this.box.invalidateMeasures();
-    const properties = this.customizeProperties.simpleCustomProperties();
+    const properties = this.propertyList.forPage();
     this.map.ports.page.onBackendEvent('onChangedCustomProperties', properties);
   }
 
   /** Takes over the look of a new place or map style, as far as the user has not set it. */
-  polish(): void {
-    this.ownFont?.polish();
-    for (const cell of cellsOf(this)) cell.polish();
+  followStyle(): void {
+    this.ownFont?.followStyle();
+    for (const cell of cellsOf(this)) cell.recompute();
     this.box.invalidateMeasures();
   }
 
-  clearTextFormating(): void {
+  clearTextFormats(): void {
     clearTextFormats(this);
   }
 
@@ -234,7 +234,7 @@ export class Topic extends TopicNode implements TopicHost {
   }
 
   clearFormats(): void {
-    this.clearTextFormating();
+    this.clearTextFormats();
     this.clearOtherFormats();
   }
 
@@ -246,14 +246,14 @@ export class Topic extends TopicNode implements TopicHost {
     return ground ? readableOn(color, ground) : color;
   }
 
-  areTextFormattingsAutomatic(): boolean {
+  isTextFormatAutomatic(): boolean {
     return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
   }
 
   /** To be called before any field changes that is neither a cell, a list nor the box. */
   noteFields(): void {
-    const { parent, grandpaType, level, myIImage } = this;
-    this.changeNotes?.fields<Topic>(this, { parent, grandpaType, level, myIImage });
+    const { parent, rootType, depth, image } = this;
+    this.changeNotes?.fields<Topic>(this, { parent, rootType, depth, image });
   }
 
   addIcon(icon: IconResource): void {
@@ -275,15 +275,15 @@ export class Topic extends TopicNode implements TopicHost {
   }
 
   /** Icons with the same address share a picture. */
-  iconLoadedAndReady(address: string, picture: Picture): void {
+  setIconPicture(address: string, picture: Picture): void {
     this.changeNotes?.box(this);
-    for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
+    for (const icon of this.icons) if (icon.getUrl() === address) icon.picture = picture;
   }
 
   /** Sets the image once its picture has loaded; null removes it. */
-  imageLoadedAndReady(image: ImageResource | null): void {
+  setImage(image: ImageResource | null): void {
     this.noteFields();
-    this.myIImage = image;
+    this.image = image;
     this.box.blockMeasureAndArrange = false;
     this.box.invalidateMeasures();
   }
@@ -293,11 +293,11 @@ export class Topic extends TopicNode implements TopicHost {
     return this.map.overlays.hoveredTopic === this;
   }
 
-  getRefPointPinOut(angle: number, child: Topic, childCenter: MapPoint): MapPoint {
+  getTieStart(angle: number, child: Topic, childCenter: MapPoint): MapPoint {
     return pinOut(this, angle, child, childCenter).point;
   }
 
-  getRefPointPinIn(angle: number, parent: TopicHost, from: MapPoint): MapPoint {
+  getTieEnd(angle: number, parent: TopicHost, from: MapPoint): MapPoint {
     return pinIn(this, angle, parent, from).to;
   }
 }

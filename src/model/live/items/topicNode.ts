@@ -25,20 +25,20 @@ export abstract class TopicNode extends MapObject {
   readonly boundaries: Boundary[] = [];
   readonly relationships: Relationship[] = [];
   /** Type of the topic that its tree starts with, and the number of steps below that one. */
-  grandpaType = TopicType.centralElement;
-  level = 0;
+  rootType = TopicType.centralElement;
+  depth = 0;
 
   constructor(readonly map: MindMap) {
     super();
   }
 
-  get pTarent(): Topic | null {
+  get parentTopic(): Topic | null {
     return isTopic(this.parent) ? this.parent : null;
   }
 
   /** A callout of a relationship or a boundary. */
   protected get hangsOnLine(): boolean {
-    return this.parent?.mustHostCallouts ?? false;
+    return this.parent?.hostsOnlyCallouts ?? false;
   }
 
   get isVisible(): boolean {
@@ -49,7 +49,7 @@ export abstract class TopicNode extends MapObject {
     return this.topicType.getValue() === TopicType.centralElement;
   }
 
-  get isNormalTopic(): boolean {
+  get isSubtopic(): boolean {
     return this.topicType.getValue() === TopicType.topicElement;
   }
 
@@ -57,11 +57,11 @@ export abstract class TopicNode extends MapObject {
     return this.topicType.getValue() === TopicType.calloutElement;
   }
 
-  get isFloat(): boolean {
+  get isFloating(): boolean {
     return this.topicType.getValue() === TopicType.floatingElement;
   }
 
-  get mustHostCallouts(): boolean {
+  get hostsOnlyCallouts(): boolean {
     return false;
   }
 
@@ -69,49 +69,49 @@ export abstract class TopicNode extends MapObject {
     return this.tieShape.getValue();
   }
 
-  getYaspect(): number {
+  getHeightRatio(): number {
     return this.box.size.height / this.box.size.width;
   }
 
-  useAdditionalRelCalc(): boolean {
+  hasOutline(): boolean {
     return true;
   }
 
-  getRefRect(): Rect {
+  getAnchorRect(): Rect {
     return this.box.rect.getCopy();
   }
 
-  getRefCenter(): MapPoint {
+  getAnchor(): MapPoint {
     return this.box.center;
   }
 
-  getRef1Center(): MapPoint {
+  getOutgoingCenter(): MapPoint {
     return this.box.center;
   }
 
-  getRef2Center(): MapPoint {
+  getIncomingCenter(): MapPoint {
     return this.box.center;
   }
 
-  getRefPoint(angle: number): MapPoint {
+  getAnchorAt(angle: number): MapPoint {
     return this.box.getClosestPoint(angle);
   }
 
-  getRef1Point(angle: number): MapPoint {
+  getOutgoingPoint(angle: number): MapPoint {
     return this.box.getClosestPoint(angle);
   }
 
-  getRef2Point(angle: number): MapPoint {
+  getIncomingPoint(angle: number): MapPoint {
     return this.box.getClosestPoint(angle);
   }
 
-  getQMenuPoint(right: boolean): MapPoint {
+  getQuickMenuPoint(right: boolean): MapPoint {
     return this.box.getQMenuPoint(right);
   }
 
   /** The upper half of a square around the corner at which the quick menu opens. */
   quickMenuZone(radius: number, right: boolean): Rect {
-    const { x, y } = this.getQMenuPoint(right);
+    const { x, y } = this.getQuickMenuPoint(right);
     return new Rect(x - radius, y - radius, 2 * radius, radius);
   }
 

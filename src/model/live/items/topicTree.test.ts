@@ -19,7 +19,7 @@ const OUTLINE = `
   F
     F1`;
 
-const placeOf = ({ topicType, grandpaType, level }: Topic) => [topicType.getValue(), grandpaType, level];
+const placeOf = ({ topicType, rootType, depth }: Topic) => [topicType.getValue(), rootType, depth];
 
 test('a topic takes its subtopics along, and the kind that its new place gives it', () => {
   const { map, topic } = openTestMap(OUTLINE);
@@ -93,13 +93,9 @@ test('a moved branch takes over the look of its new place, as far as the user ha
 test('a deleted topic is gone from every list', () => {
   const { map, topic } = openTestMap(OUTLINE);
   const [A, A11, F1] = [topic('A'), topic('A11'), topic('F1')];
-  const property = F1.customizeProperties.method_Restore({ name: 'Cost' });
+  const property = F1.propertyList.restore({ name: 'Cost' });
   for (const deleted of [A11, F1]) deleted.delete();
-  expect([map.topics.includes(A11), map.getTopicByUID(A11.guID), map.floats]).toEqual([
-    false,
-    null,
-    [topic('F')],
-  ]);
+  expect([map.topics.includes(A11), map.getTopic(A11.id), map.floats]).toEqual([false, null, [topic('F')]]);
   expect([topic('A1').children, A.children]).toEqual([[], [topic('A1')]]);
-  expect(property && map.getOtherItemByUID(property.guID)).toBeNull();
+  expect(property && map.getCustomProperty(property.id)).toBeNull();
 });

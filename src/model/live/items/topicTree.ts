@@ -14,13 +14,13 @@ const { topicElement, calloutElement, floatingElement } = TopicType;
 export function setParent(topic: Topic, parent: TopicHost | null, type = 0): void {
   leaveParent(topic);
   attach(topic, parent, type);
-  for (const below of branchOf(topic)) below.polish();
+  for (const below of branchOf(topic)) below.followStyle();
 }
 
 /** For a topic that has no parent yet. */
 export function attach(topic: Topic, parent: TopicHost | null, type = 0): void {
   const { map, topicType, changeNotes } = topic;
-  noteNode(topic);
+  noteParent(topic);
   if (type > 0) topicType.setValue(type);
   topic.parent = parent;
   if (!parent) {
@@ -40,7 +40,7 @@ export function attach(topic: Topic, parent: TopicHost | null, type = 0): void {
     changeNotes?.list(parent.callouts);
     parent.callouts.push(topic);
   }
-  refreshDescendantsGrandpaTypeAndLevel(topic);
+  updateRootTypeAndDepth(topic);
   topic.box.invalidateMeasures();
 }
 
@@ -50,7 +50,7 @@ function siblingsOf({ map, parent, isCallout }: Topic): Topic[] {
 }
 
 /** Notes the state of a topic before its parent changes. */
-function noteNode(topic: Topic): void {
+function noteParent(topic: Topic): void {
   const { changeNotes, map, parent } = topic;
   if (!changeNotes) return;
   if (!changeNotes.parents.has(topic)) changeNotes.parents.set(topic, parent);
@@ -61,7 +61,7 @@ function noteNode(topic: Topic): void {
 /** Takes the topic out of the list that holds it; its kind tells which one. */
 export function leaveParent(topic: Topic): void {
   const { map, parent } = topic;
-  noteNode(topic);
+  noteParent(topic);
   topic.box.invalidateMeasures();
   const siblings = siblingsOf(topic);
   topic.changeNotes?.list(siblings);
@@ -71,14 +71,14 @@ export function leaveParent(topic: Topic): void {
 }
 
 /** Updates the topic and all subtopics below it. Callouts on the way are not affected: each is the root of its own tree. */
-export function refreshDescendantsGrandpaTypeAndLevel(topic: Topic): void {
+export function updateRootTypeAndDepth(topic: Topic): void {
   for (const below of branchOf(topic)) {
-    const parent = below.isNormalTopic ? below.pTarent : null;
-    const grandpaType = parent ? parent.grandpaType : below.topicType.getValue();
-    const level = parent ? parent.level + 1 : 0;
-    if (below.grandpaType === grandpaType && below.level === level) continue;
+    const parent = below.isSubtopic ? below.parentTopic : null;
+    const grandpaType = parent ? parent.rootType : below.topicType.getValue();
+    const level = parent ? parent.depth + 1 : 0;
+    if (below.rootType === grandpaType && below.depth === level) continue;
     below.noteFields();
-    below.grandpaType = grandpaType;
-    below.level = level;
+    below.rootType = grandpaType;
+    below.depth = level;
   }
 }

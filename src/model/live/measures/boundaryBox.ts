@@ -8,8 +8,8 @@ import { branchWithCallouts } from '../walks.ts';
 type BoxAt = (topic: Topic) => Rect;
 
 /** The box around a boundary. `boxAt` gives the boxes of its topics, which may be about to move. */
-export function boundaryBox({ parents, boundaryShape }: Boundary, boxAt: BoxAt): Rect {
-  return Rect.around(...boundaryCorners(parents, boundaryShape.getValue(), boxAt));
+export function boundaryBox({ enclosed, boundaryShape }: Boundary, boxAt: BoxAt): Rect {
+  return Rect.around(...boundaryCorners(enclosed, boundaryShape.getValue(), boxAt));
 }
 
 /** The corners of a boundary of that shape around these topics and all that hangs on them. */

@@ -10,12 +10,12 @@ import { pushReversed } from '../walks.ts';
 /** Steps up to the root of the tree. Unlike `level` this goes on above a callout, which is enclosed with its topic. */
 function depthOf(topic: Topic): number {
   let depth = 0;
-  for (let above = topic.pTarent; above; above = above.pTarent) depth += 1;
+  for (let above = topic.parentTopic; above; above = above.parentTopic) depth += 1;
   return depth;
 }
 
-const isShown = ({ parents }: Boundary) => parents[0]?.isVisible ?? false;
-const byParents = (a: Boundary, b: Boundary) => a.parents.length - b.parents.length;
+const isShown = ({ enclosed }: Boundary) => enclosed[0]?.isVisible ?? false;
+const byParents = (a: Boundary, b: Boundary) => a.enclosed.length - b.enclosed.length;
 
 /** The map's boundaries from the inside out; to be drawn in reverse order. */
 export const stableOrderAllBoundariesByLevel = (map: MindMap): Boundary[] => fromInside(map.boundaries);
@@ -24,8 +24,8 @@ export const stableOrderAllBoundariesByLevel = (map: MindMap): Boundary[] => fro
 export function fromInside(boundaries: readonly Boundary[]): Boundary[] {
   const shown = boundaries.filter(isShown);
   if (shown.length < 2) return shown;
-  const depths = new Map(shown.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
-  const depth = ({ parents }: Boundary) => depths.get(parents[0]) ?? 0;
+  const depths = new Map(shown.map(({ enclosed: [first] }) => [first, first ? depthOf(first) : 0]));
+  const depth = ({ enclosed }: Boundary) => depths.get(enclosed[0]) ?? 0;
   return shown.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
@@ -36,8 +36,12 @@ export function boundariesAround(items: Iterable<MapItem>): Set<Boundary> {
   for (const item of items) {
     if (isBoundary(item)) found.add(item);
     // A boundary's line affects the boundaries around it too, which are found by its topics.
-    for (const first of isBoundary(item) ? item.parents : [item]) {
-      for (let topic = isTopic(first) ? first : null; topic && !passed.has(topic); topic = topic.pTarent) {
+    for (const first of isBoundary(item) ? item.enclosed : [item]) {
+      for (
+        let topic = isTopic(first) ? first : null;
+        topic && !passed.has(topic);
+        topic = topic.parentTopic
+      ) {
         passed.add(topic);
         for (const boundary of topic.boundaries) found.add(boundary);
       }
@@ -58,7 +62,7 @@ export function calcBoundaries(map: MindMap, among?: ReadonlySet<Boundary>): voi
       boundary.noteFields();
       boundary.outline = outline;
     }
-    for (const topic of boundary.parents) {
+    for (const topic of boundary.enclosed) {
       const others = finished.get(topic);
       if (others) others.push(boundary);
       else finished.set(topic, [boundary]);
@@ -80,7 +84,7 @@ export function outlineAround(
 ): BoundaryOutline {
   const shape = boundary.boundaryShape.getValue();
   const boxes: number[] = [shape];
-  for (const topic of boundary.parents) addBoxesInside(boundary, topic, finished, boxes);
+  for (const topic of boundary.enclosed) addBoxesInside(boundary, topic, finished, boxes);
   if (last && areEqual(boxes, drawnFor.get(last))) return last;
   const outline = boundaryOutline(shape, cornersOf(boxes));
   drawnFor.set(outline, boxes);
@@ -133,4 +137,4 @@ function outermost(boundaries: readonly Boundary[]): Boundary[] {
 
 /** Whether all topics of the one boundary belong to the other as well. */
 const isInside = (inner: Boundary, outer: Boundary) =>
-  inner.parents.every((topic) => outer.parents.includes(topic));
+  inner.enclosed.every((topic) => outer.enclosed.includes(topic));

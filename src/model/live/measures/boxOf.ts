@@ -26,8 +26,7 @@ export function withComingImage(topic: Topic, rect: Rect): Rect {
 /** The size of a topic with the room for its image, which may still have to be loaded. */
 export const sizeWithImage = (topic: Topic): Size => measureTopic(topic, UNKNOWN).outline.size;
 
-const isImageComing = ({ imageId, myIImage }: Topic) =>
-  !myIImage?.picture && !Guid.isEmpty(imageId.getValue());
+const isImageComing = ({ imageId, image }: Topic) => !image?.picture && !Guid.isEmpty(imageId.getValue());
 
 export const haveSameSize = (a: Rect, b: Rect): boolean =>
   fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

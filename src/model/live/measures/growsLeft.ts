@@ -8,9 +8,9 @@ import { boxOf } from './boxOf.ts';
  */
 export function growsLeft(topic: Topic, boxAt: (topic: Topic) => Rect = boxOf): boolean {
   let from = topic;
-  while (from.isCallout && from.pTarent) from = from.pTarent;
+  while (from.isCallout && from.parentTopic) from = from.parentTopic;
   const { central, floats } = topic.map;
-  const before = from.isCallout ? (central ?? floats[0]) : from.pTarent;
+  const before = from.isCallout ? (central ?? floats[0]) : from.parentTopic;
   return before ? isLeftOf(boxAt(from), boxAt(before)) : false;
 }
 

@@ -17,7 +17,7 @@ export function tieBox(topic: Topic, host: Rect, child: Rect): Rect {
 /** Lines leave a topic on its side; only those of a root leave it towards each subtopic, also above and below. */
 function startOf(topic: Topic, host: Rect, dx: number, dy: number): number {
   const { x } = host.getCenter();
-  if (topic.isCentral || topic.isFloat) {
+  if (topic.isCentral || topic.isFloating) {
     return x + dx * Math.min(1, host.height / 2 / Math.abs(dy), host.width / 2 / Math.abs(dx));
   }
   return dx < 0 ? host.left - INSIDE : host.right + INSIDE;

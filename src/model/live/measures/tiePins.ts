@@ -16,7 +16,7 @@ const bottomMiddle = ({ box }: Topic) => new Point(box.center.x, box.rect.bottom
 
 /** Roots and callouts have ties on the side of each subtopic, other topics on the side opposite to their own tie. */
 function leavesLeft(topic: Topic, childCenter: MapPoint): boolean {
-  return topic.isNormalTopic ? !topic.box.pinInLeft : childCenter.x < topic.box.center.x;
+  return topic.isSubtopic ? !topic.box.pinInLeft : childCenter.x < topic.box.center.x;
 }
 
 /** The child's centre is given, since the child may be about to move there. */
@@ -38,7 +38,7 @@ export function pinOut(topic: Topic, angle: number, child: Topic, childCenter: M
   switch (topic.tieShapeOfChildren) {
     case TieShape.curveTieShape:
     case TieShape.angleTieShape:
-      return topic.isCentral || topic.isFloat ? towardsChild() : level(leavesLeft(topic, childCenter));
+      return topic.isCentral || topic.isFloating ? towardsChild() : level(leavesLeft(topic, childCenter));
     case TieShape.elbowTieShape:
     case TieShape.roundedElbowTieShape: {
       const { left, right } = child.box.rect;
@@ -91,11 +91,11 @@ export interface TopicTie extends Tie {
 }
 
 export function tieBetween(parent: TopicHost, topic: Topic): TopicTie {
-  const [parentCenter, center] = [parent.getRefCenter(), topic.box.center];
+  const [parentCenter, center] = [parent.getAnchor(), topic.box.center];
   const angle = parentCenter.angle(center);
   const host = isTopic(parent) ? parent : null;
   const pin = host && pinOut(host, angle, topic, center);
-  const from = pin?.point ?? parent.getRefPointPinOut(angle, topic, center);
+  const from = pin?.point ?? parent.getTieStart(angle, topic, center);
   const entry = pinIn(topic, center.angle(parentCenter), parent, from);
   const side = pin?.side ?? PinSide.any;
   const shape = topic.isCallout ? topic.tieShape.getValue() : parent.tieShapeOfChildren;

@@ -56,11 +56,11 @@ export class TopicArea {
     this.topic.changeNotes?.box(this.topic);
     TopicArea.moves += 1;
     this.movedAt = TopicArea.moves;
-    this.topic.map.moved.add(this.topic);
-    const { pTarent } = this.topic;
-    if (pTarent) pTarent.box.childMovedAt = this.movedAt;
+    this.topic.map.changedSinceRouting.add(this.topic);
+    const { parentTopic } = this.topic;
+    if (parentTopic) parentTopic.box.childMovedAt = this.movedAt;
     this.branch = undefined;
-    for (let above = pTarent; above?.box.branch; above = above.pTarent) above.box.branch = undefined;
+    for (let above = parentTopic; above?.box.branch; above = above.parentTopic) above.box.branch = undefined;
   }
 
   /** The box around the topic and everything below it; `boxOf` gives that of each topic. The result must not be changed. */

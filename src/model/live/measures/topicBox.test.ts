@@ -38,7 +38,7 @@ test('curved ties go on from the tie above, on the far side', () => {
   C.box.setCenter(new Point(600, 0));
   expect([M.box.pinInLeft, first.box.tie?.side, M.box.pinOut?.side]).toEqual([false, l, l]);
   // A tie that comes from the left would still enter on the left.
-  expect(M.getRefPointPinIn(Math.PI, C, new Point(0, 0))).toMatchObject({ x: rect.left, y: level });
+  expect(M.getTieEnd(Math.PI, C, new Point(0, 0))).toMatchObject({ x: rect.left, y: level });
 });
 
 test('a tie runs between the ends that it is given', () => {

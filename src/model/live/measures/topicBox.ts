@@ -28,14 +28,14 @@ export class TopicBox extends TopicArea {
 
   /** The tie to the parent; nothing for the root of a tree. */
   get tie(): TopicTie | null {
-    const { parent, pTarent, isCallout } = this.topic;
+    const { parent, parentTopic, isCallout } = this.topic;
     if (!parent) return null;
     const tie = this.tieTo(parent);
     const from = this.forcedTiePapa ?? tie.from;
     const to = this.forcedTieMe ?? tie.to;
     // The tie of a callout bends in the same direction as the ties to the parent's subtopics.
     if (isCallout)
-      return { ...tie, from, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? PinSide.any) };
+      return { ...tie, from, to, vertical: isVertical(parentTopic?.box.pinOut?.side ?? PinSide.any) };
     return from === tie.from && to === tie.to ? tie : { ...tie, from, to };
   }
 
@@ -45,9 +45,9 @@ export class TopicBox extends TopicArea {
     // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.
     const unsettled: Topic[] = [];
     let next: Topic | null = this.topic;
-    while (next?.isNormalTopic && next.box.tieSettledAt !== TopicArea.moves) {
+    while (next?.isSubtopic && next.box.tieSettledAt !== TopicArea.moves) {
       unsettled.push(next);
-      next = next.pTarent;
+      next = next.parentTopic;
     }
     for (let i = unsettled.length - 1; i >= 0; i--) unsettled[i]?.box.settleTie();
     return this.settledTie ?? tieBetween(parent, this.topic);
@@ -55,13 +55,13 @@ export class TopicBox extends TopicArea {
 
   /** Calculates the tie again only if something has moved that it depends on. */
   private settleTie(): void {
-    const { pTarent } = this.topic;
-    if (!pTarent) return;
-    const { movedAt, lastMove, pinInLeft } = pTarent.box;
-    const isStraight = pTarent.tieShapeOfChildren === TieShape.straightTieShape;
+    const { parentTopic } = this.topic;
+    if (!parentTopic) return;
+    const { movedAt, lastMove, pinInLeft } = parentTopic.box;
+    const isStraight = parentTopic.tieShapeOfChildren === TieShape.straightTieShape;
     const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
     if (!this.settledTie || lastChange > this.tieMadeAt || pinInLeft !== this.parentPinInLeft) {
-      this.settledTie = tieBetween(pTarent, this.topic);
+      this.settledTie = tieBetween(parentTopic, this.topic);
       this.tieMadeAt = TopicArea.moves;
       this.parentPinInLeft = pinInLeft;
     }

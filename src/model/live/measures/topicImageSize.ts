@@ -13,8 +13,8 @@ export function fitTopicImage({ width, height }: Size): Size {
 
 /** How large a topic shows an image unless the user says otherwise; nothing before its picture is there. */
 export function optimalTopicImageSize(image: ImageResource | null): Size | undefined {
-  if (!image || Guid.isEmpty(image.guID)) return undefined;
-  if (image.map.ports.library.isTopicImage(image.guID)) return new Size(LONGER_SIDE, LONGER_SIDE);
+  if (!image || Guid.isEmpty(image.id)) return undefined;
+  if (image.map.ports.library.isTopicImage(image.id)) return new Size(LONGER_SIDE, LONGER_SIDE);
   if (!image.picture) return undefined;
   const { naturalWidth, naturalHeight } = image.picture;
   return fitTopicImage(new Size(naturalWidth, naturalHeight));

@@ -21,7 +21,7 @@ function subtopic() {
 const showImage = (topic: Topic, naturalWidth: number, naturalHeight: number) => {
   const image = new ImageResource(topic.map);
   image.picture = { naturalWidth, naturalHeight };
-  topic.imageLoadedAndReady(image);
+  topic.setImage(image);
 };
 
 test('an empty topic is one line high', () => {
@@ -58,7 +58,7 @@ test.each([
   ['an unreadable size', [50, 25], 'large', [54, 29]],
 ])('images: %s', (_name, [width = 0, height = 0], imageSize, area) => {
   const { T } = subtopic();
-  T.imageSize.setNullableValue(imageSize);
+  T.imageSize.setUserValue(imageSize);
   showImage(T, width, height);
   const { image } = T.box.measures;
   expect([image?.width, image?.height].map((side) => Math.round(side ?? 0))).toEqual(area);
@@ -121,7 +121,7 @@ test('a change is measured once, when the size is asked for, and keeps the corne
   const { width } = T.box.rect;
   T.text.setValue('first');
   T.text.setValue('second');
-  T.polish();
+  T.followStyle();
   expect(T.box.rect).toMatchObject({ x: 30, y: 40, width: expect.closeTo(width + 48) });
   expect([T.box.center.x > 30, measured]).toEqual([true, 1]);
 });
@@ -159,7 +159,7 @@ test('taps hit the indicators that show, and the image', () => {
   };
   const { link, note, image, customProperty, none } = IndicatorType;
   T.link.setValue('https://example.org');
-  T.customizeProperties.method_Restore({ name: 'Cost' });
+  T.propertyList.restore({ name: 'Cost' });
   expect(tapsOnIndicators()).toEqual([link, customProperty]);
   T.note.html.setValue('<p>Note</p>');
   expect(tapsOnIndicators()).toEqual([link, note, customProperty]);

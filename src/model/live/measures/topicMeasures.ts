@@ -104,14 +104,14 @@ function indicatorsOf(topic: Topic): readonly IndicatorType[] {
 }
 
 function imageArea(topic: Topic, naturalSize: Size | undefined): Rect | undefined {
-  const chosen = Size.tryParseN(topic.imageSize.getNullableValue());
+  const chosen = Size.tryParseN(topic.imageSize.getUserValue());
   const size = naturalSize ? (chosen ?? fitTopicImage(naturalSize)) : sizeOfImage(topic);
   return size && Rect.at(new Point(), size.grownBy(ELEMENT_MARGIN));
 }
 
-function sizeOfImage({ myIImage: image, imageSize }: Topic): Size | undefined {
+function sizeOfImage({ image, imageSize }: Topic): Size | undefined {
   if (!image?.picture) return undefined;
-  const chosen = imageSize.getNullableValue();
+  const chosen = imageSize.getUserValue();
   const { naturalWidth, naturalHeight } = image.picture;
   return (
     (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParseN(chosen)) ??
@@ -177,8 +177,8 @@ function arrange(areas: Areas, { imagePosition, iconPosition }: Topic, margin: T
 
 /** Topics near the centre have more room around what they show. */
 function innerMargin(topic: Topic, lineHeight: number): Thickness {
-  const isMain = topic.isNormalTopic && topic.pTarent?.isCentral;
-  const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloat || isMain ? 0.335 : 0.25);
+  const isMain = topic.isSubtopic && topic.parentTopic?.isCentral;
+  const margin = lineHeight * (topic.isCentral ? 0.575 : topic.isFloating || isMain ? 0.335 : 0.25);
   const [[, iconRow]] = sideOf(topic.iconPosition.getValue());
   // Topics that can get icons beside their text are a little wider already without them.
   const side = margin + (iconRow === MIDDLE[1] || topic.icons.length > 0 ? 2 : 0);

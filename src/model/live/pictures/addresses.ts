@@ -14,18 +14,17 @@ export function addressOfUpload(ports: MapPorts, folder: UploadFolder, id: Guid,
 /** The address of a picture from the web, of a built-in one, or of an upload; none for "no picture". */
 export function pictureAddress(image: PictureResource, folder: UploadFolder, path: () => string): string {
   const link = image.link.getValue();
-  if (link !== '' || Guid.isEmpty(image.guID)) return link;
+  if (link !== '' || Guid.isEmpty(image.id)) return link;
   const { ports } = image.map;
-  return ports.library.addressOf(image.guID) ?? addressOfUpload(ports, folder, image.guID, path());
+  return ports.library.addressOf(image.id) ?? addressOfUpload(ports, folder, image.id, path());
 }
 
 /** For hosts that bring uploaded pictures themselves. */
-export const isDownloadImage = (image: PictureResource): boolean =>
-  image.getUrlForResource().startsWith(DOWNLOAD);
+export const isDownloadImage = (image: PictureResource): boolean => image.getUrl().startsWith(DOWNLOAD);
 
 /** For the same hosts: what the address asks the service for. Empty for pictures that come from elsewhere. */
 export const additionalUrlValues = (image: PictureResource): string =>
-  isDownloadImage(image) ? image.getUrlForResource().slice(`${DOWNLOAD}?`.length) : '';
+  isDownloadImage(image) ? image.getUrl().slice(`${DOWNLOAD}?`.length) : '';
 
 /**
  * Keeps links to the web, to files, to mail addresses and for other programs. All others get the prefix of a web address, which

@@ -208,8 +208,8 @@ export class GlobalLibrary {
 
   /** For programs that put icons where images stand. */
   static convertToPImage(icon: IconResource): ImageResource {
-    const { guid, name, imageType } = icon.getDB();
-    return new ImageResource(icon.map, { guid, name, imageType, link: icon.link.getNullableValue() });
+    const { guid, name, imageType } = icon.toRecord();
+    return new ImageResource(icon.map, { guid, name, imageType, link: icon.link.getUserValue() });
   }
 
   iconMMFromName(name: string, map: MindMap): IconResource | undefined {

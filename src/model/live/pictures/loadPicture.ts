@@ -10,11 +10,11 @@ export async function pictureOf(
 ): Promise<Picture | undefined> {
   const { library, pictures } = image.map.ports;
   const load = async () => {
-    const source = image.base64.getValue() || image.getUrlForResource();
+    const source = image.base64.getValue() || image.getUrl();
     return source ? pictures.load(source, type) : undefined;
   };
-  const isKnown = library.isComplete || image.base64.getValue() || library.addressOf(image.guID);
-  const mayComeLater = !isKnown && !Guid.isEmpty(image.guID);
+  const isKnown = library.isComplete || image.base64.getValue() || library.addressOf(image.id);
+  const mayComeLater = !isKnown && !Guid.isEmpty(image.id);
   // An unknown image of a topic is mostly an upload, so it is tried before the built-in sets that are loaded later.
   const picture = mayComeLater && !(image instanceof ImageResource) ? undefined : await load();
   if (picture || !mayComeLater) return picture;

@@ -67,7 +67,7 @@ export function transformOnLoad(map: MindMap, html: string): string {
 
 /** A picture that the map's library carries itself is not stored again in every note. */
 const idOfData = ({ mapImages }: MindMap, data: string): Guid | undefined =>
-  mapImages.images.find(({ base64 }) => base64.getValue() === data)?.guID;
+  mapImages.images.find(({ base64 }) => base64.getValue() === data)?.id;
 
 /** Converts a note of the open map for storing. */
 export function transformOnSave(map: MindMap, html: string): string {

@@ -26,11 +26,11 @@ const picturesInNote = (topic: Topic): Guid[] =>
 
 /** The pictures that the topics and their notes show, each once. */
 export function picturesOf({ mapIcons, mapImages }: MindMap, topics: readonly Topic[]): Pictures {
-  const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ guID }) => guID)));
+  const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ id }) => id)));
   const imageIds = new Set(topics.flatMap((topic) => [topic.imageId.getValue(), ...picturesInNote(topic)]));
   return {
-    icons: [...iconIds].flatMap((id) => mapIcons.dictIcons.get(id)?.getDB() ?? []),
-    images: [...imageIds].flatMap((id) => mapImages.dictImages.get(id)?.getDB() ?? []),
+    icons: [...iconIds].flatMap((id) => mapIcons.dictIcons.get(id)?.toRecord() ?? []),
+    images: [...imageIds].flatMap((id) => mapImages.dictImages.get(id)?.toRecord() ?? []),
   };
 }
 
@@ -50,13 +50,13 @@ export function pictureImporter(
     if (mapIcons.dictIcons.has(id)) return id;
     const record = iconOf.get(id);
     const icon = record ? new IconResource(map, record) : ports.library.icon(id, map);
-    return icon ? mapIcons.addIcon(icon).guID : id;
+    return icon ? mapIcons.addIcon(icon).id : id;
   };
   const keepImage = (id: Guid) => {
     if (mapImages.dictImages.has(id)) return id;
     const record = imageOf.get(id);
     const image = record ? new ImageResource(map, record) : ports.library.image(id, map);
-    return image ? mapImages.addImage(image).guID : id;
+    return image ? mapImages.addImage(image).id : id;
   };
   return (topic) => {
     for (const id of pictureIdsIn(topic.note?.html ?? '')) keepImage(id);

@@ -43,7 +43,7 @@ test('every picture has its address', () => {
     [new IconResource(map, { guid: builtIn(map, 'Numbers', '7') }), '/global/icons/7.png'],
   ] as const;
   for (const [picture, address] of cases) {
-    expect(picture.getUrlForResource()).toBe(address);
+    expect(picture.getUrl()).toBe(address);
     const isUpload = address.startsWith('/Editor/');
     expect(isDownloadImage(picture)).toBe(isUpload);
     expect(additionalUrlValues(picture)).toBe(isUpload ? address.replace(/.*\?/, '') : '');
@@ -57,13 +57,13 @@ test('a library holds a picture once, also when it is chosen again after the map
   const [ownIcon, ownImage] = [map.mapIcons.addIcon(icon), map.mapImages.addImage(image)];
   expect(map.mapIcons.addIcon(icon)).toBe(ownIcon);
   expect(map.mapImages.addImage(image)).toBe(ownImage);
-  expect([ownIcon.name.getValue(), ownImage.name.getValue()]).toEqual([icon.guID, image.guID]);
-  expect(ownIcon.clone().getDB()).toEqual(ownIcon.getDB());
+  expect([ownIcon.name.getValue(), ownImage.name.getValue()]).toEqual([icon.id, image.id]);
+  expect(ownIcon.clone().toRecord()).toEqual(ownIcon.toRecord());
 
-  const reopened = new MapImages(map, map.mapImages.getDB());
-  expect(reopened.addImage(image)).toBe(reopened.getImageByID(image.guID));
+  const reopened = new MapImages(map, map.mapImages.toRecord());
+  expect(reopened.addImage(image)).toBe(reopened.getImageByID(image.id));
   expect(reopened.images.length).toBe(1);
-  expect(reopened.getImageByID(idOf('unknown')).guID).toBe(Guid.empty);
+  expect(reopened.getImageByID(idOf('unknown')).id).toBe(Guid.empty);
 });
 
 test('taking a picture away leaves no entry without identifier, and one of an earlier version goes', () => {
@@ -71,23 +71,23 @@ test('taking a picture away leaves no entry without identifier, and one of an ea
   const image = map.ports.library.randomImage(map);
   if (!image) throw new Error('The built-in libraries are empty');
   for (const chosen of [image, noImage(map)]) map.mapImages.addImage(chosen);
-  const stored = map.mapImages.getDB();
-  expect(stored.images.map(({ guid }) => guid)).toEqual([image.guID]);
-  const older = { ...stored, images: [...stored.images, noImage(map).getDB()] };
-  expect(new MapImages(map, older).getDB()).toEqual(stored);
+  const stored = map.mapImages.toRecord();
+  expect(stored.images.map(({ guid }) => guid)).toEqual([image.id]);
+  const older = { ...stored, images: [...stored.images, noImage(map).toRecord()] };
+  expect(new MapImages(map, older).toRecord()).toEqual(stored);
 });
 
 test('stored libraries keep their folders, and their icons learn their markers', () => {
   const { map } = openTestMap();
   const { mapIcons, mapImages } = fullMap();
-  const icons = new MapIcons(map, mapIcons).getDB();
-  expect(new MapIcons(map, icons).getDB()).toEqual(icons);
+  const icons = new MapIcons(map, mapIcons).toRecord();
+  expect(new MapIcons(map, icons).toRecord()).toEqual(icons);
   expect([icons.icons.length, icons.iconGroups.length]).toEqual([
     mapIcons?.icons.length,
     mapIcons?.iconGroups.length,
   ]);
-  const images = new MapImages(map, mapImages).getDB();
-  expect(new MapImages(map, images).getDB()).toEqual(images);
+  const images = new MapImages(map, mapImages).toRecord();
+  expect(new MapImages(map, images).toRecord()).toEqual(images);
 
   const guid = idOf('icon');
   const marked = new MapIcons(map, {
@@ -95,7 +95,7 @@ test('stored libraries keep their folders, and their icons learn their markers',
     iconMarkers: [{ guid: idOf('marker'), name: 'Flags', iconIds: [guid, idOf('gone')] }],
     iconGroups: [],
   });
-  expect(marked.dictIcons.get(guid)?.getDB()).toEqual({
+  expect(marked.dictIcons.get(guid)?.toRecord()).toEqual({
     guid,
     markerGuiD: idOf('marker'),
     markerName: 'Flags',
@@ -105,12 +105,15 @@ test('stored libraries keep their folders, and their icons learn their markers',
 
 test('a map knows whether it has a background, and can carry the picture itself along', () => {
   const { map } = openTestMap();
-  expect([map.backgroundImage.hasImage, map.backgroundImage.getDB()]).toEqual([false, { guid: Guid.empty }]);
+  expect([map.backgroundImage.hasImage, map.backgroundImage.toRecord()]).toEqual([
+    false,
+    { guid: Guid.empty },
+  ]);
   expect(new BackgroundImage(map, {}).hasImage).toBe(false);
   const picture = new BackgroundImage(map, { guid: idOf('bg'), imageType: ImageType.jpegImage });
   expect(picture.hasImage).toBe(true);
-  expect(picture.getDB(() => 'data:image/png;base64,AA').base64).toBe('data:image/png;base64,AA');
-  expect(picture.getDB().base64).toBeUndefined();
+  expect(picture.toRecord(() => 'data:image/png;base64,AA').base64).toBe('data:image/png;base64,AA');
+  expect(picture.toRecord().base64).toBeUndefined();
 });
 
 test('links get a scheme unless they have a harmless one', () => {

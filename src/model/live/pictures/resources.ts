@@ -1,7 +1,7 @@
 /** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
 import type { UploadFolder } from '../../../foundation/browser/uploadAddress.ts';
 import { Guid } from '../../../foundation/guid.ts';
-import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import type { Opacity } from '../../../presentation/liveliness/fades.ts';
 import {
   ATTACHMENT_FIELDS,
   ICON_FIELDS,
@@ -46,7 +46,7 @@ const embedded = (image: PictureResource, dataOf: DataOf | undefined): { base64?
 export class IconResource extends storedItem(ICON_FIELDS) implements PictureResource {
   picture: Picture | undefined;
   /** While the icon comes or goes, the first one is the part of its picture that shows, from 0 to 1. */
-  readonly gammas: Alpha[] = [null];
+  readonly gammas: Opacity[] = [null];
   /** The marker that the icon belongs to: a topic shows one icon of each marker. */
   readonly markerGuiD: Guid;
   readonly markerName: string;
@@ -60,17 +60,17 @@ export class IconResource extends storedItem(ICON_FIELDS) implements PictureReso
     this.markerName = record?.markerName ?? '';
   }
 
-  getUrlForResource(): string {
-    return addressFor(this, 'icons', () => this.map.mapIcons.getIconPath(this.guID, this.name.getValue()));
+  getUrl(): string {
+    return addressFor(this, 'icons', () => this.map.mapIcons.getIconPath(this.id, this.name.getValue()));
   }
 
-  override getDB(dataOf?: DataOf): IconRecord {
+  override toRecord(dataOf?: DataOf): IconRecord {
     const { markerGuiD, markerName } = this;
-    return { ...super.getDB(), markerGuiD, markerName, ...embedded(this, dataOf) };
+    return { ...super.toRecord(), markerGuiD, markerName, ...embedded(this, dataOf) };
   }
 
   clone(): IconResource {
-    return new IconResource(this.map, this.getDB());
+    return new IconResource(this.map, this.toRecord());
   }
 }
 
@@ -85,21 +85,20 @@ export class ImageResource extends storedItem(IMAGE_FIELDS) implements PictureRe
     super(map, record);
   }
 
-  getUrlForResource(): string {
+  getUrl(): string {
     return addressFor(this, 'images', () => imagePathOf(this));
   }
 
-  override getDB(dataOf?: DataOf): ImageRecord {
-    return { ...super.getDB(), ...embedded(this, dataOf) };
+  override toRecord(dataOf?: DataOf): ImageRecord {
+    return { ...super.toRecord(), ...embedded(this, dataOf) };
   }
 }
 
-const imagePathOf = ({ map, guID, name }: PictureResource) =>
-  map.mapImages.getImagePath(guID, name.getValue());
+const imagePathOf = ({ map, id, name }: PictureResource) => map.mapImages.getImagePath(id, name.getValue());
 
 /** The small picture of the whole map that came with it, for hosts and other programs. A map that is stored gets a new one. */
 export class MetaObject extends storedItem(META_OBJECT_FIELDS) {
-  override getDB(drawThumbnail?: () => string | undefined): MetaObjectRecord {
+  override toRecord(drawThumbnail?: () => string | undefined): MetaObjectRecord {
     return { thumb64: drawThumbnail?.() };
   }
 }
@@ -117,15 +116,15 @@ abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements PictureR
   }
 
   get hasImage(): boolean {
-    return !Guid.isEmpty(this.guID);
+    return !Guid.isEmpty(this.id);
   }
 
-  getUrlForResource(): string {
+  getUrl(): string {
     return addressFor(this, this.folder, () => imagePathOf(this));
   }
 
-  override getDB(dataOf?: DataOf): BackgroundImageRecord {
-    return { ...super.getDB(), ...embedded(this, dataOf) };
+  override toRecord(dataOf?: DataOf): BackgroundImageRecord {
+    return { ...super.toRecord(), ...embedded(this, dataOf) };
   }
 }
 
@@ -146,7 +145,7 @@ const NOTHING = { guid: Guid.empty, name: Guid.empty };
 /** Chosen to take a topic's image away. */
 export const noImage = (map: MindMap) => new ImageResource(map, NOTHING);
 export const noIcon = (map: MindMap) => new IconResource(map, NOTHING);
-const isSome = ({ guID }: ImageResource): boolean => !Guid.isEmpty(guID);
+const isSome = ({ id }: ImageResource): boolean => !Guid.isEmpty(id);
 
 /** All icons that topics of the map have carried; it only grows. */
 export class MapIcons extends storedItem(LIBRARY_FIELDS) {
@@ -168,7 +167,7 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
       record ?? { icons: [], iconGroups: [], iconMarkers: [] },
     );
     this.icons = icons.map((icon) => new IconResource(map, icon));
-    this.dictIcons = new Map(this.icons.map((icon) => [icon.guID, icon]));
+    this.dictIcons = new Map(this.icons.map((icon) => [icon.id, icon]));
     this.iconGroups = iconGroups;
     this.iconMarkers = iconMarkers;
     this.getIconPath = iconPaths(this);
@@ -176,15 +175,15 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
 
   /** The library's own entry for an icon: one for each address. */
   addIcon(icon: IconResource): IconResource {
-    const address = icon.getUrlForResource();
-    const known = this.usedDictIcons.get(address) ?? this.dictIcons.get(icon.guID);
+    const address = icon.getUrl();
+    const known = this.usedDictIcons.get(address) ?? this.dictIcons.get(icon.id);
     if (known) return known;
-    return this.enter(address, new IconResource(this.map, { ...icon.getDB(), name: icon.guID }));
+    return this.enter(address, new IconResource(this.map, { ...icon.toRecord(), name: icon.id }));
   }
 
   private enter(address: string, icon: IconResource): IconResource {
     this.icons.push(icon);
-    this.dictIcons.set(icon.guID, icon);
+    this.dictIcons.set(icon.id, icon);
     this.usedDictIcons.set(address, icon);
     return icon;
   }
@@ -192,13 +191,13 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
   takeIcon(record: IconRecord): void {
     const icon = new IconResource(this.map, record);
-    if (!this.dictIcons.has(icon.guID)) this.enter(icon.getUrlForResource(), icon);
+    if (!this.dictIcons.has(icon.id)) this.enter(icon.getUrl(), icon);
   }
 
-  override getDB(dataOf?: DataOf): IconLibraryRecord {
+  override toRecord(dataOf?: DataOf): IconLibraryRecord {
     const { iconGroups, iconMarkers } = this;
-    const icons = this.icons.map((icon) => icon.getDB(dataOf));
-    return { ...super.getDB(), iconGroups, iconMarkers, icons };
+    const icons = this.icons.map((icon) => icon.toRecord(dataOf));
+    return { ...super.toRecord(), iconGroups, iconMarkers, icons };
   }
 }
 
@@ -222,7 +221,7 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
     this.none = noImage(map);
     // Maps of earlier versions hold an entry for it.
     this.images = images.map((image) => new ImageResource(map, image)).filter(isSome);
-    this.dictImages = new Map(this.images.map((image) => [image.guID, image]));
+    this.dictImages = new Map(this.images.map((image) => [image.id, image]));
     this.imageGroups = imageGroups;
     this.getImagePath = imagePaths(this);
   }
@@ -231,16 +230,16 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
   addImage(image: ImageResource): ImageResource {
     if (!isSome(image)) return this.none;
     // Made when first needed, since addresses depend on the map that the library belongs to.
-    this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrlForResource(), entry]));
-    const address = image.getUrlForResource();
-    const known = this.usedDictImages.get(address) ?? this.dictImages.get(image.guID);
+    this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrl(), entry]));
+    const address = image.getUrl();
+    const known = this.usedDictImages.get(address) ?? this.dictImages.get(image.id);
     if (known) return known;
-    return this.enter(address, new ImageResource(this.map, { ...image.getDB(), name: image.guID }));
+    return this.enter(address, new ImageResource(this.map, { ...image.toRecord(), name: image.id }));
   }
 
   private enter(address: string, image: ImageResource): ImageResource {
     this.images.push(image);
-    this.dictImages.set(image.guID, image);
+    this.dictImages.set(image.id, image);
     this.usedDictImages?.set(address, image);
     return image;
   }
@@ -248,7 +247,7 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
   takeImage(record: ImageRecord): void {
     const image = new ImageResource(this.map, record);
-    if (isSome(image) && !this.dictImages.has(image.guID)) this.enter(image.getUrlForResource(), image);
+    if (isSome(image) && !this.dictImages.has(image.id)) this.enter(image.getUrl(), image);
   }
 
   /** An image that the library lacks counts as none. */
@@ -256,11 +255,11 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
     return this.dictImages.get(id) ?? noImage(this.map);
   }
 
-  override getDB(dataOf?: DataOf): ImageLibraryRecord {
+  override toRecord(dataOf?: DataOf): ImageLibraryRecord {
     return {
-      ...super.getDB(),
+      ...super.toRecord(),
       imageGroups: this.imageGroups,
-      images: this.images.map((image) => image.getDB(dataOf)),
+      images: this.images.map((image) => image.toRecord(dataOf)),
     };
   }
 }

@@ -8,18 +8,18 @@ export async function loadTopicImage(topic: Topic, image: ImageResource): Promis
   await loadPicture(image);
   if (!image.picture || !wantsImage(topic, image)) return;
   const { map } = topic;
-  topic.imageLoadedAndReady(image);
-  for (const listener of map.eventTopicGrew) listener(topic);
+  topic.setImage(image);
+  for (const listener of map.growthListeners) listener(topic);
   // Lines end elsewhere now, and their labels may lie on a text.
   map.journal.updateDependents();
 }
 
 /** The topic may have been deleted since the image was asked for, or have got another one. */
 const wantsImage = (topic: Topic, image: ImageResource) =>
-  isAlive(topic) && topic.imageId.getValue() === image.guID;
+  isAlive(topic) && topic.imageId.getValue() === image.id;
 
 export async function loadTopicIcon(topic: Topic, icon: IconResource): Promise<void> {
   await loadPicture(icon, 'icon');
   if (!icon.picture || !isAlive(topic)) return;
-  topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
+  topic.setIconPicture(icon.getUrl(), icon.picture);
 }

@@ -39,7 +39,7 @@ export function joinColumn(
     const others = side.filter((topic) => !arrived.includes(topic)).map(branches.spaceOf);
     // Compares the branches topic by topic, since their rows may just fit between each other.
     const isInTheWay = (topic: Topic) => others.some((other) => branches.spaceOf(topic).isNear(other));
-    if (!held.pTarent || !arrived.some(isInTheWay)) continue;
+    if (!held.parentTopic || !arrived.some(isInTheWay)) continue;
     const dropped = centersOf(arrived);
     if (arrived.length > 1) gather(step, held, arrived);
     const past = new Past();

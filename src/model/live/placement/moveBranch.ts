@@ -76,7 +76,7 @@ export function shiftAll(step: OpenStep, branches: ReadonlyMap<Topic, Point>): M
   for (const branch of branches.keys()) {
     if (ways.has(branch)) continue;
     for (const topic of branchWithCallouts(branch)) {
-      const along = (topic.pTarent && ways.get(topic.pTarent)) ?? Point.empty;
+      const along = (topic.parentTopic && ways.get(topic.parentTopic)) ?? Point.empty;
       const own = branches.get(topic);
       const way = own ? along.plus(own) : along;
       const start = topic.box.center.plus(along);
@@ -103,10 +103,10 @@ export function mirrorAfterMove(
   step: OpenStep,
   { lastSelected: topic, oldPoint, moveType }: Omit<DragTopicValues, 'deltas'>,
 ): void {
-  const { pTarent, box, isNormalTopic } = topic;
+  const { parentTopic, box, isSubtopic } = topic;
   const moving = movingWith(topic, moveType);
-  if (!pTarent || !isNormalTopic || !topic.children.every((child) => moving.includes(child))) return;
-  const { x } = pTarent.box.center;
+  if (!parentTopic || !isSubtopic || !topic.children.every((child) => moving.includes(child))) return;
+  const { x } = parentTopic.box.center;
   if (oldPoint.x <= x === box.center.x <= x) return;
   mirrorSubtopics(step, topic, moving);
 }

@@ -61,7 +61,10 @@ export function moveCalloutsAlong(
   for (const follower of following) {
     const { line } = follower;
     // Callouts that were just moved may be ends of this relationship, so it needs a new route.
-    if (isRelationship(line) && !(areRouted && dependenciesOf(line).every((end) => !map.moved.has(end)))) {
+    if (
+      isRelationship(line) &&
+      !(areRouted && dependenciesOf(line).every((end) => !map.changedSinceRouting.has(end)))
+    ) {
       routeRelationships(map);
       areRouted = true;
     }

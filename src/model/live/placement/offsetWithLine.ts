@@ -15,7 +15,7 @@ export const centersOf = (topics: readonly Topic[]): FormerCenters =>
  */
 export function offsetWithLine(line: MapItem, callout: Topic, before: FormerCenters): Point {
   const ends = dependenciesOf(line)
-    .flatMap((end) => (isBoundary(end) ? end.parents : end))
+    .flatMap((end) => (isBoundary(end) ? end.enclosed : end))
     .filter(isTopic);
   // A boundary does not follow subtopics that were only moved inside it.
   if (!ends.some((end) => before.has(end))) return Point.empty;

@@ -62,7 +62,7 @@ test('hidden callouts of lines wait in a row above the map', () => {
   const hidden = ['K', 'L'].map((name) => {
     const callout = createTopicFromData(
       map,
-      newRecord(topicSchema, { guid: idOf(name), topicType: TopicType.calloutElement, refId: line.guID }),
+      newRecord(topicSchema, { guid: idOf(name), topicType: TopicType.calloutElement, refId: line.id }),
     );
     callout.visible.setValue(false);
     return callout;

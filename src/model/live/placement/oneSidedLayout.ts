@@ -140,7 +140,7 @@ export function balanceNoPos(map: MindMap): void {
 
 /** Callouts of relationships and boundaries. The hidden ones have no place by any topic, so they stand in a row. */
 function arrangeCalloutsOfLines(map: MindMap): void {
-  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.mustHostCallouts);
+  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.hostsOnlyCallouts);
   arrangeHidden(callouts);
   const parked = callouts
     .filter(({ isVisible }) => !isVisible)
@@ -154,7 +154,7 @@ function arrangeCalloutsOfLines(map: MindMap): void {
 }
 
 function areaOf(topic: Topic): Rect {
-  const area = topic.getRefRect();
+  const area = topic.getAnchorRect();
   for (const { box } of branchWithCallouts(topic)) area.union(box.rect);
   return area;
 }

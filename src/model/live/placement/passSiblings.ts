@@ -56,7 +56,7 @@ const isBeside = (a: Rect, b: Rect) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
 
 function exchange(step: OpenStep, topic: Topic, next: Topic): void {
-  const { pTarent: parent } = topic;
+  const { parentTopic: parent } = topic;
   if (!parent) return;
   const side = sortedByHeight(sideOf(topic));
   const ways = exchangeInColumn(parent, side, Math.min(side.indexOf(topic), side.indexOf(next)));

@@ -4,7 +4,7 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
@@ -29,13 +29,13 @@ test.each([
   for (const text of ['1', '2', '3']) add('b', child, text);
   const orderIn = (of = map) =>
     of
-      .getTopicByUID(idOf(host))
+      .getTopic(idOf(host))
       ?.children.map(({ text }) => text.getValue())
       .join('');
 
   const made = add('b', sibling, 'new');
   const column = made ? sideOf(made) : [];
-  expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(getDB(map)).map)]).toEqual(
+  expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(mapRecord(map)).map)]).toEqual(
     Array(3).fill('abnewcd'),
   );
   expect(sortedByHeight(column)).toEqual(column);

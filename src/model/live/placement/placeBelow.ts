@@ -6,11 +6,11 @@ import { putInOrder, sideOf } from './siblingOrder.ts';
 
 /** Whether more subtopics follow. A new topic after the last one is placed as in `placement.ts`. */
 export const hasNextSibling = (topic: Topic): boolean =>
-  topic.isNormalTopic && topic.pTarent?.children.at(-1) !== topic;
+  topic.isSubtopic && topic.parentTopic?.children.at(-1) !== topic;
 
 /** Places a new topic right below the one from which it was created. All others make room. */
 export function placeBelow(topic: Topic, above: Topic): void {
-  const { pTarent: parent, box } = topic;
+  const { parentTopic: parent, box } = topic;
   if (!parent) return;
   const others = parent.children.filter((child) => child !== topic);
   others.splice(others.indexOf(above) + 1, 0, topic);

@@ -30,18 +30,18 @@ const TRIES = 40;
 /** Places a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
 export function afterTopicCreated(topic: Topic): void {
   placeForNow(topic);
-  if (!topic.isNormalTopic) return;
+  if (!topic.isSubtopic) return;
   placeBelowSiblings(topic);
   clearSiblings(topic);
 }
 
 /** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
 export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
-  const { box, pTarent, isNormalTopic } = root;
+  const { box, parentTopic, isSubtopic } = root;
   const { position } = box;
   placeForNow(root);
-  if (isNormalTopic && pTarent) {
-    const { rect } = pTarent.box;
+  if (isSubtopic && parentTopic) {
+    const { rect } = parentTopic.box;
     const isLeft = isLeftOf(box.rect, rect);
     const x = isLeft ? rect.left - FROM_PARENT - box.size.width : rect.right + FROM_PARENT;
     box.setPosition(new Point(x, box.position.y));
@@ -51,7 +51,7 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   moveBy(below, box.position.minus(position));
   mirrorAwayFromParent(root);
   keepEdges(root, formerBoxes);
-  if (isNormalTopic) clearSiblings(root);
+  if (isSubtopic) clearSiblings(root);
 }
 
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
@@ -78,7 +78,7 @@ export function mirrorAwayFromParent(root: Topic): void {
   const middle = root.box.center.x;
   const isLeft = growsLeft(root);
   const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
-  if (wrong.length === 0 || !root.pTarent) return;
+  if (wrong.length === 0 || !root.parentTopic) return;
   for (const { box } of [...wrong, ...root.callouts].flatMap(branchWithCallouts)) {
     const { x, y } = box.center;
     box.setCenter(new Point(2 * middle - x, y));
@@ -87,10 +87,11 @@ export function mirrorAwayFromParent(root: Topic): void {
 
 /** Gives a topic a first place, without checking its siblings. Fast enough for thousands of topics that are arranged later. */
 export function placeForNow(topic: Topic): void {
-  const { parent, pTarent, box } = topic;
+  const { parent, parentTopic, box } = topic;
   if (topic.isCentral) box.setCenter(Point.empty);
   else if (topic.isCallout && parent) placeCallout(topic, parent);
-  else if (pTarent) box.setCenter(isRoot(pTarent) ? mainTopicPlace(pTarent) : subtopicPlace(pTarent));
+  else if (parentTopic)
+    box.setCenter(isRoot(parentTopic) ? mainTopicPlace(parentTopic) : subtopicPlace(parentTopic));
 }
 
 function mainTopicPlace(parent: Topic): MapPoint {
@@ -99,7 +100,7 @@ function mainTopicPlace(parent: Topic): MapPoint {
   const group = Math.floor(index / (2 * rows));
   const isRight = index % (2 * rows) < rows;
   const row = group * rows + (index % rows) - 1;
-  const gap = parent.isFloat ? MAIN.gapUnderFloating : MAIN.gap;
+  const gap = parent.isFloating ? MAIN.gapUnderFloating : MAIN.gap;
   return beside(parent, isRight, gap, row * step);
 }
 
@@ -113,33 +114,35 @@ function beside({ box: { rect, center } }: Topic, isRight: boolean, gap: number,
 }
 
 /** The siblings on the same side of the parent. */
-function siblingsBeside({ box, pTarent }: Topic): Topic[] {
-  if (!pTarent) return [];
-  const { rect } = pTarent.box;
+function siblingsBeside({ box, parentTopic }: Topic): Topic[] {
+  if (!parentTopic) return [];
+  const { rect } = parentTopic.box;
   const isLeft = isLeftOf(box.rect, rect);
-  return pTarent.children.filter((other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft);
+  return parentTopic.children.filter(
+    (other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft,
+  );
 }
 
 /** Aligns the topic with the sibling before it, and puts it below all siblings in that column. */
 function placeBelowSiblings(topic: Topic): void {
-  const { box, pTarent } = topic;
+  const { box, parentTopic } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
   const before = siblings.at(-1)?.rect;
-  if (!pTarent) return;
+  if (!parentTopic) return;
   if (!before) {
-    const down = isRoot(pTarent) ? 0 : -sideOffset(pTarent, [topic], (each) => each.box.rect);
+    const down = isRoot(parentTopic) ? 0 : -sideOffset(parentTopic, [topic], (each) => each.box.rect);
     moveBy([topic], new Point(0, down));
     return;
   }
   const { width, height, top } = box.rect;
-  const x = isLeftOf(box.rect, pTarent.box.rect) ? before.right - width : before.left;
+  const x = isLeftOf(box.rect, parentTopic.box.rect) ? before.right - width : before.left;
   box.setPosition(new Point(x, top));
 
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
-  const places = inColumn.map(({ rect }) => middleYBelow(pTarent, rect, height));
+  const places = inColumn.map(({ rect }) => middleYBelow(parentTopic, rect, height));
   // Main topics are never above their row beside the parent.
-  if (isRoot(pTarent)) places.push(box.center.y);
+  if (isRoot(parentTopic)) places.push(box.center.y);
   if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
 }
 
@@ -157,7 +160,7 @@ function clearSiblings(topic: Topic): void {
 /** The first stands above its host and the second below, each further one beside the last but one. */
 function placeCallout(topic: Topic, host: TopicHost): void {
   const { box } = topic;
-  const { x, y } = host.getRefCenter();
+  const { x, y } = host.getAnchor();
   const { rect } = box;
   const index = host.callouts.length - 1;
   const beside = host.callouts[index - 2]?.box;

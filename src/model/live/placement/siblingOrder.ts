@@ -12,16 +12,16 @@ const LEVEL = 8;
 
 /** The visible subtopics on the same side of the parent, the topic itself included; none for other kinds of topics. */
 export function sideOf(topic: Topic): Topic[] {
-  const { pTarent, isNormalTopic } = topic;
-  if (!pTarent || !isNormalTopic) return [];
-  const host = boxOf(pTarent);
+  const { parentTopic, isSubtopic } = topic;
+  if (!parentTopic || !isSubtopic) return [];
+  const host = boxOf(parentTopic);
   const isLeft = isLeftOf(boxOf(topic), host);
-  return pTarent.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), host) === isLeft);
+  return parentTopic.children.filter((other) => other.isVisible && isLeftOf(boxOf(other), host) === isLeft);
 }
 
 /** All subtopics of a topic as they stand, also the hidden ones: on each side from top to bottom. */
 export function inVisualOrder(siblings: readonly Topic[]): readonly Topic[] {
-  const parent = siblings[0]?.pTarent;
+  const parent = siblings[0]?.parentTopic;
   if (!parent) return siblings;
   // Unlike `box.rect`, `boxOf` does not depend on whether this page has loaded the pictures yet.
   const host = boxOf(parent);
@@ -86,7 +86,7 @@ export function updateSiblingOrder(moved: readonly Topic[]): void {
     if (settled.has(topic)) continue;
     const side = sideOf(topic);
     for (const each of side) settled.add(each);
-    if (topic.pTarent) follow(topic.pTarent, side, hasMoved);
+    if (topic.parentTopic) follow(topic.parentTopic, side, hasMoved);
   }
 }
 

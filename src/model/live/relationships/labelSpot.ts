@@ -159,9 +159,9 @@ function tiesIn({ topics }: MindMap, area: Rect): Rect[][] {
   const ties: Rect[][] = [];
   // The cheap tests come first: hundreds of labels may look at the ties of thousands of topics.
   for (const topic of topics) {
-    const { pTarent, box } = topic;
-    if (!pTarent || areOnSameSide(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
-    const parts = stretchesOf(topic, pTarent).filter((part) => part.isIntersecting(area));
+    const { parentTopic, box } = topic;
+    if (!parentTopic || areOnSameSide(parentTopic.box.rect, box.rect, area) || !topic.isVisible) continue;
+    const parts = stretchesOf(topic, parentTopic).filter((part) => part.isIntersecting(area));
     if (parts.length > 0) ties.push(parts);
   }
   return ties;

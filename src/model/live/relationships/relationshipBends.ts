@@ -38,9 +38,9 @@ export function bendsOf({ ref1, ref2 }: Ends, shape: RelationshipShape): Offsets
 
 /** From outline to outline; 0 for items that overlap. */
 function distanceBetween({ ref1, ref2 }: Ends): number {
-  const [from, to] = [ref1.getRef1Center(), ref2.getRef2Center()];
+  const [from, to] = [ref1.getOutgoingCenter(), ref2.getIncomingCenter()];
   const angle = from.angle(to);
-  const [start, end] = [ref1.getRef1Point(angle), ref2.getRef2Point(angle + Math.PI)];
+  const [start, end] = [ref1.getOutgoingPoint(angle), ref2.getIncomingPoint(angle + Math.PI)];
   return Math.max(0, from.distanceTo(to) - from.distanceTo(start) - to.distanceTo(end));
 }
 
@@ -49,7 +49,7 @@ const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 
 function facingOffsets({ ref1, ref2 }: Ends): Offsets {
   const gaps = SIDES.map((side) => {
-    const [start, end] = [ref1.getRef1Point(side), ref2.getRef2Point(side + Math.PI)];
+    const [start, end] = [ref1.getOutgoingPoint(side), ref2.getIncomingPoint(side + Math.PI)];
     return { side, gap: (end.x - start.x) * Math.cos(side) + (end.y - start.y) * Math.sin(side) };
   });
   const { side, gap } = gaps.reduce((widest, next) => (next.gap > widest.gap ? next : widest));

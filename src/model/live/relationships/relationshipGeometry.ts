@@ -83,7 +83,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { startPoint, endPoint } = this.bezier;
     const shape = this.relationshipShape.getValue();
     const angle = lineAngle(startPoint, endPoint, shape);
-    if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
+    if (this.ref1.hasOutline() || this.ref2.hasOutline()) {
       placeAtOutlines(this.bezier, ends, angle);
       this.placeForced();
     }
@@ -147,7 +147,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   private get betweenEnds(): MapPoint {
-    return this.ref1.getRef1Center().plus(this.ref2.getRef2Center()).dividedBy(2);
+    return this.ref1.getOutgoingCenter().plus(this.ref2.getIncomingCenter()).dividedBy(2);
   }
 
   protected noteRoute(): void {
@@ -177,7 +177,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
     const angle = bezier.setCP(cp, point, !isOrthogonal) ?? 0;
     this.follows[cp] = false;
-    if (this.endOf(cp).useAdditionalRelCalc()) {
+    if (this.endOf(cp).hasOutline()) {
       placeAtOutlines(bezier, this, angle);
       bezier.setCP_A(cp, center);
     }
@@ -228,7 +228,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.25);
     if (shape === angledLineShape) return bezier.getCP(1);
-    const exit = shape === normalAngledLineShape && normalPointFast(bezier, 1, this.ref1.getYaspect());
+    const exit = shape === normalAngledLineShape && normalPointFast(bezier, 1, this.ref1.getHeightRatio());
     return exit || bezier.middlePoint25.getCopy();
   }
 
@@ -248,7 +248,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.75);
     if (shape === angledLineShape) return bezier.getCP(2);
-    const exit = shape === normalAngledLineShape && normalPoint(bezier, 2, this.ref2.getYaspect());
+    const exit = shape === normalAngledLineShape && normalPoint(bezier, 2, this.ref2.getHeightRatio());
     return exit || bezier.middlePoint75.getCopy();
   }
 
@@ -256,7 +256,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   getPolyLine(): MapPoint[] {
     const { bezier, ref1, ref2 } = this;
     const shape = this.relationshipShape.getValue();
-    return cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect()) ?? bezier.get101Points();
+    return cornersOf(shape, bezier, ref1.getHeightRatio(), ref2.getHeightRatio()) ?? bezier.get101Points();
   }
 
   isLineHit(point: MapPoint, distance = HIT_DISTANCE): boolean {
@@ -274,8 +274,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Takes over the stored control points, once the ends stand where they belong. */
   protected loadControlPoints(): void {
-    this.loadControlPoint(1, this.control1polar, this.control1, this.ref1.getRef1Center());
-    this.loadControlPoint(2, this.control2polar, this.control2, this.ref2.getRef2Center());
+    this.loadControlPoint(1, this.control1polar, this.control1, this.ref1.getOutgoingCenter());
+    this.loadControlPoint(2, this.control2polar, this.control2, this.ref2.getIncomingCenter());
   }
 
   private loadControlPoint(
@@ -284,7 +284,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     offset: Property<string>,
     center: MapPoint,
   ): void {
-    const stored = storedHandle(polar.getNullableValue(), offset.getNullableValue());
+    const stored = storedHandle(polar.getUserValue(), offset.getUserValue());
     if (stored && 'fromCentre' in stored) this.setCP(cp, center.plus(stored.fromCentre));
     else if (stored) this.setCPP(cp, stored.polar);
     this.setCPAutomatic(cp, !stored);
@@ -297,8 +297,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { controlPoint1, controlPoint2 } = this.bezier;
     const text = (place: MapPoint, center: MapPoint) => place.minus(center).toString();
     return {
-      control1: control1polar.isAutomatic() ? undefined : text(controlPoint1, ref1.getRef1Center()),
-      control2: control2polar.isAutomatic() ? undefined : text(controlPoint2, ref2.getRef2Center()),
+      control1: control1polar.isAutomatic() ? undefined : text(controlPoint1, ref1.getOutgoingCenter()),
+      control2: control2polar.isAutomatic() ? undefined : text(controlPoint2, ref2.getIncomingCenter()),
     };
   }
 
@@ -312,7 +312,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Offsets change only in `setCP` and `setCPP`, so their text is kept up to date here and not in every frame. */
   private keepOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
-    this.map.moved.add(this);
+    this.map.changedSinceRouting.add(this);
     this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
   }
 
@@ -322,8 +322,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   private placeAtCenters({ ref1, ref2 }: Ends = this): void {
     const { bezier } = this;
-    bezier.startPoint = ref1.getRef1Center().getCopy();
-    bezier.endPoint = ref2.getRef2Center().getCopy();
+    bezier.startPoint = ref1.getOutgoingCenter().getCopy();
+    bezier.endPoint = ref2.getIncomingCenter().getCopy();
     this.placeForced();
     if (!this.isReflection) return;
     // A loop needs a direction too: from left to right.

@@ -21,8 +21,8 @@ export function lineAngle(start: MapPoint, end: MapPoint, shape: RelationshipSha
 
 /** Lets the line start and end on the items' outlines, towards its control points. Outlines count angles clockwise. */
 export function placeAtOutlines(bezier: Bezier, { ref1, ref2 }: Ends, angle: number): void {
-  bezier.startPoint = ref1.getRef1Point(-(angle + bezier.controlPPoint1.angle));
-  bezier.endPoint = ref2.getRef2Point(-(angle + bezier.controlPPoint2.angle));
+  bezier.startPoint = ref1.getOutgoingPoint(-(angle + bezier.controlPPoint1.angle));
+  bezier.endPoint = ref2.getIncomingPoint(-(angle + bezier.controlPPoint2.angle));
 }
 
 /** How far a corner of an elbow line may lie beside the straight piece between two control points, as a part of its length. */

@@ -8,5 +8,5 @@ export function inDrawingOrder(relationships: readonly Relationship[]): Relation
   const steps = new Map<unknown, number>();
   const stepsTo = (end: unknown) => steps.get(end) ?? 0;
   for (const line of relationships) steps.set(line, 1 + Math.max(stepsTo(line.ref1), stepsTo(line.ref2)));
-  return relationships.toSorted((a, b) => stepsTo(a) - stepsTo(b) || (a.guID < b.guID ? -1 : 1));
+  return relationships.toSorted((a, b) => stepsTo(a) - stepsTo(b) || (a.id < b.id ? -1 : 1));
 }

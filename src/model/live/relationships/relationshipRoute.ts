@@ -29,9 +29,9 @@ export function offsetsOn(route: Route | null, ends: Ends, shape: RelationshipSh
   if (!route) return bendsOf(ends, shape);
   const { ref1, ref2 } = ends;
   const { from, to, outFrom, outTo } = route;
-  const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
+  const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   // Lines that leave both ends on the same side turn at the same distance from both.
-  const ahead = from === to ? wayAhead(ref1.getRef1Point(from), ref2.getRef2Point(to), from) : 0;
+  const ahead = from === to ? wayAhead(ref1.getOutgoingPoint(from), ref2.getIncomingPoint(to), from) : 0;
   return [
     new PolarPoint(-from - angle, outFrom + Math.max(0, ahead)),
     new PolarPoint(-to - angle, outTo + Math.max(0, -ahead)),
@@ -58,9 +58,9 @@ export function linesOn(
   const bezier = new Bezier(...offsetsOn(route, ends, shape));
   const { controlPPoint1: offset1, controlPPoint2: offset2 } = bezier;
   const [least1, least2] = [offset1.distance, offset2.distance];
-  const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
+  const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   placeAtOutlines(bezier, ends, angle);
-  const [slope1, slope2] = [ref1.getYaspect(), ref2.getYaspect()];
+  const [slope1, slope2] = [ref1.getHeightRatio(), ref2.getHeightRatio()];
   return (further1 = 0, further2 = 0) => {
     offset1.distance = least1 + further1;
     offset2.distance = least2 + further2;

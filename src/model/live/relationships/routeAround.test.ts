@@ -16,7 +16,7 @@ import { Relationship } from '../items/relationship.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
-import { getDB } from '../storage/saveMap.ts';
+import { mapRecord } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { calcRelationships } from './relationshipGeometry.ts';
 import { routeRelationships } from './routeRelationships.ts';
@@ -40,7 +40,7 @@ test.each([
       textNode: { text: 'and after that' },
     });
     routeRelationships(map);
-    const others = map.topics.filter((each) => each !== start && each !== end && each.level === start.level);
+    const others = map.topics.filter((each) => each !== start && each !== end && each.depth === start.depth);
     for (const point of [...line.getPolyLine(), ...line.label.area()]) {
       for (const { box } of others) expect(box.contains(point), `${box.rect} at ${point}`).toBe(false);
     }
@@ -112,10 +112,7 @@ function linesOf(map: MindMap) {
   const rounded = (_: string, value: unknown) =>
     typeof value === 'number' ? Number(value.toFixed(1)) : value;
   return new Map(
-    map.relationships.map(({ guID, route, labelSpot }) => [
-      guID,
-      JSON.stringify([route, labelSpot], rounded),
-    ]),
+    map.relationships.map(({ id, route, labelSpot }) => [id, JSON.stringify([route, labelSpot], rounded)]),
   );
 }
 
@@ -126,7 +123,7 @@ test.each([1, 2, 3])(
     // A whole number, since places are stored as such.
     topic('Plan').box.setPosition(new Point(-28, -17));
     const draw = new SeededRandom(seed);
-    const ends = map.topics.filter(({ level }) => level === 2);
+    const ends = map.topics.filter(({ depth }) => depth === 2);
     for (let i = 0; i < 25; i++) {
       edit(map, 0, () => {
         const [from = topic('Plan'), to = from] = [draw.oneOf(ends), draw.oneOf(ends)];
@@ -137,7 +134,7 @@ test.each([1, 2, 3])(
       if (changed) changeText(changed, 'text '.repeat(1 + draw.below(4)));
       selectOnly(map, draw.oneOf(map.relationships) ?? null);
       if (i % 6 === 5) deleteSelected(map);
-      const opened = openTestMap(getDB(map)).map;
+      const opened = openTestMap(mapRecord(map)).map;
 
       expect(linesOf(opened)).toEqual(linesOf(map));
     }
@@ -147,7 +144,7 @@ test.each([1, 2, 3])(
 test('lines between topics that stand between whole units take the same ways when the map is opened again', () => {
   const { map } = columnsOfTopics();
   const draw = new SeededRandom(1);
-  const ends = map.topics.filter(({ level }) => level === 2);
+  const ends = map.topics.filter(({ depth }) => depth === 2);
   edit(map, 0, () => {
     for (const { box } of map.topics)
       box.setPosition(box.position.plus(new Point(draw.below(10) / 10, draw.below(10) / 10)));
@@ -156,9 +153,8 @@ test('lines between topics that stand between whole units take the same ways whe
       new Relationship(map, from, to, Guid.from(`line ${i}`)).textNode.text.changeValue('see also');
     }
   });
-  const waysOf = ({ relationships }: MindMap) =>
-    new Map(relationships.map(({ guID, route }) => [guID, route]));
-  expect(waysOf(openTestMap(getDB(map)).map)).toEqual(waysOf(map));
+  const waysOf = ({ relationships }: MindMap) => new Map(relationships.map(({ id, route }) => [id, route]));
+  expect(waysOf(openTestMap(mapRecord(map)).map)).toEqual(waysOf(map));
 });
 
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
@@ -216,7 +212,7 @@ test('a line that a hand has bent at one end stays as it is when texts change, a
   const bent = String(line.getPolyLine());
   changeText(B, 'line\n'.repeat(20));
   expect([String(line.getPolyLine()), String(line.bezier.getCP(2))]).toEqual([bent, end]);
-  const [opened] = openTestMap(getDB(map)).map.relationships;
+  const [opened] = openTestMap(mapRecord(map)).map.relationships;
   expect(String(opened?.bezier.getCP(2))).toBe(end);
   stack.undo();
   stack.undo();

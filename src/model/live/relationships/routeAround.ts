@@ -84,8 +84,8 @@ export interface RouteInputs {
 export function routeInputsOf(line: Ends, shape: RelationshipShape, labelWidth: number): RouteInputs {
   const ends = storedEnds(line);
   const { ref1, ref2 } = ends;
-  const start = Rect.around(ref1.getRef1Point(0), ...SIDES.map((side) => ref1.getRef1Point(side)));
-  const end = Rect.around(ref2.getRef2Point(0), ...SIDES.map((side) => ref2.getRef2Point(side)));
+  const start = Rect.around(ref1.getOutgoingPoint(0), ...SIDES.map((side) => ref1.getOutgoingPoint(side)));
+  const end = Rect.around(ref2.getIncomingPoint(0), ...SIDES.map((side) => ref2.getIncomingPoint(side)));
   const near = start.grownBy(REACH);
   near.union(end.grownBy(REACH));
   return { ends, shape, labelWidth, own: [start, end], near };
@@ -109,7 +109,7 @@ export function routeAround(
 ): Answer {
   const { ends, shape, labelWidth, own, near } = place;
   const { ref1, ref2 } = ends;
-  const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
+  const distance = ref1.getOutgoingCenter().distanceTo(ref2.getIncomingCenter());
   if (ref1 === ref2 || shape === RelationshipShape.straightLineShape || distance > FAR)
     return { route: null, within: Rect.empty };
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
@@ -179,15 +179,15 @@ function openSides(
 ): OpenSides[] {
   const isOpen = (point: MapPoint, side: number) =>
     isFree([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart);
-  const between = ref2.getRef2Center().minus(ref1.getRef1Center());
+  const between = ref2.getIncomingCenter().minus(ref1.getOutgoingCenter());
   const areFacing = (from: number, to: number) =>
     Math.cos(from - to) < -0.99 && between.x * Math.cos(from) + between.y * Math.sin(from) > 0;
   const openOf = (end: Connectable, pointAt: (side: number) => MapPoint) =>
     sides
       .filter((side) => isOpen(pointAt(side), side))
       .map((side) => ({ side, untidy: crossing(end, side) }));
-  const ends = openOf(ref2, (side) => ref2.getRef2Point(side));
-  return openOf(ref1, (side) => ref1.getRef1Point(side))
+  const ends = openOf(ref2, (side) => ref2.getIncomingPoint(side));
+  return openOf(ref1, (side) => ref1.getOutgoingPoint(side))
     .flatMap(({ side: from, untidy }) =>
       ends.map(({ side: to, untidy: untidyEnd }) => {
         const turn = from === to || areFacing(from, to) ? 0 : UNTIDY.otherSide;
@@ -212,5 +212,5 @@ function crossing(end: Connectable, side: number): number {
   const { x } = end.box.center;
   const isThere = (other: Topic) => Math.round(Math.cos(side)) * (other.box.center.x - x) > 0;
   if (end.children.some((child) => child.isVisible && isThere(child))) return UNTIDY.linesToSubtopics;
-  return end.pTarent && isThere(end.pTarent) ? UNTIDY.lineToParent : 0;
+  return end.parentTopic && isThere(end.parentTopic) ? UNTIDY.lineToParent : 0;
 }

@@ -80,14 +80,14 @@ const textsOf = new WeakMap<MindMap, TopicBoxes>();
 
 /** Leads relationships around texts that they would run through. Called after every change of the map. */
 export function routeRelationships(map: MindMap): void {
-  const { moved } = map;
+  const { changedSinceRouting } = map;
   const lines = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
     calcBoundaries(map);
     const known = textsOf.get(map);
     const texts = known ?? new TopicBoxes();
     textsOf.set(map, texts);
-    const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
+    const changes = texts.takeChanges(known ? [...changedSinceRouting].filter(isTopic) : map.topics);
     changes.push(...texts.labels.takeGone(lines));
     const changedLines = texts.lines.takeGone(lines);
     const hasChangesIn = (place: Rect) =>
@@ -97,10 +97,10 @@ export function routeRelationships(map: MindMap): void {
     const labelsNear = (place: Rect) => labels.filter((box) => box.isIntersecting(place));
     // Lines ignore callouts of lines: these follow their lines, so one change would set off the next. Labels do avoid them.
     const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
-    // Only topics are sure to be in `moved`: boundaries and lines that just follow their topics are not.
-    const mayHaveMoved = (end: Connectable) => !isTopic(end) || moved.has(end);
+    // Only topics are sure to be in `changedSinceRouting`: boundaries and lines that just follow their topics are not.
+    const mayHaveMoved = (end: Connectable) => !isTopic(end) || changedSinceRouting.has(end);
     for (const [i, line] of lines.entries()) {
-      const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
+      const isTouched = changedSinceRouting.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Lines with a text are not skipped: `findLabelSpot` checks by itself whether anything has changed for the label.
       if (!isTouched && !line.hasText && !line.isRouteNear(changes)) continue;
       line.findRoute((near) => texts.near(near, following), labelsNear, changes);
@@ -119,5 +119,5 @@ export function routeRelationships(map: MindMap): void {
       line.reCalc();
     }
   } else textsOf.delete(map);
-  moved.clear();
+  changedSinceRouting.clear();
 }

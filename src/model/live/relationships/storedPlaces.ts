@@ -32,10 +32,10 @@ function storedEnd(end: Connectable): Connectable {
   if (!isTopic(end)) return end;
   const way = wayToStored(end);
   const moved: Partial<Connectable> = {
-    getRef1Center: () => end.getRef1Center().plus(way),
-    getRef2Center: () => end.getRef2Center().plus(way),
-    getRef1Point: (angle) => end.getRef1Point(angle).plus(way),
-    getRef2Point: (angle) => end.getRef2Point(angle).plus(way),
+    getOutgoingCenter: () => end.getOutgoingCenter().plus(way),
+    getIncomingCenter: () => end.getIncomingCenter().plus(way),
+    getOutgoingPoint: (angle) => end.getOutgoingPoint(angle).plus(way),
+    getIncomingPoint: (angle) => end.getIncomingPoint(angle).plus(way),
   };
   return Object.assign(Object.create(end), moved);
 }

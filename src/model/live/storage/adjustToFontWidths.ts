@@ -28,10 +28,10 @@ export function adjustToFontWidths({ topics }: MindMap): void {
   for (const topic of topics) {
     const { box, parent, isCallout, message } = topic;
     const { x: left, y } = box.position;
-    const note = message.getNullableValue();
+    const note = message.getUserValue();
     const stored = storedWidth(note, contentHash(topic));
     // The stored width is not needed any more. Saving the map writes a new one.
-    message.setNullableValue(messageOfOthers(note));
+    message.setUserValue(messageOfOthers(note));
     const here = Math.round(drawnWidth(topic) ?? stored ?? box.size.width);
     const right = left + (stored ?? here);
     const grown = here - (stored ?? here);

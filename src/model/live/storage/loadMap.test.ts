@@ -9,7 +9,7 @@ import { topicSchema } from '../../records/topicRecord.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { newMap } from './loadMap.ts';
-import { getDB } from './saveMap.ts';
+import { mapRecord } from './saveMap.ts';
 
 test('a new map has a central topic in the middle, and nothing to undo', () => {
   const { ports, stack, page } = fakePorts();
@@ -30,9 +30,9 @@ test('a new map has a central topic in the middle, and nothing to undo', () => {
 test('a stored map comes to life whole', async () => {
   const { map, topic, stack, pictures } = openTestMap(fullMap());
   expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([9, 3, 1]);
-  expect(topic('F1').pTarent).toBe(topic('F'));
-  expect(topic('callout of the boundary').parent).toBe(map.getBoundaryByUID(idOf('boundary')));
-  expect(map.getBoundaryByUID(idOf('boundary'))?.parents).toEqual([topic('A'), topic('B')]);
+  expect(topic('F1').parentTopic).toBe(topic('F'));
+  expect(topic('callout of the boundary').parent).toBe(map.getBoundary(idOf('boundary')));
+  expect(map.getBoundary(idOf('boundary'))?.enclosed).toEqual([topic('A'), topic('B')]);
   expect(stack.isOnZero).toBe(true);
   await pictures.arrive();
   expect([map.backgroundImage, map.foregroundImage, map.mapImages.images[0]]).toMatchObject([
@@ -70,7 +70,7 @@ describe('what is visible when a map opens', () => {
 
   test('all that hangs on a collapsed topic itself, but not its subtopics', () => {
     const { map } = openTestMap(collapsedMap());
-    const shown = (name: string) => map.getMapItemByUID(idOf(name))?.isVisible;
+    const shown = (name: string) => map.getItem(idOf(name))?.isVisible;
     expect(['A', 'K', 'A-B', 'around A'].map(shown)).toEqual([true, true, true, true]);
     expect(['A1', 'A2', 'A1-B', 'around A1'].map(shown)).toEqual([false, false, false, false]);
   });
@@ -125,7 +125,7 @@ describe('places', () => {
     topic('A').collapsed.setValue(true);
     topic('A1').box.setPosition(new Point(700, -300));
     topic('C').layout.setValue(LayoutType.mapLayout);
-    const stored = getDB(map);
+    const stored = mapRecord(map);
     const placeOfA1 = (record: MapRecord) => openTestMap(record).topic('A1').box.position.toString();
     expect(placeOfA1(stored)).toBe('700,-300');
     const topics = stored.topics.map((record) => ({ ...record, freeDesired: undefined }));

@@ -10,10 +10,10 @@ import { newRecord } from '../../records/schema.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { theirAdds } from './merge.ts';
-import { getDB } from './saveMap.ts';
+import { mapRecord } from './saveMap.ts';
 
 const outlineOf = ({ map }: ReturnType<typeof openTestMap>) =>
-  map.topics.map((topic) => `${topic.pTarent?.text.getValue() ?? ''}>${topic.text.getValue()}`).join(' ');
+  map.topics.map((topic) => `${topic.parentTopic?.text.getValue() ?? ''}>${topic.text.getValue()}`).join(' ');
 
 test('a map takes from another one what it lacks', () => {
   const mine = openTestMap('C\n  A\n  B');
@@ -25,8 +25,8 @@ test('a map takes from another one what it lacks', () => {
 
 test('what a map notes of its topics for the next time that it is opened stays behind', () => {
   const mine = openTestMap('C\n  A');
-  theirAdds(mine.map, getDB(openTestMap('C\n  A\n  D').map));
-  expect(mine.topic('D').message.getNullableValue()).toBeUndefined();
+  theirAdds(mine.map, mapRecord(openTestMap('C\n  A\n  D').map));
+  expect(mine.topic('D').message.getUserValue()).toBeUndefined();
 });
 
 test('topics bring their pictures along', () => {
@@ -49,7 +49,7 @@ test('the central topic of another map floats beside the own one', () => {
   theirAdds(mine.map, mapOf('X\n  Y'));
   expect(outlineOf(mine)).toBe('>C C>A >X X>Y');
   expect(mine.map.central).toBe(mine.topic('C'));
-  expect(mine.topic('X').isFloat).toBe(true);
+  expect(mine.topic('X').isFloating).toBe(true);
   const empty = openTestMap();
   theirAdds(empty.map, mapOf('X\n  Y'));
   expect(empty.map.central).toBe(empty.topic('X'));

@@ -48,7 +48,7 @@ export function theirAdds(map: MindMap, other: MapRecord): void {
   });
 }
 
-const hasItem = (map: MindMap, id = Guid.empty) => map.getMapItemByUID(id) !== null;
+const hasItem = (map: MindMap, id = Guid.empty) => map.getItem(id) !== null;
 
 /** A map has one central topic; the next time that it is opened, the tree of a second one would be gone. */
 const typeHere = (map: MindMap, { topicType }: TopicRecord) =>

@@ -8,8 +8,8 @@ import { NextRelationshipStyle } from './creationStyle.ts';
 test('a new relationship takes the remembered look, and the look travels as texts', () => {
   const { map, topic } = openTestMap('A\nB');
   const relate = () => new Relationship(map, topic('A'), topic('B'));
-  const { mementoRelationshipStyle: look } = map;
-  expect([look.guid.getValue(), look.getDB()]).toEqual([look.guID, {}]);
+  const { nextRelationshipStyle: look } = map;
+  expect([look.guid.getValue(), look.toRecord()]).toEqual([look.id, {}]);
   const plain = relate();
   look.setValuesIn(plain);
   expect(plain.lineColor.isAutomatic() && plain.textNode.isAutomatic()).toBe(true);
@@ -20,16 +20,13 @@ test('a new relationship takes the remembered look, and the look travels as text
   look.bold.setValue(true);
   const first = relate();
   look.setValuesIn(first);
-  expect([first.lineColor.getNullableValue(), first.textNode.font.size.getNullableValue()]).toEqual([
-    '0x123456',
-    20,
-  ]);
+  expect([first.lineColor.getUserValue(), first.textNode.font.size.getUserValue()]).toEqual(['0x123456', 20]);
 
   const values = NextRelationshipStyle.asValues(first);
   expect(values.length).toBe(32);
   expect(values.slice(0, 8)).toEqual([
-    topic('A').guID,
-    topic('B').guID,
+    topic('A').id,
+    topic('B').id,
     '700,20',
     '2441,20',
     '0x000000',
@@ -49,7 +46,7 @@ test('the label of a new relationship is readable on the background that the map
   const { map, topic } = openTestMap('A\nB');
   const colorOnNewLine = () => {
     const line = new Relationship(map, topic('A'), topic('B'));
-    map.mementoRelationshipStyle.setValuesIn(line);
+    map.nextRelationshipStyle.setValuesIn(line);
     return line.textNode.fontColor.getValue();
   };
   map.bgColor.setValue('0xffffff');

@@ -36,7 +36,7 @@ export class NextRelationshipStyle extends MapObject {
     this.guid.setValue(Guid.create());
   }
 
-  get guID(): Guid {
+  get id(): Guid {
     return this.guid.getValue();
   }
 
@@ -49,7 +49,7 @@ export class NextRelationshipStyle extends MapObject {
   }
 
   /** Empty: for programs that ask every item for its record. */
-  getDB(): ValuesOf<typeof REMEMBERED_STYLE_FIELDS> {
+  toRecord(): ValuesOf<typeof REMEMBERED_STYLE_FIELDS> {
     return userValues(this, REMEMBERED_STYLE_FIELDS);
   }
 
@@ -59,14 +59,14 @@ export class NextRelationshipStyle extends MapObject {
    */
   setValuesIn(relationship: Relationship): void {
     lookOf(relationship).forEach((cell, i) => {
-      const value = CELLS[i] && this[CELLS[i]].getNullableValue();
+      const value = CELLS[i] && this[CELLS[i]].getUserValue();
       if (value !== undefined) cell.setValue(value);
     });
   }
 
   /** Takes over the look of a new map style, as far as the user has not chosen another. */
-  polish(): void {
-    for (const name of CELLS) this[name].polish();
+  followStyle(): void {
+    for (const name of CELLS) this[name].recompute();
   }
 
   /** A new relationship as texts for its change record: ends, control points, then each value and whether it is automatic. */
@@ -76,7 +76,7 @@ export class NextRelationshipStyle extends MapObject {
       String(cell.getValue()),
       String(cell.isAutomatic()),
     ]);
-    return [ref1.guID, ref2.guID, String(bezier.controlPPoint1), String(bezier.controlPPoint2), ...look];
+    return [ref1.id, ref2.id, String(bezier.controlPPoint1), String(bezier.controlPPoint2), ...look];
   }
 
   /** The look from such a list; what is missing there stays automatic. */

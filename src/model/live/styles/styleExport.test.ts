@@ -16,7 +16,7 @@ test('the look of a map becomes a style that gives another map this look', () =>
 
   const style = exportMapStyle(map);
   expect([style.name, style.guid]).toEqual(['sunSET', 'bba605e9-d92e-476e-9761-8eba174ce749']);
-  expect(style.relationshipStyle).toEqual(map.mapStyles.relationshipStyle.getDB());
+  expect(style.relationshipStyle).toEqual(map.mapStyles.relationshipStyle.toRecord());
   const { centralElement, floatingElement, calloutElement } = TopicType;
   expect(style.topicStyles.map(({ topicType, level }) => [topicType, level])).toEqual([
     ...[0, 1, 2, 3, 4].map((level) => [centralElement, level]),

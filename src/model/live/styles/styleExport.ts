@@ -46,8 +46,8 @@ export function exportMapStyle(map: MindMap): MapStyleRecord {
     hasRainbowStyle: map.hasRainbowStyle.getValue(),
     relationshipStyle: relationship
       ? toRelationshipStyle(relationship)
-      : map.mapStyles.relationshipStyle.getDB(),
-    boundaryStyle: boundary ? toBoundaryStyle(boundary) : map.mapStyles.boundaryStyle.getDB(),
+      : map.mapStyles.relationshipStyle.toRecord(),
+    boundaryStyle: boundary ? toBoundaryStyle(boundary) : map.mapStyles.boundaryStyle.toRecord(),
     topicStyles: [
       ...branchStyles(map.central, centralElement),
       ...branchStyles(map.floats[0], floatingElement),

@@ -39,7 +39,7 @@ export class GlobalStyleLibrary {
   }
 
   /** The whole library, for hosts and other programs that list or store it. */
-  getDB(): StyleLibraryRecord {
+  toRecord(): StyleLibraryRecord {
     return copyOf(styleLibrarySchema, this.library);
   }
 

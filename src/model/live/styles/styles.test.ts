@@ -12,7 +12,7 @@ const { centralElement, calloutElement } = TopicType;
 
 test('a style comes out as it was read, and finds its entries by kind and level', () => {
   const stored = fullMap().mapStyles;
-  expect(new MapStyle(null, stored).getDB()).toEqual(stored);
+  expect(new MapStyle(null, stored).toRecord()).toEqual(stored);
 
   const unknownType: number = 99;
   const entry = (topicType: TopicType | undefined, level: number, name: string) => ({
@@ -30,9 +30,11 @@ test('a style comes out as it was read, and finds its entries by kind and level'
     entry(unknownType, 0, 'unknown'),
   ];
   const style = new MapStyle(null, { topicStyles });
-  const names = Object.values(style.dictTS).map((list) => list.map(({ name }) => name.getValue()).join());
+  const names = Object.values(style.topicStylesByType).map((list) =>
+    list.map(({ name }) => name.getValue()).join(),
+  );
   expect(names).toEqual(['by identifier', 'first,second,also second,third', '', 'callout', '']);
-  expect(style.getDB().topicStyles.map(({ name }) => name)).toEqual(topicStyles.map(({ name }) => name));
+  expect(style.toRecord().topicStyles.map(({ name }) => name)).toEqual(topicStyles.map(({ name }) => name));
   expect(style.boundaryStyle.boundaryShape.getValue()).toBe(BoundaryShape.wavesBoundaryShape);
 });
 

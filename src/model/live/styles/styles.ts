@@ -41,8 +41,8 @@ export class TopicStyle extends storedItem(TOPIC_STYLE_FIELDS, {
     this.font = new Font(map, null, record?.font);
   }
 
-  override getDB(): TopicStyleRecord {
-    return { ...super.getDB(), font: this.font.getDB() };
+  override toRecord(): TopicStyleRecord {
+    return { ...super.toRecord(), font: this.font.toRecord() };
   }
 }
 
@@ -56,7 +56,7 @@ export class MapStyle
   /** In stored order. */
   readonly topicStyles: readonly TopicStyle[];
   /** The same entries by topic type, each list sorted by level; those of an unknown type are only kept. */
-  readonly dictTS: StyleEntries['dictTS'];
+  readonly topicStylesByType: StyleEntries['topicStylesByType'];
   readonly boundaryStyle: BoundaryStyle;
   readonly relationshipStyle: RelationshipStyle;
 
@@ -67,7 +67,7 @@ export class MapStyle
       this.topicStyles
         .filter(({ topicType }) => topicType.getValue() === type)
         .sort((a, b) => a.level.getValue() - b.level.getValue());
-    this.dictTS = {
+    this.topicStylesByType = {
       [TopicType.styleTopicElement]: ofType(TopicType.styleTopicElement),
       [TopicType.centralElement]: ofType(TopicType.centralElement),
       [TopicType.topicElement]: ofType(TopicType.topicElement),
@@ -78,12 +78,12 @@ export class MapStyle
     this.relationshipStyle = new RelationshipStyle(map, record?.relationshipStyle);
   }
 
-  override getDB(): MapStyleRecord {
+  override toRecord(): MapStyleRecord {
     return {
-      ...super.getDB(),
-      boundaryStyle: this.boundaryStyle.getDB(),
-      relationshipStyle: this.relationshipStyle.getDB(),
-      topicStyles: this.topicStyles.map((entry) => entry.getDB()),
+      ...super.toRecord(),
+      boundaryStyle: this.boundaryStyle.toRecord(),
+      relationshipStyle: this.relationshipStyle.toRecord(),
+      topicStyles: this.topicStyles.map((entry) => entry.toRecord()),
     };
   }
 }

@@ -7,7 +7,7 @@ import type { RecordingStack } from './fakePorts.ts';
 
 /** The item that `mapOf` or `fullMap` made under this name. */
 export function itemOf(map: MindMap, name: string): MapItem {
-  const found = map.getMapItemByUID(idOf(name));
+  const found = map.getItem(idOf(name));
   if (!found) throw new Error(`The test map has no item ${name}`);
   return found;
 }

@@ -26,7 +26,7 @@ export function coveredTopics(map: MindMap): string[] {
 export function crossedTexts(map: MindMap): string[] {
   const topics = visibleOf(map);
   return topics
-    .filter(({ isNormalTopic }) => isNormalTopic)
+    .filter(({ isSubtopic }) => isSubtopic)
     .flatMap((topic) => {
       const line = pointsOfLine(topic);
       return topics
@@ -45,11 +45,11 @@ export function enclosedTexts(map: MindMap): string[] {
   return map.boundaries
     .filter(({ isVisible }) => isVisible)
     .flatMap((boundary) => {
-      const inside = new Set(boundary.parents.flatMap(branchWithCallouts));
+      const inside = new Set(boundary.enclosed.flatMap(branchWithCallouts));
       const { inner } = boundary.outline;
       return visibleOf(map)
         .filter((topic) => !inside.has(topic) && isThroughOrAround(inner, topic.box.rect))
-        .map((topic) => `${nameOf(topic)} by the boundary around ${boundary.parents.map(nameOf)}`);
+        .map((topic) => `${nameOf(topic)} by the boundary around ${boundary.enclosed.map(nameOf)}`);
     });
 }
 
@@ -115,7 +115,7 @@ export const crowdedBranches = (map: MindMap): string[] =>
 /** Topics that are not level with the middle of their subtopics on one side. Roots are left out: they arrange theirs freely. */
 export const leaningSides = (map: MindMap): string[] =>
   map.topics
-    .filter(({ isCentral, isFloat }) => !isCentral && !isFloat)
+    .filter(({ isCentral, isFloating }) => !isCentral && !isFloating)
     .flatMap((topic) =>
       columnsOf(map, [topic]).flatMap((column) => {
         const [first, last] = [column[0], column.at(-1)];

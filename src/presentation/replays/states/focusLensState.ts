@@ -15,12 +15,12 @@ export class FocusLensState extends PresentingState {
   override onEntry(): void {
     super.onEntry();
     this.#chosen = this.map.lastSelectedTopic;
-    this.map.eventSelectionChanged.add(this.#leaveDeleted);
+    this.map.selectionListeners.add(this.#leaveDeleted);
   }
 
   override onExit(): void {
     this.#chosen = null;
-    this.map.eventSelectionChanged.delete(this.#leaveDeleted);
+    this.map.selectionListeners.delete(this.#leaveDeleted);
     super.onExit();
     if (!this.isPanning) this.mapVC.resetMatrix();
   }

@@ -10,7 +10,7 @@ function uploadsIn(map: MindMap): Map<string, string> {
   const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
   const images = [...mapIcons.icons, ...mapImages.images, backgroundImage, foregroundImage];
   const addresses = [
-    ...images.map((image) => image.getUrlForResource()),
+    ...images.map((image) => image.getUrl()),
     ...topics.flatMap((topic) => (topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [])),
   ];
   const uploads = addresses.filter((address) => address.startsWith(DOWNLOAD));

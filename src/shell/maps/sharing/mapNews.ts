@@ -66,7 +66,7 @@ export class MapNews implements NewsListener {
     private readonly frontEnd: Pick<PageHooks, 'onBackendEvent'>,
     private readonly map: MindMap,
   ) {
-    this.#place = `told of ${map.guID}`;
+    this.#place = `told of ${map.id}`;
     this.#told = recall(this.#place) ?? [];
     this.close = map.journal.onChangeLast(() => this.removeOutdated());
   }
@@ -96,7 +96,7 @@ export class MapNews implements NewsListener {
   }
 
   onLineConflicts(lines: readonly TwoVersions[]): void {
-    const topics = this.map.getTopicsByUID(lines.map(({ topic }) => topic));
+    const topics = this.map.getTopics(lines.map(({ topic }) => topic));
     if (topics.length > 0) this.#tellThere(TWICE, topics, lines);
   }
 
@@ -136,13 +136,13 @@ export class MapNews implements NewsListener {
   #tellForNow(news: string, items: readonly MapItem[], areThere: boolean): void {
     const text = quoted(news, items.map(nameOf));
     this.frontEnd.onBackendEvent('onStepNews', text);
-    this.#note({ text, items: items.map(({ guID }) => guID), areThere });
+    this.#note({ text, items: items.map(({ id }) => id), areThere });
   }
 
   #tellThere(news: string, items: readonly MapItem[], lines?: readonly TwoVersions[]): void {
     const text = quoted(news, items.map(nameOf));
     this.tell(text);
-    this.#note({ text, items: items.map(({ guID }) => guID), areThere: true, lines });
+    this.#note({ text, items: items.map(({ id }) => id), areThere: true, lines });
   }
 
   #note(told: Told): void {
@@ -159,12 +159,12 @@ export class MapNews implements NewsListener {
     this.#keepTrue(({ items, areThere, lines }) =>
       lines
         ? lines.some((line) => this.#hasBoth(line))
-        : items.some((id) => (this.map.getMapItemByUID(id) !== null) === areThere),
+        : items.some((id) => (this.map.getItem(id) !== null) === areThere),
     );
   }
 
   #hasBoth({ topic, versions }: TwoVersions): boolean {
-    const note = this.map.getTopicByUID(topic)?.note.html.getValue();
+    const note = this.map.getTopic(topic)?.note.html.getValue();
     // Both users may have written more behind their version. Lines begin with their depth, and an emptied one is nothing else.
     const isVersion = (line: string) =>
       versions.map(wordsIn).some((words) => line === words || (/ /.test(words) && line.startsWith(words)));
