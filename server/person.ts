@@ -13,7 +13,7 @@ export interface Person {
 
 const COOKIE = 'person';
 const TEN_YEARS = 10 * 365 * 86_400;
-const LONGEST_NAME = 40;
+const MAX_NAME_LENGTH = 40;
 
 /** What people are called until they say otherwise. */
 const NAMES = [
@@ -74,7 +74,7 @@ function nameFrom(text: string): string {
   }
 }
 
-export const cleanPersonName = (name: string): string => cleanName(name, LONGEST_NAME);
+export const cleanPersonName = (name: string): string => cleanName(name, MAX_NAME_LENGTH);
 
 /** Stores the person in a cookie, which the editor's pages read, too. */
 export function keepPerson(reply: FastifyReply, { id, name }: Person): void {

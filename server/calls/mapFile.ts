@@ -4,10 +4,10 @@ import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { closeCut } from '../store/cutMap.ts';
 import { readMapText } from '../store/mapText.ts';
-import { MOST_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
+import { MAX_PICTURE_BYTES, type PictureStore } from '../store/pictures.ts';
 import { idsIn } from '../store/tidyUp.ts';
 
-export const MOST_MAP_BYTES = 64 * 1024 * 1024;
+export const MAX_MAP_BYTES = 64 * 1024 * 1024;
 
 const MAP = 'map.json';
 const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;
@@ -53,11 +53,11 @@ function readZip(file: Uint8Array): Record<string, Uint8Array> {
     // Files are unpacked into the size that they declare, so a small file cannot fill the memory.
     return unzipSync(file, {
       filter: ({ name, size, originalSize }) => {
-        const most = name === MAP ? MOST_MAP_BYTES : PICTURE.test(name) ? MOST_PICTURE_BYTES : 0;
+        const most = name === MAP ? MAX_MAP_BYTES : PICTURE.test(name) ? MAX_PICTURE_BYTES : 0;
         total += originalSize;
         // Thousands of entries may name the same bytes, each to be unpacked anew.
         packed += size;
-        return originalSize <= most && total <= 2 * MOST_MAP_BYTES && packed <= file.length;
+        return originalSize <= most && total <= 2 * MAX_MAP_BYTES && packed <= file.length;
       },
     });
   } catch {

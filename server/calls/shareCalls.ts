@@ -11,7 +11,7 @@ import type { Share } from '../store/shares.ts';
 import type { Call, Service } from './call.ts';
 
 /** A page carries the pictures of its map. */
-export const MOST_SHARE_BYTES = 64 * 1024 * 1024;
+export const MAX_SHARE_BYTES = 64 * 1024 * 1024;
 const isPage = (content: Buffer): boolean => /^\s*<!doctype html>/i.test(content.toString('utf8', 0, 100));
 const NOTHING_HERE = new Refusal(404, 'Nothing is shared here.');
 

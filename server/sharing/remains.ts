@@ -5,7 +5,7 @@ import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readStoredMap, readSummary } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { isFileOf, type MapText } from '../store/mapText.ts';
-import { type FoundRoom, MOST_BYTES_WITHOUT_VALUES, readRoom } from '../store/roomUpdates.ts';
+import { type FoundRoom, MAX_BYTES_WITHOUT_VALUES, readRoom } from '../store/roomUpdates.ts';
 import { mapFromValues } from './mapFromValues.ts';
 
 /** The versions of the room's files. Undefined for one that is missing, damaged, or another map's. */
@@ -62,7 +62,7 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const wanted = keyOfMost(
     key,
     [stored, begun, ...cut],
-    bytes && bytes.length > MOST_BYTES_WITHOUT_VALUES ? written : undefined,
+    bytes && bytes.length > MAX_BYTES_WITHOUT_VALUES ? written : undefined,
   );
   const fitting = <T extends OfMap>(file: T | undefined) =>
     file?.key === undefined || file.key === wanted ? file : undefined;

@@ -10,7 +10,7 @@ import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protoc
 import { Map as SharedValuesMap } from 'yjs';
 import {
   answer,
-  MOST_MESSAGE_BYTES,
+  MAX_MESSAGE_BYTES,
   people,
   question,
   readMessage,
@@ -313,7 +313,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     longQuestion(2_000_000),
     deflateSync(Buffer.from('no message')),
     deflateSync(question(new SharedDocument().doc)).subarray(0, 5),
-    deflateSync(Buffer.alloc(MOST_MESSAGE_BYTES + 1)),
+    deflateSync(Buffer.alloc(MAX_MESSAGE_BYTES + 1)),
   ];
   for (const message of bad) {
     const visitor = await new Visitor(ids).catchUp();

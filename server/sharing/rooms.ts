@@ -13,14 +13,14 @@ import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { includesRoom, type MapText, savedRooms } from '../store/mapText.ts';
-import { MOST_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
+import { MAX_BYTES_WITHOUT_VALUES, type StoredRoom } from '../store/roomUpdates.ts';
 import { type Remains, readRemains } from './remains.ts';
 import { type Member, OVERRULED, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 
 /** Milliseconds for which a room stays open for a page that lost its connection, even when everything is saved. */
-const PATIENCE = 10 * 60_000;
+const TIMEOUT = 10 * 60_000;
 
 const TORN =
   'A file of this map was damaged on the server. Some of the latest changes may be missing; the damaged file is kept.';
@@ -37,8 +37,8 @@ interface OpenRoom {
   isAwaited: boolean;
   /** Whether any page has connected. Until then, the one that has just loaded the map may still be about to. */
   wasJoined: boolean;
-  /** Runs out when nobody has opened the map, or lost the connection, for `PATIENCE`. */
-  readonly patience: NodeJS.Timeout;
+  /** Runs out when nobody has opened the map, or lost the connection, for `TIMEOUT`. */
+  readonly timeout: NodeJS.Timeout;
 }
 
 /** Callers take the map's turn first. Only `leave` and `close` take it themselves, and `lastWork` needs none. */
@@ -73,7 +73,7 @@ export class Rooms {
     if (!open) throw damaged();
     // The room may have been opened anew: it still waits for pages that lost their connection.
     if (there) open.isAwaited ||= there.isAwaited || there.lost.size > 0;
-    open.patience.refresh();
+    open.timeout.refresh();
     return open.room;
   }
 
@@ -108,7 +108,7 @@ export class Rooms {
     if (open?.room !== room) return;
     if (isLost) {
       open.lost.add(member.page);
-      open.patience.refresh();
+      open.timeout.refresh();
     } else {
       open.lost.delete(member.page);
       this.#closeIfUnused(key);
@@ -137,7 +137,7 @@ export class Rooms {
     const there = values.length === 0 && this.#roomIn(key, remains, last);
     if (map) await this.#noteStoredMap(key, map, last, there || undefined);
     // Soon after a restart, the pages from before it come back.
-    if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
+    if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < TIMEOUT });
     if (map && !includesRoom(savedRooms(latest), last)) this.#news.set(key, EARLIER);
     else if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
     const updates = [...values, ...(stored?.updates ?? [])];
@@ -197,7 +197,7 @@ export class Rooms {
     return this.#add(key, { file, room: new Room(file, begun), isAwaited: false });
   }
 
-  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost' | 'wasJoined'>): Promise<OpenRoom> {
+  async #add(key: string, found: Omit<OpenRoom, 'timeout' | 'lost' | 'wasJoined'>): Promise<OpenRoom> {
     // A full or read-only disk must not keep people from opening the map. The room tells its pages about it.
     await found.room.flush().catch(() => {});
     const giveUp = () => {
@@ -205,8 +205,8 @@ export class Rooms {
       open.lost.clear();
       this.#closeIfUnused(key);
     };
-    const patience = setTimeout(giveUp, PATIENCE).unref();
-    const open = { ...found, lost: new Set<string>(), wasJoined: false, patience };
+    const timeout = setTimeout(giveUp, TIMEOUT).unref();
+    const open = { ...found, lost: new Set<string>(), wasJoined: false, timeout };
     this.#open.set(key, open);
     return open;
   }
@@ -223,7 +223,7 @@ export class Rooms {
       if (!open) return;
       if (await this.#isSaved(key, open)) await this.end(key);
       else if (await tryToFlush(open)) await this.#close(key);
-      else open.patience.refresh();
+      else open.timeout.refresh();
       // News found only in here has not been shown to anybody yet, so it stays.
       if (this.newsOf(key) === told) this.#news.delete(key);
     };
@@ -261,7 +261,7 @@ export class Rooms {
   async lastWork(key: string): Promise<Date | undefined> {
     const file = await statOf(this.maps.valuesPath(key)).catch(() => undefined);
     // The file is there as soon as somebody opens the map, but then holds no values.
-    return file && file.size > MOST_BYTES_WITHOUT_VALUES ? file.mtime : undefined;
+    return file && file.size > MAX_BYTES_WITHOUT_VALUES ? file.mtime : undefined;
   }
 
   /** The map's record with which its room began: everybody starts from the same one. */
@@ -301,7 +301,7 @@ export class Rooms {
   async #close(key: string): Promise<void> {
     const open = this.#open.get(key);
     this.#open.delete(key);
-    clearTimeout(open?.patience);
+    clearTimeout(open?.timeout);
     await open?.room.close();
     if (open?.file.hasOverruled) this.#news.set(key, OVERRULED);
   }

@@ -6,13 +6,13 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
 /** The longest address of a socket that all systems take. */
-const MOST_BYTES = 100;
+const MAX_BYTES = 100;
 
 function placeFor(folder: string): string {
   const place = join(folder, 'service.lock');
   const name = `tessaly-${createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  return Buffer.byteLength(place) > MOST_BYTES ? join(tmpdir(), name) : place;
+  return Buffer.byteLength(place) > MAX_BYTES ? join(tmpdir(), name) : place;
 }
 
 const answers = (place: string): Promise<boolean> =>

@@ -9,7 +9,7 @@ export interface StoredRoom {
 
 const LENGTH = 4;
 /** The most bytes of a file without any value: its ids, and an update of two bytes that brings nothing. */
-export const MOST_BYTES_WITHOUT_VALUES = LENGTH + 2 * Guid.empty.length + 1 + LENGTH + 2;
+export const MAX_BYTES_WITHOUT_VALUES = LENGTH + 2 * Guid.empty.length + 1 + LENGTH + 2;
 
 export function framed(content: Uint8Array): Buffer {
   const length = Buffer.alloc(LENGTH);

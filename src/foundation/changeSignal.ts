@@ -19,8 +19,8 @@ export class ChangeSignal {
     return () => void this.#followers.delete(look);
   }
 
-  /** Waits until `isSo` returns true. Resolves to false if that takes longer than `patience`, in milliseconds. */
-  waitUntil(isSo: () => boolean, patience?: number): Promise<boolean> {
+  /** Waits until `isSo` returns true. Resolves to false if that takes longer than `timeout`, in milliseconds. */
+  waitUntil(isSo: () => boolean, timeout?: number): Promise<boolean> {
     return new Promise((resolve) => {
       const end = (isInTime: boolean) => {
         clearTimeout(timer);
@@ -30,7 +30,7 @@ export class ChangeSignal {
       const look = () => {
         if (isSo()) end(true);
       };
-      const timer = patience === undefined ? undefined : setTimeout(() => end(false), patience);
+      const timer = timeout === undefined ? undefined : setTimeout(() => end(false), timeout);
       const unfollow = this.subscribe(look);
       look();
     });

@@ -13,7 +13,7 @@ import { MARGIN } from './outlines/outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
 /** The most notices that one message shows. */
-const MOST_NOTICES = 5;
+const MAX_NOTICES = 5;
 
 /** The size of the mark that shows where a new topic would stand, in map units. */
 const SIGN = new Size(122, 32);
@@ -114,8 +114,8 @@ async function takeIn(
   const notices = contents.flatMap(({ notice }) => notice ?? []);
   if (wanted.length < all.length)
     notices.push(`A topic takes one file: only "${all[0]?.fileName}" was taken.`);
-  const others = notices.length - MOST_NOTICES;
-  if (others > 1) notices.splice(MOST_NOTICES, others, `The same goes for ${others} other files.`);
+  const others = notices.length - MAX_NOTICES;
+  if (others > 1) notices.splice(MAX_NOTICES, others, `The same goes for ${others} other files.`);
   if (notices.length > 0) tell(notices);
 }
 

@@ -16,7 +16,7 @@ const GAP_X = 50;
 /** Floating topics without places in the file get random ones in a square of this size. */
 const FLOAT_RANGE = 1400;
 /** More topics than this would overlap in that square, so they are placed in rows. */
-const MOST_STREWN = 50;
+const MAX_SCATTERED = 50;
 const ROW_GAP = 40;
 
 /** No map reaches further, in map units. */
@@ -34,7 +34,7 @@ interface Floats {
 export function placeTopics(context: ImportingContext, { spreadsFloats }: Floats): void {
   const { map } = context;
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
-  const areMany = map.floats.length > MOST_STREWN;
+  const areMany = map.floats.length > MAX_SCATTERED;
   if (spreadsFloats && !areMany) context.layoutAndPositionMain(FLOAT_RANGE);
   else context.layoutAndPositionMainWithoutFloatMoving();
   if (spreadsFloats && areMany) placeInRows(map);

@@ -49,7 +49,7 @@ const CREST_MARGIN = 21;
 /** A scallop, tooth or wave is at least this long, where its edge has room. */
 const PIECE_LENGTH = 40;
 /** Most pieces of one edge. A damaged map may have topics of any size, and must not fill the memory. */
-const MOST_PIECES = 2000;
+const MAX_PIECES = 2000;
 
 const nothing = (): Figure => ({ center: new Point(), polygon: [], path: null });
 
@@ -76,7 +76,7 @@ function eachPiece(
 ): void {
   polygon.forEach((start, edge) => {
     const end = polygon[edge + 1] ?? polygon[0] ?? start;
-    const pieces = clamp(Math.trunc(start.distanceTo(end) / PIECE_LENGTH), 1, MOST_PIECES);
+    const pieces = clamp(Math.trunc(start.distanceTo(end) / PIECE_LENGTH), 1, MAX_PIECES);
     for (let piece = 0; piece < pieces; piece++) visit(edge, piece, pieces);
   });
 }

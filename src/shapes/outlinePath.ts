@@ -37,7 +37,7 @@ const COARSE = 0.2;
 /** How long the pieces of a slanted line are at most, in pixels. */
 const PIECE = 12;
 /** Most pieces of one path. Files and other users may send lines of any length, but those that fit a screen need far fewer. */
-const MOST_PIECES = 100_000;
+const MAX_PIECES = 100_000;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -122,7 +122,7 @@ export class OutlinePath implements PathTarget {
    * differently depending on where an edge cuts it off, and then parts of a picture would not fit together.
    */
   drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {
-    const cutting = { scale, most: Math.ceil(MOST_PIECES / this.steps.length), target, dx, dy };
+    const cutting = { scale, most: Math.ceil(MAX_PIECES / this.steps.length), target, dx, dy };
     let from: Step | undefined;
     let start: Step | undefined;
     for (const step of this.steps) {

@@ -43,7 +43,7 @@ export interface SharedValue {
 }
 
 /** The longest value that is accepted: enough for a note as long as a book, or for one with a dozen pictures. */
-const MOST_CHARACTERS = 8 * 1024 * 1024;
+const MAX_CHARACTERS = 8 * 1024 * 1024;
 
 /** The kind of a value that nobody has chosen: a topic was moved aside, two notes were joined, or an item was brought back. */
 export const NOT_BY_USER = 0;
@@ -75,7 +75,7 @@ const ORDER = Object.fromEntries(valueSchema.members.map(([name]) => [name, unde
 export const textOfValue = (value: SharedValue): string => JSON.stringify({ ...ORDER, ...value });
 
 export function readValue(written: unknown): SharedValue | undefined {
-  if (typeof written !== 'string' || written.length > MOST_CHARACTERS) return undefined;
+  if (typeof written !== 'string' || written.length > MAX_CHARACTERS) return undefined;
   const value = readStored(valueSchema, written);
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }

@@ -19,7 +19,7 @@ import { downloadBuffer } from './pageServices/downloads.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
 /** Time for the browser to draw the progress message before the export blocks the page, in milliseconds. */
-const PAUSE = 200;
+const DELAY = 200;
 /** Timeout of an upload in milliseconds: pages with many pictures are large. */
 const UPLOAD_PATIENCE = 600_000;
 
@@ -159,7 +159,7 @@ export class ViewerPages {
       frontEnd.onProgressFinishing('export', true);
     };
     try {
-      await TimeStuff.delay(PAUSE);
+      await TimeStuff.delay(DELAY);
       const result = await work();
       end();
       return result;

@@ -14,7 +14,7 @@ import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
 
 /** Changes of more items than this aren't animated: drawing them all takes longer than a frame. */
-const MOST_MOVING = 1000;
+const MAX_MOVING = 1000;
 
 interface Running {
   /** Undefined if the animation isn't for a change of the map, but for a picture that has loaded late. */
@@ -70,7 +70,7 @@ export class MapDisplay implements DisplayLayer {
     // Other users' changes must not interrupt a replay or a moving view.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
     const isTooMuch =
-      changeNotes.boxes.size > MOST_MOVING || new Touched([changeNotes]).items.size > MOST_MOVING;
+      changeNotes.boxes.size > MAX_MOVING || new Touched([changeNotes]).items.size > MAX_MOVING;
     const stages = isAtOnce || isTooMuch || this.wantsLessMotion() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ changeNotes, stages, elapsed: 0 });
     else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();

@@ -7,10 +7,10 @@ import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
 
 /** Milliseconds from a change of the map to the update of the elements, so that no frame has to wait for it. */
-const PAUSE = 100;
+const DELAY = 100;
 
 /** The most characters that an element shows: the browser would need seconds to lay out a million words. */
-const MOST_TEXT = 100_000;
+const MAX_TEXT_LENGTH = 100_000;
 
 /** What screen readers say for a topic without text. */
 export const WITHOUT_TEXT = 'Topic without text';
@@ -67,7 +67,7 @@ export class TopicElements {
     }
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    TimeStuff.later(PAUSE, () => {
+    TimeStuff.later(DELAY, () => {
       this.#isWaiting = false;
       if (this.#map) this.#show(this.#map);
     });
@@ -143,7 +143,7 @@ function show(twin: Twin, place: PlaceInTree): void {
   const { topic, level, position, siblings } = place;
   twin.place = place;
   const isExpanded = topic.children.length > 0 ? !topic.isFolded : undefined;
-  const words = topic.text.getValue().slice(0, MOST_TEXT);
+  const words = topic.text.getValue().slice(0, MAX_TEXT_LENGTH);
   const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
   if (shown === twin.shown) return;
   const { frame, text } = twin;

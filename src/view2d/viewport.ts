@@ -41,7 +41,7 @@ import {
 /** One step of the wheel or of a zoom button. */
 const ZOOM_STEP = 1.1;
 /** How many steps the view can be zoomed from its natural size, in or out. */
-const MOST_STEPS = 10;
+const MAX_STEPS = 10;
 /** The limits for zooming with two fingers, which are a little narrower. */
 const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 
@@ -486,6 +486,6 @@ const clampFrom = (value: number, least: number, most: number, before: number) =
 
 function zoomed(matrix: Matrix, steps: number, at: MapPoint): Matrix {
   const step = zoomStepOf(extract(matrix));
-  const next = clampFrom(step + steps, -MOST_STEPS, MOST_STEPS, step);
+  const next = clampFrom(step + steps, -MAX_STEPS, MAX_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
 }

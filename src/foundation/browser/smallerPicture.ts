@@ -3,12 +3,12 @@
 import { canReadCanvas, UnreadableCanvas } from './canvasReading.ts';
 
 /** The largest picture that the hosting service stores. */
-export const MOST_STORED_BYTES = 10 * 1024 * 1024;
+export const MAX_STORED_BYTES = 10 * 1024 * 1024;
 
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
 const PIXELS_PER_BYTE = 8;
-const SMALLEST_EDGE = 16;
+const MIN_EDGE = 16;
 /** The types that the hosting service stores. Pictures of other types are always converted. */
 const KEPT = /^(image\/(png|jpeg))?$/;
 
@@ -75,7 +75,7 @@ export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blo
   for (;;) {
     const copy = await encodePicture(draw(picture, scale), type);
     if (!copy || copy.size <= mostBytes) return copy;
-    if (edge * scale < SMALLEST_EDGE) return undefined;
+    if (edge * scale < MIN_EDGE) return undefined;
     scale *= Math.min(0.9, Math.sqrt(mostBytes / copy.size));
   }
 }

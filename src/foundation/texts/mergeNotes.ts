@@ -135,7 +135,7 @@ function joinNews(...news: readonly (readonly Line[])[]): Line[] {
 
 const CELL = /(?=<t[dh]\b)/i;
 /** Most combinations of cells that are tried: enough for eight cells that differ. */
-const MOST_WAYS = 256;
+const MAX_COMBINATIONS = 256;
 
 /** Merges a row in which both have changed different cells. The hash of the old row tells which combination of cells it had. */
 function joinCells(code: string, mine: string, theirs: string): string | undefined {
@@ -148,7 +148,7 @@ function joinCells(code: string, mine: string, theirs: string): string | undefin
       { before: before + cell, both: both + other },
       ...(cell === other ? [] : [{ before: before + other, both: both + cell }]),
     ]);
-    if (ways.length > MOST_WAYS) return undefined;
+    if (ways.length > MAX_COMBINATIONS) return undefined;
   }
   return ways.find(({ before }) => codeOf(before) === code)?.both;
 }

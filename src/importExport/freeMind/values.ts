@@ -55,11 +55,11 @@ const FACES: ReadonlyMap<string | undefined, string> = new Map([
 export const fontNameOf = (name: string | undefined): string => FACES.get(name) ?? name ?? 'Arial';
 
 const USUAL_SIZE = 12;
-const LARGEST_SIZE = 500;
+const MAX_SIZE = 500;
 
 export function fontSizeOf(text = ''): number {
   const size = /^[+-]?\d+$/.test(text) ? Number(text) : USUAL_SIZE;
-  return size > 0 && size <= LARGEST_SIZE ? size : USUAL_SIZE;
+  return size > 0 && size <= MAX_SIZE ? size : USUAL_SIZE;
 }
 
 /** The line around a cloud is darker than the cloud. */

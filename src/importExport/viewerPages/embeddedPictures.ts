@@ -11,7 +11,7 @@ import type { DataOf } from '../../model/live/pictures/resources.ts';
 import { type DownloadOfHost, FileDownloader } from './fileDownloader.ts';
 
 /** How long to wait for a picture to load, in milliseconds. The map may have loaded it already. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 
 export interface EmbeddedPictures {
   readonly dataOf: DataOf;
@@ -54,7 +54,7 @@ export async function collectPictures(map: MindMap, ofHost?: DownloadOfHost): Pr
     let data = fetched.get(image.getUrl());
     if (!isPictureData(data)) {
       // Some native apps let the page show a picture but not fetch it. Then its data can be read from a canvas.
-      const tooLate = TimeStuff.delay(PATIENCE).then(() => undefined);
+      const tooLate = TimeStuff.delay(TIMEOUT).then(() => undefined);
       data = await Promise.race([getImageDataUrl(image, type), tooLate]);
     }
     if (data) found.set(image, data);

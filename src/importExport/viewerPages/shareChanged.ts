@@ -13,13 +13,13 @@ export async function shareChanged(
   map: MindMap,
   draw: DrawThumbnail,
   secret: string,
-  patience: number,
+  timeout: number,
 ): Promise<string> {
   const { payload, thumbnail } = writeXmlF64(map, draw);
   const reply = await fetch(ownLink(), {
     method: 'POST',
     credentials: 'omit',
-    signal: AbortSignal.timeout(patience),
+    signal: AbortSignal.timeout(timeout),
     body: JSON.stringify({
       secret,
       isSecure: ownLink().startsWith('https:'),

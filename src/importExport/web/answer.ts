@@ -47,8 +47,8 @@ export interface Answer {
 }
 
 /** Longer texts of topics are cut. */
-const LONGEST_TEXT = 2000;
-const SMALLEST_IMAGE = 16;
+const MAX_TEXT_LENGTH = 2000;
+const MIN_IMAGE_SIZE = 16;
 
 /** Returns undefined when the answer contains no graph. */
 export function readAnswer(result: unknown): Answer | undefined {
@@ -70,7 +70,7 @@ function readNode(record: JsonRecord): AnswerNode | undefined {
   return {
     ssid,
     id: Guid.read(record.id),
-    text: text.slice(0, LONGEST_TEXT),
+    text: text.slice(0, MAX_TEXT_LENGTH),
     note: summary && noteFromText(summary),
     link: readLink(asList(record.uris)[0]),
     image: readImage(asRecord(record._ov_image) ?? {}),
@@ -98,7 +98,7 @@ function readImage({ image_id, image_type, width, height }: JsonRecord): AnswerI
   const id = Guid.read(image_id);
   const type = asNumber(image_type) ?? ImageType.pngImage;
   if (!id || !(type in ImageType)) return undefined;
-  const [w, h] = [width, height].map((value) => Math.max(SMALLEST_IMAGE, asNumber(value) ?? 0));
+  const [w, h] = [width, height].map((value) => Math.max(MIN_IMAGE_SIZE, asNumber(value) ?? 0));
   return { id, type, size: new Size(w, h) };
 }
 

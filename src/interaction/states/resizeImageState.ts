@@ -9,7 +9,7 @@ import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts'
 import { InteractionState } from '../machine/state.ts';
 
 /** Width and height of a picture stay larger than this, in map units. */
-const LEAST_SIDE = 10;
+const MIN_SIDE = 10;
 
 /** The factor by which each arrow key changes the size. The arrows move the right and bottom edges. */
 const GROWTH: Partial<Record<KeyCommand, number>> = {
@@ -97,7 +97,7 @@ export class ResizeImageState extends InteractionState {
 
   /** False for a size that is too small. */
   #show(width: number, height: number): boolean {
-    if (!this.#image || Math.min(width, height) <= LEAST_SIDE) return false;
+    if (!this.#image || Math.min(width, height) <= MIN_SIDE) return false;
     this.#size = wholeSize(width, height);
     this.mapVC.setResizeImageMenuRect(Rect.at(this.#image.LT, this.#size));
     return true;

@@ -6,7 +6,7 @@ import type { TourParts } from './tourParts.ts';
 import { holeOf } from './zones.ts';
 
 /** Milliseconds before the tour begins, and before the question that follows when the user leaves it. */
-const PAUSE = 100;
+const DELAY = 100;
 
 /** The guided tour: leads a new user step by step through a first map. Each step is a gate of the state machine. */
 export class QuickTour {
@@ -21,7 +21,7 @@ export class QuickTour {
 
   /** Called for a new map: starts the tour if the previous page has asked for it. */
   maybeBeginQuickTour(): void {
-    if (this.parts.memory.asksForTour()) TimeStuff.later(PAUSE, () => this.startOrStopQuickTour(true));
+    if (this.parts.memory.asksForTour()) TimeStuff.later(DELAY, () => this.startOrStopQuickTour(true));
   }
 
   /** Remembers that the tour shall not be offered again. */
@@ -68,7 +68,7 @@ export class QuickTour {
   #stopNow(withQuestion: boolean): void {
     this.startOrStopQuickTour(false);
     if (!withQuestion) return;
-    TimeStuff.later(PAUSE, async () => {
+    TimeStuff.later(DELAY, async () => {
       if (await this.parts.page.askWhetherToEnd()) this.userEndedQuickTour();
     });
   }

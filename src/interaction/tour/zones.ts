@@ -20,7 +20,7 @@ const ASIDE = 50;
 /** The width of the tools at the left edge. */
 const TOOLS = 76;
 /** The shortest side of a frame: what can still be seen, and what a finger can still hit. */
-const LEAST = { mouse: 16, finger: 44 };
+const MIN_SIZE = { mouse: 16, finger: 44 };
 
 const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
 
@@ -73,7 +73,7 @@ export function holeOf(step: TourStep, guide: ZoneParts): Hole | null {
 function framed(place: Rect | null, { machina }: ZoneParts, padding?: string): Hole | null {
   if (!place) return null;
   const rect = padMe(place, padding);
-  const least = machina.parts.settings.actionWasFinger ? LEAST.finger : LEAST.mouse;
+  const least = machina.parts.settings.actionWasFinger ? MIN_SIZE.finger : MIN_SIZE.mouse;
   const middle = rect.getCenter();
   rect.width = Math.max(rect.width, least);
   rect.height = Math.max(rect.height, least);

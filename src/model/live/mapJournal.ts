@@ -14,7 +14,7 @@ export interface NotedChanges extends Changes {
 }
 
 /** How many changes are kept for the next `takeLatest`. */
-const MOST_KEPT = 100;
+const MAX_KEPT = 100;
 
 /** Records all changes of a map, and requests a new frame after each, so that no other code has to. */
 export class MapJournal implements Journal {
@@ -55,7 +55,7 @@ export class MapJournal implements Journal {
   #keep(notes: ChangeNotes): void {
     if (!this.#besides) return;
     this.#latest.push(notes);
-    if (this.#latest.length <= MOST_KEPT) return;
+    if (this.#latest.length <= MAX_KEPT) return;
     // Nobody calls `takeLatest` any more, as when the map is not drawn.
     this.#latest = [];
     this.#besides = undefined;

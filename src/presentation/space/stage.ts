@@ -29,10 +29,10 @@ const FIELD_OF_VIEW = 45;
 const NEAREST = 5;
 const FARTHEST = 1_000_000;
 /** More pixels cost time without being seen. */
-const MOST_DENSITY = 2;
+const MAX_DENSITY = 2;
 const EYE_DISTANCE = 10;
 /** Milliseconds from the last change of the map until its scene is built anew: other users may change much at once. */
-const PAUSE = 200;
+const DELAY = 200;
 
 /** Builds the scene of a map, shows it on the page's canvas for 3D, and flies the camera through recorded places. */
 export class Stage {
@@ -133,7 +133,7 @@ export class Stage {
     const forget = map.journal.onChange(({ kind, cause }) => {
       if (cause !== 'others' && changesOnlyViews(kind)) return;
       clearTimeout(timer);
-      timer = setTimeout(() => update().catch(this.#parts.report), PAUSE);
+      timer = setTimeout(() => update().catch(this.#parts.report), DELAY);
     });
     return () => {
       forget();
@@ -210,7 +210,7 @@ export class Stage {
   readonly #fit = (): void => {
     this.camera.aspect = this.#parts.view.windowAspect;
     this.camera.updateProjectionMatrix();
-    this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
+    this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MAX_DENSITY, devicePixelRatio));
     const { style } = this.#renderer.domElement;
     style.width = `${innerWidth}px`;
     style.height = `${innerHeight}px`;

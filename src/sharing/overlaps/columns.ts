@@ -1,16 +1,16 @@
 /**
- * A column consists of the subtopics on one side of a topic. When two people write in the same column, each keeps it level and
+ * A column consists of the subtopics on one side of a topic. When two people write in the same column, each keeps it centred and
  * without gaps. These functions tell whether it still is when their work is put together.
  */
 
 import { MARGIN } from '../../model/live/clearance/branches.ts';
-import { isSideLevel } from '../../model/live/clearance/column.ts';
+import { isSideCentered } from '../../model/live/clearance/column.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { sideOf } from '../../model/live/placement/siblingOrder.ts';
 
 /** The largest distance between two branches that is no gap, with some allowance for texts that are larger on other pages. */
-const MOST = MARGIN.branch + 8;
+const MAX_GAP = MARGIN.branch + 8;
 
 /** The columns in which these topics stand, each once: all subtopics on one side of their topic. */
 export function columnsOf(topics: Iterable<Topic>): Topic[][] {
@@ -28,10 +28,10 @@ export function columnsOf(topics: Iterable<Topic>): Topic[][] {
 /** Whether the middle of a column is as high as that of its topic. */
 export function isLevel(column: readonly Topic[]): boolean {
   const host = column[0]?.parentTopic;
-  return !host || isSideLevel(host, column, boxOf);
+  return !host || isSideCentered(host, column, boxOf);
 }
 
-/** The subtopics of these that stand in a level column. */
+/** The subtopics of these that stand in a centred column. */
 export const levelBeside = (hosts: Iterable<Topic>): ReadonlySet<Topic> =>
   new Set(
     columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
@@ -46,7 +46,7 @@ export function gapIn(column: readonly Topic[]): [Topic, Topic][] {
     .sort((a, b) => a.area.top - b.area.top);
   for (const [at, { topic, area }] of branches.entries()) {
     const above = branches[at - 1];
-    if (above && area.top - above.area.bottom > MOST) return [[above.topic, topic]];
+    if (above && area.top - above.area.bottom > MAX_GAP) return [[above.topic, topic]];
   }
   return [];
 }

@@ -28,7 +28,7 @@ import { UnconfirmedTopics } from './unconfirmedTopics.ts';
 type Ids = ReadonlySet<Guid>;
 
 /** How often a page moves the same topic aside. Several pages may never agree on a place for it, and have to stop. */
-const MOST_ANSWERS = 8;
+const MAX_ANSWERS = 8;
 
 export class OverlapResolver {
   /** Topics that were placed here, and that others may not have known when they placed theirs. */
@@ -77,8 +77,8 @@ export class OverlapResolver {
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   before(arrived: readonly ValueKey[]): ColumnsBefore {
     const hosts = arrived.map(({ id }) => this.map.getTopic(this.updater.hostOf(id))).filter(isTopic);
-    const level = levelBeside(hosts);
-    return { level, closed: closedIn(level) };
+    const centered = levelBeside(hosts);
+    return { centered, closed: closedIn(centered) };
   }
 
   /** Makes room after the map has shown what others have changed. `placed` are the topics that they have placed. */
@@ -86,8 +86,8 @@ export class OverlapResolver {
     this.#unconfirmed.note(this.#leftToMe(placed));
     const { ids } = this.#unconfirmed;
     const isMine = (pair: Pair, isOnlyUneven: boolean) => {
-      if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MOST_ANSWERS)) return false;
-      // Where a text has more lines on one page than on another, its column is never level on both.
+      if (pair.some(({ id }) => (this.#timesMovedAside.get(id) ?? 0) >= MAX_ANSWERS)) return false;
+      // Where a text has more lines on one page than on another, its column is never centred on both.
       if (!isOnlyUneven && pair.some(({ id }) => ids.has(id) && !this.#answers.has(id))) return true;
       return this.#isAnswerMine(pair) ?? pair.some(({ id }) => ids.has(id));
     };

@@ -6,7 +6,7 @@ import { isThroughOrAround } from '../../foundation/geometry/hull.ts';
 import { Point } from '../../foundation/geometry/point.ts';
 import type { Guid } from '../../foundation/guid.ts';
 import { MARGIN } from '../../model/live/clearance/branches.ts';
-import { type LevelTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { type CenteredTopics, makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.ts';
 import { Past } from '../../model/live/clearance/past.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
@@ -30,14 +30,14 @@ export type Pair = readonly [Topic, Topic];
 
 /**
  * Whether this page has to part the two topics; otherwise another page does. If `isOnlyUneven`, they don't lie on each other, but
- * their column is not level any more.
+ * their column is not centred any more.
  */
 export type IsMine = (pair: Pair, isOnlyUneven: boolean) => boolean;
 
 /** How subtopics stood before the map showed what others have changed there. */
 export interface ColumnsBefore {
-  /** Subtopics whose column was level with its topic. It becomes level again unless somebody has placed one of them by hand. */
-  readonly level?: LevelTopics;
+  /** Subtopics whose column was centred on its topic. It becomes centred again unless somebody has placed one of them by hand. */
+  readonly centered?: CenteredTopics;
   /** Those of them in whose columns there was no gap. */
   readonly closed?: ReadonlySet<Topic>;
 }
@@ -61,11 +61,11 @@ export function separateTopics(
     isInHand,
     inSharedOrder,
     isMine = () => true,
-    level = new Set(),
+    centered = new Set(),
     closed = new Set(),
   }: Rules,
 ): Set<Topic> {
-  const columns = columnsOf(level).filter((column) => !column.some(isPlacedByHand));
+  const columns = columnsOf(centered).filter((column) => !column.some(isPlacedByHand));
   const uneven = columns.flatMap((column) => unevenPair(column, sides));
   // One person has deleted a topic while another one made room for it: if the places of the other one hold, there is a gap.
   const isTorn = (column: readonly Topic[]) =>
@@ -91,7 +91,7 @@ export function separateTopics(
   const moved = new Set(ordered.flatMap(branchWithCallouts));
 
   // Room is made for them as if they were new there, whatever their places were before.
-  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { level: new Set(columns.flat()) });
+  const moves = makeRoom(map, new Past([...yielding, ...ordered]), { centered: new Set(columns.flat()) });
   for (const topic of [...moves.keys()].flatMap(branchWithCallouts)) moved.add(topic);
 
   // Pairs that lie on each other already, but are left to other pages, stay as they are.
@@ -140,7 +140,7 @@ const isUpset = (column: readonly Topic[]): boolean =>
     return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
   });
 
-/** A topic of each side, if their column is not level: each side has kept it level, but only with the topics that it knew. */
+/** A topic of each side, if their column is not centred: each side has kept it centred, but only with the topics that it knew. */
 function unevenPair(column: readonly Topic[], { mine, theirs }: Sides): Pair[] {
   if (isLevel(column)) return [];
   const one = column.find(({ id }) => mine.has(id));

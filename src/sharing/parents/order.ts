@@ -24,7 +24,7 @@ interface Listed {
 type Order = (a: Listed, b: Listed) => number;
 
 /** How many siblings above a new topic are named: enough that one is still there if others delete some meanwhile. */
-const MOST_ABOVE = 10;
+const MAX_ABOVE = 10;
 
 interface MadeBetween {
   readonly topic: MapItem;
@@ -93,7 +93,7 @@ export class SiblingSorter {
       const others = list.filter((item) => item !== last);
       const isNew = last && this.beginning.rankOf(last.id) === undefined && isSorted(others, order);
       if (isNew) {
-        const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
+        const above = list.slice(0, list.indexOf(last)).slice(-MAX_ABOVE);
         told.push({ id: last.id, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
       } else told.push({ id: parent.id, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
     }

@@ -12,7 +12,7 @@ import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
 /** Milliseconds before the host gets its new map as JSON, so that changes which it makes right after the call are included. */
-const PAUSE = 50;
+const DELAY = 50;
 
 interface HostMapsParts {
   readonly controller: MainController;
@@ -35,7 +35,7 @@ export class HostMaps {
     };
     const map = controller.open(make, { mapKey: id, mapInstanceId: id });
     // Sends this map, even if another one is open by then.
-    setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), PAUSE);
+    setTimeout(() => host.sendNewMap(controller.jsonOf(map, 'OnCreateMap')), DELAY);
   }
 
   clientLoadMap(id: Guid, json = ''): void {

@@ -9,8 +9,8 @@ import { type Browser, newMapStorageName } from './sharing/browser.ts';
 import { DelayedWrite } from './sharing/delayedWrite.ts';
 
 /** Milliseconds between a change and writing the map; more for large maps, which take longer to write. */
-const PAUSE = 400;
-const LONGEST_PAUSE = 1500;
+const DELAY = 400;
+const MAX_DELAY = 1500;
 
 export class NewMap {
   /** It was opened from a file, and the user has not saved it yet. */
@@ -56,7 +56,7 @@ export class NewMap {
   }
 
   #writeSoon(): void {
-    this.#delayedWrite.schedule(Math.min(PAUSE + this.map.topics.length, LONGEST_PAUSE));
+    this.#delayedWrite.schedule(Math.min(DELAY + this.map.topics.length, MAX_DELAY));
   }
 
   /** The map may be in both stores, so the text begins with the time: the newer one counts. */

@@ -15,10 +15,10 @@ import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
 const NOT_THERE = 2;
 /** Before the service is asked once more, in milliseconds. */
-const FIRST_PAUSE = 1000;
-const LONGEST_PAUSE = 15_000;
+const FIRST_DELAY = 1000;
+const MAX_DELAY = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 /** The page is from before an update, and would misread what others change now. */
 const OUTDATED = 4;
 /** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
@@ -45,7 +45,7 @@ export class Reopener {
   async onRoomGone(session: SharingSession): Promise<void> {
     const { frontEnd, handover } = this.parts;
     const { sharingState } = session;
-    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+    for (let pause = FIRST_DELAY; ; pause = Math.min(2 * pause, MAX_DELAY)) {
       frontEnd.onBackendEvent('doHandIn', null);
       // Only work that the service doesn't have counts: whoever has deleted the map could see all the rest.
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
@@ -168,7 +168,7 @@ export class Reopener {
   waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
     // `#goOn` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
     this.parts.activitySignal.notifySoon();
-    return sharingState.until(isSettled, PATIENCE);
+    return sharingState.until(isSettled, TIMEOUT);
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */

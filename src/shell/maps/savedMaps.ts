@@ -20,7 +20,7 @@ import type { SharingState } from './sharing/sharingState.ts';
 /** How often a save is tried while other users save the same map. */
 const ATTEMPTS = 5;
 /** Pause before the next try to store a map, in milliseconds. */
-const PAUSE = 10_000;
+const DELAY = 10_000;
 /** The same before the first retry: a connection that is just breaking is known to be broken by then. */
 const MOMENT = 1000;
 /** How many characters of the central topic's text are sent in an address. */
@@ -128,7 +128,7 @@ export class SavedMaps {
     if (await newMap.write()) navigator.showNewMapAddress(newMap.key, map.name.getValue());
     if (newMap.isWaiting) return;
     newMap.isWaiting = true;
-    await TimeStuff.delay(PAUSE);
+    await TimeStuff.delay(DELAY);
     newMap.isWaiting = false;
     await this.#storeSilently(map);
   }
@@ -234,7 +234,7 @@ export class SavedMaps {
   /** Retries the waiting save whenever the service can be reached again. */
   async #saveLater(): Promise<void> {
     const { controller, sharing } = this.parts;
-    for (let pause = MOMENT; this.isSaveWaiting; pause = PAUSE) {
+    for (let pause = MOMENT; this.isSaveWaiting; pause = DELAY) {
       await TimeStuff.delay(pause);
       await sharing.sessionOf(controller.activeMap)?.sharingState.until(isReached);
       await this.#inTurn(async () => {

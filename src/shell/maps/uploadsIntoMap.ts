@@ -8,7 +8,7 @@ import { newRecord } from '../../model/records/schema.ts';
 import { NO_ANSWER } from './service/answers.ts';
 
 /** Larger pictures are made smaller, since the map is saved with all of them inside. */
-const MOST_BYTES = 500_000;
+const MAX_BYTES = 500_000;
 const NOT_FETCHED = 'Pictures from the web cannot be fetched here.';
 const NOT_READ = 'It cannot be read.';
 
@@ -19,7 +19,7 @@ const typeOf = (data: string) => (data.startsWith('/9j/') ? 'image/jpeg' : 'imag
 export function uploadsIntoMap(activeMap: () => MindMap | null): PictureUploads {
   async function keep(data: string): Promise<StoredPicture | Refusal> {
     const bytes = new Uint8Array(base64.decodeToBytes(data) ?? []);
-    const file = await smallerPicture(new Blob([bytes], { type: typeOf(data) }), MOST_BYTES);
+    const file = await smallerPicture(new Blob([bytes], { type: typeOf(data) }), MAX_BYTES);
     const picture = file && (await readPicture(file));
     if (!picture) return { reason: NOT_READ };
     const id = Guid.create();

@@ -26,9 +26,9 @@ import type { Sharing } from './sharing/sharing.ts';
 /** Errors of the service: another window has the map, or this page is from before an update. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before an imported map is stored, in milliseconds, so that the map appears first. */
-const PAUSE = 50;
+const DELAY = 50;
 /** Before a service that does not answer is asked again, in milliseconds. */
-const PAUSE_UNREACHED = 1000;
+const DELAY_UNREACHED = 1000;
 
 const BROUGHT_BACK = 'Somebody has deleted this map while you worked on it. It is back now, with your work.';
 
@@ -146,7 +146,7 @@ export class WebMaps {
     let reply = await this.requestMap(false);
     // After an update the user may already be typing on this page, so it tries again until the service answers.
     for (; left && canRetry(reply); reply = await this.requestMap(false))
-      await TimeStuff.delay(PAUSE_UNREACHED);
+      await TimeStuff.delay(DELAY_UNREACHED);
     if (reply.kind !== 'done') {
       // `handleFailedLoad` may lead to one more page, which takes this over.
       if (left) storeForNextPage(left);
@@ -224,7 +224,7 @@ export class WebMaps {
     page.name = controller.identity.mapInstanceId;
     if (settings.glassen === 1) return;
     frontEnd.onProgressStarting('saving', false);
-    await TimeStuff.delay(PAUSE);
+    await TimeStuff.delay(DELAY);
     await this.parts.saved.webSaveMap(false);
   }
 

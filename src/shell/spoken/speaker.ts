@@ -5,9 +5,9 @@ import { additionWords, changeWords } from './changeWords.ts';
 import { type IconWords, selectionWords } from './itemWords.ts';
 
 /** Milliseconds to wait, so that all changes of one command, to the map and to the selection, are told in one message. */
-const PAUSE = 100;
+const DELAY = 100;
 /** What other users add within so many milliseconds is told in one message. */
-const PAUSE_OF_OTHERS = 5000;
+const DELAY_OF_OTHERS = 5000;
 /** The place of a topic among its siblings, as in ", 1 of 3". */
 const NUMBER = /, \d+ of \d+/;
 
@@ -44,7 +44,7 @@ export class Speaker {
     map.selectionListeners.add(tellSelection);
     const stopListening = map.journal.onChange((changes) => {
       if (changes.cause === 'others' && changes.created.size > 0) {
-        if (added.size === 0) TimeStuff.later(PAUSE_OF_OTHERS, tellAdded);
+        if (added.size === 0) TimeStuff.later(DELAY_OF_OTHERS, tellAdded);
         for (const item of changes.created) added.add(item);
       }
       const words = changeWords(changes);
@@ -63,7 +63,7 @@ export class Speaker {
   #tellSoon(map: MindMap): void {
     if (this.#isWaiting) return;
     this.#isWaiting = true;
-    TimeStuff.later(PAUSE, async () => {
+    TimeStuff.later(DELAY, async () => {
       const hasIcons = map.lastSelectedTopic?.icons.length;
       this.#tell(map, hasIcons ? await loadIconWords() : undefined);
     });

@@ -4,7 +4,7 @@ import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 
 /** Milliseconds after which a request fails, so that the progress message over the page doesn't stay. */
-export const PATIENCE = 60_000;
+export const TIMEOUT = 60_000;
 
 export async function post(path: string, body: string, mapKey?: string | null): Promise<Response> {
   const query = mapKey === undefined ? '' : `?mapKey=${encodeURIComponent(mapKey ?? '')}`;
@@ -13,7 +13,7 @@ export async function post(path: string, body: string, mapKey?: string | null): 
     body,
     headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
     cache: 'no-store',
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(TIMEOUT),
   });
   checkLength(reply);
   if (!reply.ok) throw new Error(`${path} answered ${reply.status}`);

@@ -7,11 +7,11 @@ import { pictureQuery, post, TooLong } from '../files/service.ts';
 import type { Page } from '../page.ts';
 
 const NOT_KEPT = 'Sorry, but the picture could not be stored, so the note stays without it.';
-const MOST_BYTES = 500_000;
+const MAX_BYTES = 500_000;
 
 /** Returns the picture as a data URL, to be a part of the note itself; undefined when the file is no picture. */
 export async function embeddedPicture(file: Blob): Promise<string | undefined> {
-  const picture = await smallerPicture(file, MOST_BYTES);
+  const picture = await smallerPicture(file, MAX_BYTES);
   return picture && readDataUrl(picture);
 }
 

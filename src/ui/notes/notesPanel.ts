@@ -19,10 +19,10 @@ const NO_TOOLS =
   'The tools for notes could not be loaded. You can write without them; open the note again to try once more.';
 
 /** Milliseconds until a changed note is stored in the map: a crash or a power cut loses no more than that. */
-const LONGEST_UNWRITTEN = 3000;
-/** Storing a long note takes long. The next pause is so many times as long, up to `LONGEST_PAUSE`, to keep typing fast. */
-const PAUSE_PER_WRITING = 50;
-const LONGEST_PAUSE = 15_000;
+const MAX_UNWRITTEN_TIME = 3000;
+/** Storing a long note takes long. The next pause is so many times as long, up to `MAX_DELAY`, to keep typing fast. */
+const DELAY_PER_WRITING = 50;
+const MAX_DELAY = 15_000;
 
 const fill = (element: HTMLElement, note: string) => {
   element.innerHTML = note === '' ? '<p><br></p>' : cleanHtml(note);
@@ -48,7 +48,7 @@ export class NotesPanel {
   /** Somebody else has changed the same lines, so the note has both versions of them. */
   private isTwice = false;
   private isTimed = false;
-  private pause = LONGEST_UNWRITTEN;
+  private pause = MAX_UNWRITTEN_TIME;
   /** The cursor's place, if a message has closed the note while somebody was writing. */
   private left: CursorPlace | undefined;
 
@@ -196,7 +196,7 @@ export class NotesPanel {
       this.isTimed = false;
       const began = performance.now();
       this.write();
-      this.pause = clamp((performance.now() - began) * PAUSE_PER_WRITING, LONGEST_UNWRITTEN, LONGEST_PAUSE);
+      this.pause = clamp((performance.now() - began) * DELAY_PER_WRITING, MAX_UNWRITTEN_TIME, MAX_DELAY);
     }, this.pause);
   }
 

@@ -4,10 +4,10 @@ import 'cropperjs/dist/cropper.css';
 import './cutOut.css';
 
 /** The largest canvas that phones can draw on. */
-const MOST_PIXELS = 4096 * 4096;
+const MAX_PIXELS = 4096 * 4096;
 
 /** In pixels of the page: its handles must stay apart. */
-const SMALLEST_FRAME = 24;
+const MIN_FRAME_SIZE = 24;
 
 export class CutOut {
   /** The part of the picture around which the frame is put again after a resize; undefined at other times. */
@@ -25,8 +25,8 @@ export class CutOut {
       viewMode: 1,
       dragMode: 'none',
       autoCropArea: 1,
-      minCropBoxWidth: SMALLEST_FRAME,
-      minCropBoxHeight: SMALLEST_FRAME,
+      minCropBoxWidth: MIN_FRAME_SIZE,
+      minCropBoxHeight: MIN_FRAME_SIZE,
       background: false,
       checkCrossOrigin: false,
       // Browsers show photos upright by themselves.
@@ -95,7 +95,7 @@ export class CutOut {
     const { cropper, picture } = this;
     const { x, y, width, height, rotate, scaleX, scaleY } = cropper.getData(true);
     const { naturalWidth, naturalHeight } = cropper.getCanvasData();
-    const scale = Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
+    const scale = Math.min(1, Math.sqrt(MAX_PIXELS / (width * height)));
     const canvas = document.createElement('canvas');
     canvas.width = Math.round(width * scale);
     canvas.height = Math.round(height * scale);

@@ -34,7 +34,7 @@ export interface PenView {
 /** The frame around a marked topic, in map units. The gap keeps it visible beside a border of the same colour. */
 const FRAME = { width: 2.5, gap: 2.5, corner: 6 };
 /** The width of a mark that can be seen at a glance, in page pixels. */
-const LEAST_MARK = 3;
+const MIN_MARK_WIDTH = 3;
 
 const SOLID: readonly number[] = [];
 
@@ -247,13 +247,13 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 
   mark(path: OutlinePath, color: string, rim: string, width: number): void {
-    const clear = Math.max(width, LEAST_MARK * this.#pixel);
+    const clear = Math.max(width, MIN_MARK_WIDTH * this.#pixel);
     this.strokePath(path, rim, clear + 2 * this.#pixel);
     this.strokePath(path, color, clear);
   }
 
   frame(rect: Rect, color: string, rim: string): void {
-    const width = Math.max(FRAME.width, LEAST_MARK * this.#pixel);
+    const width = Math.max(FRAME.width, MIN_MARK_WIDTH * this.#pixel);
     const gap = Math.max(FRAME.gap, this.#pixel);
     this.mark(roundedRectPath(rect.grownBy(gap + width / 2), FRAME.corner), color, rim, width);
   }

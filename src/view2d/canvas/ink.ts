@@ -9,14 +9,14 @@ export interface Ink {
 }
 
 /** A map has few colours, but a colour animation makes new ones in every frame. */
-const MOST_INKS = 2000;
+const MAX_INKS = 2000;
 const inks = new Map<string, Ink>();
 
 /** Takes a colour text as maps hold it ("0xRRGGBBAA"). */
 export function inkOf(color: string): Ink {
   const known = inks.get(color);
   if (known) return known;
-  if (inks.size >= MOST_INKS) inks.clear();
+  if (inks.size >= MAX_INKS) inks.clear();
   const ink = { web: HexColor.convertOVColorToWebColor(color), alpha: HexColor.getOvColorAlpha(color) ?? 1 };
   inks.set(color, ink);
   return ink;

@@ -3,7 +3,7 @@ import { withStandIn } from './fontStack.ts';
 import { originalWidth, SAMPLE_TEXT } from './fontWidths.ts';
 
 /** Enough for the words of a very large map. */
-const MOST_WIDTHS = 50_000;
+const MAX_WIDTHS = 50_000;
 
 /** The widths of the same font may differ this much between computers. Such differences aren't corrected. */
 const SAME = 0.02;
@@ -35,7 +35,7 @@ export class TextMeasurer implements Measurer {
   measureTextWithFont(text: string, font: string): number {
     const known = this.#widths.get(font)?.get(text);
     if (known !== undefined) return known;
-    if (this.#count >= MOST_WIDTHS) this.#forget();
+    if (this.#count >= MAX_WIDTHS) this.#forget();
     const width = this.#measure(text, font);
     const widths = this.#widths.get(font) ?? new Map<string, number>();
     this.#widths.set(font, widths.set(text, width));

@@ -34,7 +34,7 @@ const SLICE = { ordinary: 12, moving: 2, resting: 5, awaited: 8 };
  * How many drafts in a row may be replaced by a newer one before they are shown. Then one is drawn at once: a map that changes
  * all the time would else never be updated on the screen.
  */
-const MOST_UNSEEN = 3;
+const MAX_UNSEEN = 3;
 /** A map that takes less time than this, in milliseconds, is drawn in one go, and so is sharp in every frame. */
 const ORDINARY_COST = 6;
 
@@ -95,7 +95,7 @@ export class ItemsLayer {
     const begun = this.#draft;
     const goesOn = begun?.picture === picture && begun.parts === picture.parts && areas !== undefined;
     if (goesOn) begun.changed.push(...areas);
-    else if (begun && ++this.#unseen > MOST_UNSEEN) return renewed;
+    else if (begun && ++this.#unseen > MAX_UNSEEN) return renewed;
     const draft = goesOn ? begun : newDraft(picture, view);
     this.#draft = draft;
     // The first slice counts from the start of the frame, as finding the changes may already have taken all its time.
@@ -283,7 +283,7 @@ function scaleBetween(before: PenView, now: PenView, pane: Pane): Matrix | undef
 }
 
 /** If the changed parts cover more than this share of the surface, all of it is redrawn. */
-const MOST = 0.6;
+const MAX_REDRAWN = 0.6;
 /** Two parts are merged if the box around both exceeds their total area by at most this share of the smaller one. */
 const HARDLY_MORE = 0.6;
 
@@ -303,7 +303,7 @@ function partsOf(whole: Rect, areas: readonly Rect[], { matrix, ratio }: PenView
     if (width > 0 && height > 0) addPart(parts, new Rect(x, y, width, height));
   }
   const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
-  return covered > MOST * sizeOf(whole) ? undefined : parts;
+  return covered > MAX_REDRAWN * sizeOf(whole) ? undefined : parts;
 }
 
 const sizeOf = ({ width, height }: Rect) => width * height;

@@ -17,7 +17,7 @@ import type { PassingValues } from './passingValues.ts';
 
 const duration = CHANGE_MS;
 /** The pause between old and new icons, in milliseconds. Undo and redo have none. */
-const PAUSE = 50;
+const DELAY = 50;
 
 export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
   const [gone, come]: [IconResource[], IconResource[]] = [[], []];
@@ -35,7 +35,7 @@ export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
     isBefore: true,
     show: (values, elapsed) => show(values, gone, fadingOut(elapsed, duration)[0]),
   };
-  const pause: Stage = { duration: PAUSE, show: (values) => show(values, come, 0) };
+  const pause: Stage = { duration: DELAY, show: (values) => show(values, come, 0) };
   const back: Stage = {
     duration,
     show: (values, elapsed) => show(values, come, fadingIn(elapsed, duration)[0]),

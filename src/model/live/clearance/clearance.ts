@@ -18,40 +18,40 @@ import { Change } from './space.ts';
 export class Clearance {
   /** Commands add here what the journal does not know about the edit under way. */
   past = new Past();
-  #isTogether = false;
+  #isGrouped = false;
   readonly #spotsByTree: SpotsByTree = new Map();
 
   constructor(private readonly map: MindMap) {}
 
   /** Called last in an edit, so that the moves are recorded after the changes that caused them. */
   makeRoomFor(step: OpenStep): void {
-    this.#note();
-    if (!this.#isTogether) this.#findMoves()?.(step);
+    this.#noteChanges();
+    if (!this.#isGrouped) this.#findMoves()?.(step);
   }
 
   /** Runs the work, and makes room for all its edits together, in one more edit at the end. */
   makeRoomOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
-    const isPart = this.#isTogether;
-    this.#isTogether = true;
+    const isPart = this.#isGrouped;
+    this.#isGrouped = true;
     try {
       return work();
     } finally {
-      this.#isTogether = isPart;
+      this.#isGrouped = isPart;
       // A group that counts as one edit has its own notes, which are gone after it.
-      this.#note();
+      this.#noteChanges();
       const move = isPart ? undefined : this.#findMoves();
       if (move) edit(move);
     }
   }
 
   /** Takes from the journal which topics take more or less room than before. */
-  #note(): void {
+  #noteChanges(): void {
     const changes = this.map.journal.changesSoFar;
     if (!changes) return;
     const { past } = this;
     past.noteTree(changes.changeNotes);
     for (const item of changes.created) if (isTopic(item) && !past.changes.has(item)) past.addNew(item);
-    noteRehung(past, changes);
+    noteReparented(past, changes);
     noteEnclosed(past, changes);
     for (const item of changes.revealed) if (isTopic(item)) past.noteHidden(item);
     noteImages(past, changes);
@@ -66,18 +66,20 @@ export class Clearance {
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
-      const ways = shiftAll(step, moves);
+      const offsets = shiftAll(step, moves);
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
       // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.
-      const moved = [...ways].filter(([topic]) => !moves.has(topic) || !topic.isCallout || topic.parentTopic);
-      const before = new Map(moved.map(([topic, way]) => [topic, past.centerOf(topic).minus(way)]));
-      moveCalloutsAlong(step, map, before, [...changed, ...ways.keys()]);
+      const moved = [...offsets].filter(
+        ([topic]) => !moves.has(topic) || !topic.isCallout || topic.parentTopic,
+      );
+      const before = new Map(moved.map(([topic, offset]) => [topic, past.centerOf(topic).minus(offset)]));
+      moveCalloutsAlong(step, map, before, [...changed, ...offsets.keys()]);
     };
   }
 }
 
-function noteRehung(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
+function noteReparented(past: Past, { created, changeNotes: { parents, boxes } }: NotedChanges): void {
   for (const [topic, parent] of parents) {
     if (created.has(topic)) continue;
     // A topic that was taken off its parent stays where it is.

@@ -6,7 +6,7 @@ import { MARGIN } from './branches.ts';
 /** From the middle of a topic to that of the next one: of main topics, of those below them, and of callouts to their host. */
 export const STEP = { main: 60, sub: 40, callout: 60 };
 
-/** From the edge of a topic to branches that are attached to it: about as far away as typed subtopics. */
+/** From the edge of a topic to branches that are attached to it: about as far away as new subtopics. */
 export const FROM_PARENT = 36;
 
 export const isRoot = (topic: Topic): boolean => topic.isCentral || topic.isFloating;
@@ -34,10 +34,10 @@ export const columnMiddleOffset = (parent: Topic, count: number): number =>
   isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
 
 /**
- * A single subtopic is level with its topic when their underlines are at the same height: otherwise the line between them would
+ * A single subtopic is centred on its topic when their underlines are at the same height: otherwise the line between them would
  * have a kink. But their middles must not differ by more than this then, in map units.
  */
-const KINK = 2;
+const MAX_KINK = 2;
 
 const isUnderlined = ({ box }: Topic) => box.outline.shape.tiesMeet === 'bottomCorners';
 
@@ -51,11 +51,11 @@ export function sideOffset(topic: Topic, side: readonly Topic[], boxAt: BoxAt): 
   const offset = middle - host.getCenter().y - columnMiddleOffset(topic, side.length);
   const [only] = side.length === 1 ? side : [];
   const kink = only ? (boxAt(only).height - host.height) / 2 : 0;
-  return only && Math.abs(kink) <= KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
+  return only && Math.abs(kink) <= MAX_KINK && [topic, only].every(isUnderlined) ? offset + kink : offset;
 }
 
-/** A side that is off by no more than this counts as level with its topic. */
-const LEVEL = 3;
+/** A side that is off by no more than this counts as centred on its topic. */
+const CENTER_TOLERANCE = 3;
 
-export const isSideLevel = (topic: Topic, side: readonly Topic[], boxAt: BoxAt): boolean =>
-  Math.abs(sideOffset(topic, side, boxAt)) <= LEVEL;
+export const isSideCentered = (topic: Topic, side: readonly Topic[], boxAt: BoxAt): boolean =>
+  Math.abs(sideOffset(topic, side, boxAt)) <= CENTER_TOLERANCE;

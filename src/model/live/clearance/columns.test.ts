@@ -145,7 +145,7 @@ const MOVES: Readonly<Record<string, (map: MindMap, topic: Topic, parent: Topic)
 // In these styles, texts at another depth have very different sizes.
 const CASES = [2, 7, 27].flatMap((style) => Object.keys(MOVES).map((how) => ({ style, how })));
 
-test.each(CASES)('a branch that is $how stands as typed there: style $style', ({ style, how }) => {
+test.each(CASES)('a branch that is $how is at its default place there: style $style', ({ style, how }) => {
   const { map, topic, main, column, stack } = typed();
   const [other = main] = typeBelow(map, topic('C'), ['Other']);
   typeBelow(map, column[1] ?? main, ['a', 'a longer text', 'b']);

@@ -19,7 +19,7 @@ export class Past implements TreeState {
   private readonly lists = new Map<unknown, readonly unknown[]>();
   private readonly wasHidden = new Set<Topic>();
   private readonly newTopics = new Set<Topic>();
-  private readonly arrived = new Set<Topic>();
+  private readonly pastedRoots = new Set<Topic>();
 
   /** The former state of these topics is unknown, so they count as new. */
   constructor(newTopics: Iterable<Topic> = []) {
@@ -54,12 +54,12 @@ export class Past implements TreeState {
   /** For a branch that was moved here, as by a drag. `before` holds the former centres of its topics. */
   noteMoved(topic: Topic, before: ReadonlyMap<Topic, MapPoint>): void {
     const { center } = topic.box;
-    const way = center.minus(before.get(topic) ?? center);
+    const offset = center.minus(before.get(topic) ?? center);
     for (const each of branchWithCallouts(topic)) {
       const box = boxOf(each);
       // Topics of a branch may move differently, since it is mirrored on the other side of its parent. Those that were attached
       // meanwhile have no former centre, and have moved as far as the topic.
-      const from = before.get(each) ?? each.box.center.minus(way);
+      const from = before.get(each) ?? each.box.center.minus(offset);
       box.setPosition(box.LT.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);
     }
@@ -72,7 +72,7 @@ export class Past implements TreeState {
       const { parentTopic: parent, children, callouts } = topic;
       const isBelow = parent && formerBoxes.has(parent);
       if (isBelow) this.parents.set(topic, parent);
-      else this.arrived.add(topic);
+      else this.pastedRoots.add(topic);
       for (const list of [children, callouts]) this.lists.set(list, [...list]);
       this.note(topic, isBelow ? Change.shown : Change.changed, box);
     }
@@ -83,8 +83,8 @@ export class Past implements TreeState {
   }
 
   /** The program has found its place, not the user: the topic is new, or was pasted. */
-  isPlaced(topic: Topic): boolean {
-    return this.isNew(topic) || this.arrived.has(topic);
+  isPlacedByProgram(topic: Topic): boolean {
+    return this.isNew(topic) || this.pastedRoots.has(topic);
   }
 
   parentOf(topic: Topic): TopicHost | null {
@@ -93,17 +93,17 @@ export class Past implements TreeState {
   }
 
   /** The topic has the same parent as before. It may have been hidden. */
-  wasThere(topic: Topic): boolean {
+  hadSameParent(topic: Topic): boolean {
     return !this.isNew(topic) && this.parentOf(topic) === topic.parent;
   }
 
   /** The topic was moved here from elsewhere on the map, and needs a place. */
-  hasArrived(topic: Topic): boolean {
-    return !this.wasThere(topic) && this.stoodSomewhere(topic);
+  hasMovedHere(topic: Topic): boolean {
+    return !this.hadSameParent(topic) && this.hasFormerPlace(topic);
   }
 
   /** A topic that was dragged here counts as new, but has a former box. */
-  private stoodSomewhere(topic: Topic): boolean {
+  private hasFormerPlace(topic: Topic): boolean {
     return !this.isNew(topic) || this.boxes.has(topic);
   }
 
@@ -122,9 +122,9 @@ export class Past implements TreeState {
     return Rect.at(topic.box.position, this.boxOf(topic).getSize()).getCenter();
   }
 
-  readonly childrenOf = ({ children }: Topic): readonly Topic[] => this.listed(children);
+  readonly childrenOf = ({ children }: Topic): readonly Topic[] => this.formerList(children);
 
-  readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.listed(callouts);
+  readonly calloutsOf = ({ callouts }: Topic): readonly Topic[] => this.formerList(callouts);
 
   readonly isBounded = ({ boundaries }: Topic): boolean =>
     (this.lists.get(boundaries) ?? boundaries).length > 0;
@@ -133,10 +133,10 @@ export class Past implements TreeState {
     NOW.isFolded(topic) ||
     (!this.wasHidden.has(topic) && topic.children.some((child) => this.wasHidden.has(child)));
 
-  private listed(list: readonly Topic[]): readonly Topic[] {
+  private formerList(list: readonly Topic[]): readonly Topic[] {
     const before = (this.lists.get(list) ?? list) as readonly Topic[];
     if (before === list && this.newTopics.size === 0) return list;
-    return before.filter((topic) => this.stoodSomewhere(topic));
+    return before.filter((topic) => this.hasFormerPlace(topic));
   }
 }
 

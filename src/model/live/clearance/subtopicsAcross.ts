@@ -17,7 +17,7 @@ export class SubtopicsAcross {
   /** Looks for such subtopics in the branches of the hosts. `boxAt` has to give the boxes from before any has grown. */
   constructor(hosts: Iterable<Topic>, boxAt: (topic: Topic) => Rect) {
     for (const host of hosts) {
-      const found = beyond(host, boxAt).filter((topic) => !this.all.has(topic));
+      const found = findAcross(host, boxAt).filter((topic) => !this.all.has(topic));
       if (found.length > 0) this.byHost.set(host, found);
       for (const topic of found) this.all.add(topic);
     }
@@ -32,22 +32,22 @@ export class SubtopicsAcross {
     this.byHost.get(host)?.filter(({ isVisible }) => isVisible) ?? NONE;
 
   /** The map as if such subtopics were callouts of the topics beside which they stand. */
-  asCallouts(at: TreeState): TreeState {
+  asCallouts(state: TreeState): TreeState {
     const { all, besideHost } = this;
-    if (all.size === 0) return at;
+    if (all.size === 0) return state;
     const withoutThem = (topics: readonly Topic[]) => topics.filter((topic) => !all.has(topic));
     return {
-      boxOf: at.boxOf,
-      isFolded: at.isFolded,
-      isBounded: at.isBounded,
-      childrenOf: (topic) => withoutThem(at.childrenOf(topic)),
-      calloutsOf: (topic) => concat(at.calloutsOf(topic), besideHost(topic)),
+      boxOf: state.boxOf,
+      isFolded: state.isFolded,
+      isBounded: state.isBounded,
+      childrenOf: (topic) => withoutThem(state.childrenOf(topic)),
+      calloutsOf: (topic) => concat(state.calloutsOf(topic), besideHost(topic)),
     };
   }
 }
 
 /** Topics that are wholly on one side of the host, while the subtopic at the start of their branch is on the other. */
-function beyond(host: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
+function findAcross(host: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
   const { left, right } = boxAt(host);
   const found: Topic[] = [];
   for (const child of host.children) {
@@ -55,13 +55,13 @@ function beyond(host: Topic, boxAt: (topic: Topic) => Rect): Topic[] {
     // Hardly any branch reaches beyond both edges of the host.
     if (area.left >= left || area.right <= right) continue;
     const isOnLeft = boxAt(child).right <= left;
-    const goesOn = (topic: Topic) => {
+    const continues = (topic: Topic) => {
       const [box, before] = [boxAt(topic), boxAt(topic.parentTopic ?? host)];
       if (isOnLeft ? box.left >= right : box.right <= left) found.push(topic);
       // Goes on only while each topic is further out than its parent: a branch that turns back to the host stays in one piece.
       return isOnLeft ? box.right <= before.left : box.left >= before.right;
     };
-    preOrder([child], ({ children }) => children, goesOn);
+    preOrder([child], ({ children }) => children, continues);
   }
   return found;
 }

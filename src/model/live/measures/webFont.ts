@@ -10,9 +10,9 @@ export const POINT = 1.33;
 export type ShownFont = Pick<CellsOf<typeof FONT_FIELDS>, FontFormatName>;
 
 /** Only damaged maps have larger letters, and drawing them could freeze the page. */
-const MOST_POINTS = 2000;
+const MAX_POINTS = 2000;
 
-export const pointsOf = ({ size }: Pick<ShownFont, 'size'>): number => Math.min(size.getValue(), MOST_POINTS);
+export const pointsOf = ({ size }: Pick<ShownFont, 'size'>): number => Math.min(size.getValue(), MAX_POINTS);
 
 /** A font as the drawing surface takes it, such as "italic normal bold 13px Arial". */
 export function getWebFont(font: ShownFont): string {

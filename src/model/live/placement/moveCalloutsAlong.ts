@@ -5,9 +5,9 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Branches } from '../clearance/branches.ts';
-import { MOST_SPOTS } from '../clearance/makeRoom.ts';
+import { MAX_SPOTS } from '../clearance/makeRoom.ts';
 import { spaceWithTie } from '../clearance/offsetToFreePlace.ts';
-import { Change, isStillAt, roomOf, Space } from '../clearance/space.ts';
+import { Change, isStillAt, Space, spaceWithoutText } from '../clearance/space.ts';
 import { isBoundary, isRelationship, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -115,11 +115,11 @@ class Follower {
     const spot = mustLook ? this.findSpot(piece, own, surroundings) : stand.spot;
     piece.moveTo(own.plus(spot));
     if (isVisible) surroundings.standing.push(piece);
-    if (!piece.first.LT.equals(box.position)) {
-      shift(step, callout, piece.first.LT.minus(box.position));
+    if (!piece.mainBox.LT.equals(box.position)) {
+      shift(step, callout, piece.mainBox.LT.minus(box.position));
       for (const each of branchWithCallouts(callout)) surroundings.changed.add(each);
     }
-    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots.slice(0, MOST_SPOTS), spot];
+    const spots = stand.spots.includes(spot) ? stand.spots : [...stand.spots.slice(0, MAX_SPOTS), spot];
     stands.set(callout, {
       ...stand,
       at: box.rect.getCopy(),
@@ -147,16 +147,16 @@ class Follower {
     const isCalm =
       own.equals(callout.box.position) && !branchWithCallouts(callout).some((each) => changed.has(each));
     if (isCalm && ![...edge, ...[...changed].flatMap(roomsOf)].some(isOn)) return OWN_PLACE;
-    const off = piece.nearestWayOut(others, ['down', 'up', 'right', 'left']);
-    const across = isRelationship(line) ? line.getPoint50().minus(piece.first.getCenter()).times(2) : off;
+    const off = piece.shortestOffsetToClear(others, ['down', 'up', 'right', 'left']);
+    const across = isRelationship(line) ? line.getPoint50().minus(piece.mainBox.getCenter()).times(2) : off;
     return across.length < off.length && isFreeAt(across) ? across : off;
   }
 
   /** The boxes that the callout must not cover. Callouts of relationships may be on the lines of trees, as relationships are. */
-  private boxesOf({ isOnlyRoom, first, boxes }: Space): readonly Rect[] {
+  private boxesOf({ hasNoText, mainBox, boxes }: Space): readonly Rect[] {
     if (isBoundary(this.line) && !this.stand.isInside) return boxes;
-    if (isOnlyRoom) return [];
-    return isBoundary(this.line) ? boxes : [first];
+    if (hasNoText) return [];
+    return isBoundary(this.line) ? boxes : [mainBox];
   }
 }
 
@@ -164,6 +164,6 @@ const roomsOf = (topic: Topic): Space[] =>
   topic.isVisible
     ? [
         spaceWithTie(topic),
-        ...topic.boundaries.map((each) => roomOf(boundaryBox(each, boxOf), Change.changed)),
+        ...topic.boundaries.map((each) => spaceWithoutText(boundaryBox(each, boxOf), Change.changed)),
       ]
     : [];

@@ -153,7 +153,7 @@ function clearSiblings(topic: Topic): void {
   const others = siblingsBeside(topic)
     .filter(({ isVisible }) => isVisible)
     .map(branches.spaceOf);
-  const way = space.wayOut(others, 'down');
+  const way = space.offsetToClear(others, 'down');
   if (way.y > 0) moveBy(branchWithCallouts(topic), way);
 }
 

@@ -20,7 +20,7 @@ const BENDS: { readonly [S in RelationshipShape]?: Bend } = {
 };
 
 /** Lines of level and upright pieces turn halfway between the sides that face each other, but at least this far from the ends. */
-const LEAST_EXIT = 10;
+const MIN_EXIT = 10;
 
 /** The offsets of the control points, as `Bezier` counts them, where nothing is in the line's way. */
 export function bendsOf({ ref1, ref2 }: Ends, shape: RelationshipShape): Offsets {
@@ -53,6 +53,6 @@ function facingOffsets({ ref1, ref2 }: Ends): Offsets {
     return { side, gap: (end.x - start.x) * Math.cos(side) + (end.y - start.y) * Math.sin(side) };
   });
   const { side, gap } = gaps.reduce((widest, next) => (next.gap > widest.gap ? next : widest));
-  const distance = Math.max(LEAST_EXIT, gap / 2);
+  const distance = Math.max(MIN_EXIT, gap / 2);
   return [new PolarPoint(-side, distance), new PolarPoint(Math.PI - side, distance)];
 }

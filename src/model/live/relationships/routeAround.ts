@@ -26,10 +26,10 @@ const DIAGONALS = SIDES.map((side) => side + Math.PI / 4);
 /** Distances to try by which a line goes out of its first and its second end. They grow within each row. */
 type Outs = readonly (readonly (readonly [number, number])[])[];
 
-const LEAST_OUT = 24;
+const MIN_EXIT = 24;
 /** Each is about a fifth further than the one before it. */
 const EVEN: Outs = [
-  [LEAST_OUT, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258].map((out) => [out, out]),
+  [MIN_EXIT, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258].map((out) => [out, out]),
 ];
 const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((outTo) => [outFrom, outTo]));
 
@@ -40,14 +40,14 @@ const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((
  */
 const SEARCHES = [
   { sides: SIDES, apart: CLEAR, outs: EVEN, enough: TOUCH },
-  { sides: SIDES, apart: CLEAR, outs: each([LEAST_OUT, 42, 72, 124, 215, 330, 480, 700]), enough: 0 },
-  { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([LEAST_OUT, 100, 300]), enough: 0 },
+  { sides: SIDES, apart: CLEAR, outs: each([MIN_EXIT, 42, 72, 124, 215, 330, 480, 700]), enough: 0 },
+  { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([MIN_EXIT, 100, 300]), enough: 0 },
 ];
 
 /** A line that is shorter than this, or than its label, can hardly be seen between its ends. */
 const SHORT = 40;
 /** The longest line that is tried: so many `times` the distance of the ends, and so much `more`. */
-const MOST = { times: 2, more: 400 };
+const MAX_LENGTH = { times: 2, more: 400 };
 /** A line makes a long detour if it is more than this many times as long as the distance of its ends. */
 const LONG = 1.5;
 /** Lines between ends that are further apart are not led around texts, as nobody sees both ends at once. */
@@ -135,7 +135,7 @@ export function routeAround(
   const untidyDirect = covering(direct, TOUCH) + (isShort ? UNTIDY.tooShort : 0);
   if (untidyDirect === 0) return { route: null, within: area(direct)?.grownBy(LABEL) ?? near };
 
-  const most = MOST.times * distance + MOST.more;
+  const most = MAX_LENGTH.times * distance + MAX_LENGTH.more;
   let best: { route: Route | null; line: readonly MapPoint[] } = { route: null, line: direct };
   let least = lengthOf(direct) + untidyDirect;
   const inside = own.map((box) => box.grownBy(INSIDE));
@@ -178,7 +178,7 @@ function openSides(
   apart: number,
 ): OpenSides[] {
   const isOpen = (point: MapPoint, side: number) =>
-    isFree([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart);
+    isFree([point, pointAhead(point, side, MIN_EXIT - CLEAR)], texts, apart);
   const between = ref2.getIncomingCenter().minus(ref1.getOutgoingCenter());
   const areFacing = (from: number, to: number) =>
     Math.cos(from - to) < -0.99 && between.x * Math.cos(from) + between.y * Math.sin(from) > 0;

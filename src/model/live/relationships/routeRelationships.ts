@@ -34,26 +34,26 @@ class TopicBoxes {
       if (now) changes.push(now);
       if (now) {
         this.#boxes.set(topic, now);
-        this.#crowd.add({ topic, around: now });
+        this.#crowd.add({ topic, bounds: now });
       } else this.#boxes.delete(topic);
     }
     if (this.#crowd.size > 2 * this.#boxes.size)
-      this.#crowd = new PlaceIndex(Array.from(this.#boxes, ([topic, around]) => ({ topic, around })));
+      this.#crowd = new PlaceIndex(Array.from(this.#boxes, ([topic, bounds]) => ({ topic, bounds })));
     return changes;
   }
 
   near(area: Rect, except?: ReadonlySet<Topic>): Rect[] {
     return this.#crowd
       .candidates((run) => area.isIntersecting(run))
-      .filter(({ topic, around }) => area.isIntersecting(around) && this.#boxes.get(topic) === around)
+      .filter(({ topic, bounds }) => area.isIntersecting(bounds) && this.#boxes.get(topic) === bounds)
       .filter(({ topic }) => !except?.has(topic))
-      .map(({ around }) => around);
+      .map(({ bounds }) => bounds);
   }
 }
 
 interface Text {
   readonly topic: Topic;
-  readonly around: Rect;
+  readonly bounds: Rect;
 }
 
 class BoxesOfLines {

@@ -40,7 +40,7 @@ interface Station extends Corner {
 }
 
 /** At sharper corners a strand gets thinner instead of reaching far out. */
-const LONGEST_MITRE = 2;
+const MAX_MITRE = 2;
 
 function stationsOf(corners: readonly Corner[]): Station[] {
   const rightOf = (from: Corner, to: Corner): Corner => {
@@ -58,7 +58,7 @@ function stationsOf(corners: readonly Corner[]): Station[] {
     // The sum is 2 cos(half the turn) long.
     const length = Math.hypot(sum.x, sum.y);
     if (length < 0.001) return { ...corner, across: first };
-    const factor = Math.min(LONGEST_MITRE, 2 / length) / length;
+    const factor = Math.min(MAX_MITRE, 2 / length) / length;
     return { ...corner, across: { x: sum.x * factor, y: sum.y * factor } };
   });
 }

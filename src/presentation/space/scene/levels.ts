@@ -2,7 +2,7 @@ import { Rect } from '../../../foundation/geometry/rect.ts';
 
 /** Areas are compared only within one field of a grid over the map. Smallest field size in map units, and most fields in a row. */
 const FIELD_SIZE = 400;
-const MOST_FIELDS = 60;
+const MAX_FIELDS = 60;
 
 interface Placed {
   readonly area: Rect;
@@ -13,7 +13,7 @@ interface Placed {
 export function levelsOf(areas: readonly Rect[]): number[] {
   const whole = new Rect();
   for (const area of areas) whole.union(area);
-  const size = Math.max(FIELD_SIZE, whole.width / MOST_FIELDS, whole.height / MOST_FIELDS);
+  const size = Math.max(FIELD_SIZE, whole.width / MAX_FIELDS, whole.height / MAX_FIELDS);
   const fields = new Map<string, Placed[]>();
   return areas.map((area) => {
     const shared = fieldsOf(area, size).map((name) => {

@@ -7,7 +7,7 @@ import { NO_ANSWER } from './answers.ts';
 import type { Reply, ServiceClient } from './client.ts';
 
 /** Timeout of an upload in milliseconds. A progress message covers the page meanwhile. */
-const PATIENCE = 120_000;
+const TIMEOUT = 120_000;
 const SMALLEST = 16;
 
 const sizeOf = (value: unknown) => Math.max(SMALLEST, Number(value) || 0);
@@ -36,11 +36,11 @@ export function pictureUploads(
   return {
     postUrl: (folder, imageUrl) =>
       store(folder, (query) =>
-        service.call('uploadImageWithUrl', { ...query, imageUrl }, undefined, PATIENCE),
+        service.call('uploadImageWithUrl', { ...query, imageUrl }, undefined, TIMEOUT),
       ),
     postBlob: (folder, image64) =>
       store(folder, (query) =>
-        service.call('uploadImageWithData', query, JSON.stringify({ image64 }), PATIENCE),
+        service.call('uploadImageWithData', query, JSON.stringify({ image64 }), TIMEOUT),
       ),
   };
 }
