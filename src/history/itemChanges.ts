@@ -64,8 +64,8 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
 const moveControlPoint =
   (cp: 1 | 2): Change<Relationship> =>
   (relationship, { value, isAuto }) => {
-    relationship.setCPP(cp, readHandle(value));
-    relationship.setCPAutomatic(cp, isAuto === true);
+    relationship.setControlOffset(cp, readHandle(value));
+    relationship.setControlPointAutomatic(cp, isAuto === true);
   };
 
 const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<Relationship>>> = {

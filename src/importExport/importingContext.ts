@@ -23,7 +23,7 @@ import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
 import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
 import type { IconResource } from '../model/live/pictures/resources.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
-import { balanceThis, layoutBalanceMain } from '../model/live/placement/oneSidedLayout.ts';
+import { arrangeBranch, arrangeMainBranches } from '../model/live/placement/oneSidedLayout.ts';
 import { updateSiblingOrder } from '../model/live/placement/siblingOrder.ts';
 import { EditKind, MethodId } from '../model/properties/edits.ts';
 import type { ImageType } from '../model/properties/enums.ts';
@@ -205,7 +205,7 @@ export class ImportingContext {
     const size = Size.parseN(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
     this.imageSize(fitTopicImage(size));
-    this.topic.box.measureAndArrangeForced(size);
+    this.topic.box.measureWithImage(size);
     return this;
   }
 
@@ -294,7 +294,7 @@ export class ImportingContext {
   /** Places the topic's descendants on one side of it: all of them, or only the branches of `column`. */
   balanceFromTopic(extraGapX = 0, column?: readonly Topic[]): this {
     if (!this.topic) return this;
-    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
+    const corners = arrangeBranch(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });
@@ -303,7 +303,7 @@ export class ImportingContext {
 
   /** Places the descendants of the main topics beside them. Only for new maps: it makes no undo step. */
   layoutAndPositionMainWithoutFloatMoving(): this {
-    layoutBalanceMain(this.map);
+    arrangeMainBranches(this.map);
     return this;
   }
 

@@ -86,7 +86,7 @@ function findTopicImage(map: MindMap): Edited | undefined {
     replace({ id, width, height }, type) {
       if (!isAlive(topic)) return;
       // Keeps the scale of the picture: if a part was cut off, the rest stays as large as it was.
-      const shown = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
+      const shown = topic.box.getImageRect()?.shrunkBy(ELEMENT_MARGIN);
       const scale = shown && image.picture ? shown.width / image.picture.naturalWidth : 1;
       const size = new Size(Math.round(width * scale), Math.round(height * scale));
       group(map, () => new ImportingContext(map).with(topic).image(id, type).imageSize(size));

@@ -28,7 +28,7 @@ export const itemOnPage = (mapVC: Transform, item: MapItem): Rect | null => onPa
 
 /** Returns null while the topic shows no collapse sign. */
 export const collapseSignOnPage = (mapVC: Transform, topic: Topic): Rect | null =>
-  onPage(mapVC, topic.box.getCollapseRect());
+  onPage(mapVC, topic.box.getCollapseSignRect());
 
 /** The area above the topic's right corner in which hovering opens its quick menu. */
 export function quickMenuZoneOnPage(mapVC: Transform, topic: Topic): Rect | null {

@@ -131,11 +131,11 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The last selected item: callouts can hang on it. */
     getLastSelectedBalloonable: (): TopicHost | null => shownMap().lastSelectedItem,
     setRelationshipCP: (relationship: Relationship, cp: 1 | 2, point: SurfacePoint) =>
-      void relationship.setCP(cp, onMap(point)),
+      void relationship.setControlPoint(cp, onMap(point)),
     /** The topic on which `topic` would be dropped at this point. */
     getTopicBeneath: (topic: Topic, point: SurfacePoint) => topicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
-    tryTapInsideTopicE: (topic: Topic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
+    tryTapInsideTopicE: (topic: Topic, point: SurfacePoint) => topic.box.indicatorAt(onMap(point)),
 
     /** Creates a floating topic at the point, or at the marked place, or else in the middle of the map. */
     createFloating(point?: SurfacePoint | null): Topic {

@@ -93,13 +93,13 @@ test('what is thrown is seen on its way from the hand, while the map has it wher
   if (!line) throw new Error('No relationship was made');
   const placeOfA = () => topic('A').box.center.x;
   const placeOfHandle = () => {
-    line.reCalc();
+    line.recalculate();
     return line.bezier.getCP(1).x;
   };
   const moveA = (x: number) => topic('A').box.setCenter(new Point(x, 0));
   const moveHandle = (x: number) => {
-    line.setCP(1, new Point(x, 500));
-    line.setCPAutomatic(1, false);
+    line.setControlPoint(1, new Point(x, 500));
+    line.setControlPointAutomatic(1, false);
   };
   for (const [moveTo, place] of [
     [moveA, placeOfA],

@@ -1,8 +1,8 @@
 import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import type { MindMap } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
-import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../model/live/relationships/relationshipGeometry.ts';
+import { updateOutlines } from '../model/live/measures/boundaryOrder.ts';
+import { updateRelationships } from '../model/live/relationships/relationshipGeometry.ts';
 import type { Fadable } from '../presentation/liveliness/fades.ts';
 import { recalculateDependents } from './frame/dependents.ts';
 import { Touched } from './frame/touched.ts';
@@ -138,8 +138,8 @@ export class MapDisplay implements DisplayLayer {
       before?.exchange();
       if (haveMoved && !shown.isAll) recalculateDependents(map, shown.items);
       else if (haveMoved) {
-        calcBoundaries(map);
-        calcRelationships(map);
+        updateOutlines(map);
+        updateRelationships(map);
       }
     }
   }

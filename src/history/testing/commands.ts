@@ -192,8 +192,8 @@ function moveControlPoint(relationship: Relationship, draw: SeededRandom): void 
   const cell = relationship.control1polar;
   edit(relationship.map, id, (step) => {
     const before = { oldValue: cell.getValue(), oldIsAuto: cell.isAutomatic() };
-    relationship.setCP(1, new Point(draw.below(PLACE), draw.below(PLACE)));
-    relationship.setCPAutomatic(1, false);
+    relationship.setControlPoint(1, new Point(draw.below(PLACE), draw.below(PLACE)));
+    relationship.setControlPointAutomatic(1, false);
     const after = { value: cell.getValue(), isAuto: false };
     step.addProperty(relationship, { propertyName: id, propertyType: cell.field.code, ...before, ...after });
   });

@@ -158,7 +158,7 @@ const arrowsFrom = (topic: Topic): Relationship[] => [
 
 function arrowLink(line: Relationship): FileElement {
   // Its ends may have moved since the last frame.
-  line.reCalc();
+  line.recalculate();
   // Control points are relative to their end of the line. On the left side of the map, x is positive to the left.
   const inclination = (cp: number, end: Connectable) => {
     const { x, y } = line.bezier.getCP(cp).minus(line.bezier.getSoEP(cp)).times(INCLINATION);

@@ -73,7 +73,7 @@ class Merge {
       const { box, id, imageId } = topic;
       const { image } = node;
       // The picture may not have loaded yet, so the topic is measured with its size from the answer.
-      const rect = image?.id === imageId.getValue() ? box.measureAndArrangeForced(image.size) : box.rect;
+      const rect = image?.id === imageId.getValue() ? box.measureWithImage(image.size) : box.rect;
       const own = { id, pos: null, size: sizeOf(rect) };
       nodes.set(ssid, { ...node, topic: id, own });
     }

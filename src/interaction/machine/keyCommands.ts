@@ -121,7 +121,7 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
       if (item) machina.go('UserInputMenuState', item, { caret: 'atEnd' });
     },
     resizePicture({ lastSelectedTopic: topic }) {
-      if (topic?.box.getImageRectInMap()) machina.go('ResizeImageState', topic);
+      if (topic?.box.getImageRect()) machina.go('ResizeImageState', topic);
     },
     deleteSelected(map) {
       deleteSelected(map);

@@ -37,14 +37,14 @@ export class DragControlPointState extends MovingState {
       ([{ controlPoint }]) => [controlPoint, relationship.bezier.getCP(controlPoint)] as const,
     );
     for (const [controlPoint, place] of places) {
-      relationship.setCP(controlPoint, place);
-      relationship.setCPAutomatic(controlPoint, false);
+      relationship.setControlPoint(controlPoint, place);
+      relationship.setControlPointAutomatic(controlPoint, false);
     }
   }
 
   readonly #bendTo = (place: MapPoint): void => {
     const { relationship, controlPoint } = this.handle;
-    relationship.setCP(controlPoint, place);
+    relationship.setControlPoint(controlPoint, place);
   };
 
   drag({ center }: GestureArgs): void {
@@ -78,7 +78,7 @@ export class DragControlPointState extends MovingState {
     const { relationship, controlPoint } = this.handle;
     if (!isAlive(relationship)) return;
     edit(this.map, BEND_KINDS[controlPoint], (step) => {
-      relationship.setCPAutomatic(controlPoint, this.#isAuto);
+      relationship.setControlPointAutomatic(controlPoint, this.#isAuto);
       for (const [handle, before] of this.#before) recordBend(step, handle, before);
     });
   }

@@ -2,7 +2,7 @@ import { backEaseOut } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/geometry/point.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/placement/moveBranch.ts';
+import { type BranchMove, movingWith, offsetsFromRoot } from '../../model/live/placement/moveBranch.ts';
 import { MoveType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
@@ -16,7 +16,7 @@ const FLIGHT = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
 export class DragTopicState extends TopicMoveState {
-  protected values: DragTopicValues | undefined;
+  protected values: BranchMove | undefined;
   #formation: Formation | undefined;
   /** The offset from the pointer to the topic's middle. */
   #grip: Point | undefined;
@@ -51,10 +51,10 @@ export class DragTopicState extends TopicMoveState {
     this.#formation = new Formation(topic.box.center.minus(this.#grip), moving);
     this.map.overlays.draggedTopics = new Set(moving);
     this.values = {
-      lastSelected: topic,
-      oldPoint: topic.box.center,
+      root: topic,
+      oldCenter: topic.box.center,
       moveType: this.#moveType,
-      deltas: backupBeforeMove(topic),
+      offsets: offsetsFromRoot(topic),
     };
   }
 

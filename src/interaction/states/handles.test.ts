@@ -26,7 +26,7 @@ describe('a control point of a relationship', () => {
       hands.gesture('touch', START.x, START.y);
     };
     const distanceTo = (x: number, y: number) => {
-      relationship.reCalc();
+      relationship.recalculate();
       return relationship.bezier.getCP(1).distanceTo(new Point(x, y));
     };
     const isPressed = () => machina.isIt('DragControlPointState');
@@ -63,7 +63,7 @@ describe('a control point of a relationship', () => {
     if (!relationship) return;
     comeToRest();
     const other = () => {
-      relationship.reCalc();
+      relationship.recalculate();
       return relationship.bezier.getCP(2);
     };
     const before = other();
@@ -133,10 +133,10 @@ describe('a control point of a relationship', () => {
     if (!relationship) throw new Error('There is no relationship');
     selectOnly(map, relationship);
     const places = () => [relationship.bezier.getCP(1), relationship.bezier.getCP(2)] as const;
-    relationship.reCalc();
+    relationship.recalculate();
     const [first, second] = places();
     const ways = () => {
-      relationship.reCalc();
+      relationship.recalculate();
       const [a, b] = places();
       // As after a drag, the control points may be off by half a unit.
       const rounded = (way: number) => 10 * Math.round(way / 10) + 0;

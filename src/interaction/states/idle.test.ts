@@ -85,7 +85,7 @@ describe('a press', () => {
     const relationship = createRelation(map, topic('B'), topic('F'));
     const boundary = createBoundary(map, [topic('A')]);
     if (!relationship || !boundary) throw new Error('Nothing was made');
-    relationship.reCalc();
+    relationship.recalculate();
     const middle = relationship.bezier.pointOnBezier(0.5);
     click(middle);
     expect(selected()).toEqual(['relationship']);
@@ -164,7 +164,7 @@ it('a double click just beside a topic makes one there that does not stand on it
 it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {
   const { click, press, log, map, topic } = open();
   selectOnly(map, topic('A'));
-  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
   selectionClear(map);
   click(sign, FINGER);
   press(['touch', 'doubletap', 'release'], sign, { ...FINGER, isSecondTap: true });
@@ -334,7 +334,7 @@ it('a sign for folding beside the corner of another topic is pressed, not covere
   const hands = open();
   const { hover, click, map, topic, viewport, comeToRest } = hands;
   selectOnly(map, topic('A'));
-  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  const sign = topic('A').box.getCollapseSignRect()?.getCenter() ?? NOWHERE;
   topic('F').box.setPosition(sign.plus(new Point(8, 8)));
   const { x, y } = viewport.transform(sign);
   hover(x, y);

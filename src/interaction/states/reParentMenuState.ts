@@ -3,7 +3,7 @@ import { offsetToFreePlace } from '../../model/live/clearance/offsetToFreePlace.
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { isAlive, type MapObject } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { type DragTopicValues, move, movingWith } from '../../model/live/placement/moveBranch.ts';
+import { type BranchMove, move, movingWith } from '../../model/live/placement/moveBranch.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -12,7 +12,7 @@ export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 
   constructor(
-    protected readonly values: DragTopicValues,
+    protected readonly values: BranchMove,
     private readonly target: Topic,
     private readonly place: SurfacePoint,
   ) {
@@ -30,8 +30,8 @@ export class ReParentMenuState extends TopicMoveState {
     this.beforeMove();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
     this.machina.parts.page.tellNextStep('hangOrLay');
-    const { lastSelected, moveType } = this.values;
-    const moving = new Set(movingWith(lastSelected, moveType));
+    const { root, moveType } = this.values;
+    const moving = new Set(movingWith(root, moveType));
     this.#moving = moving;
     this.map.overlays.draggedTopics = moving;
     this.map.overlays.dropTarget = this.target;
@@ -60,16 +60,16 @@ export class ReParentMenuState extends TopicMoveState {
   tap({ center }: GestureArgs): void {
     const isWanted = this.mapVC.hitTestReParentMenu(center);
     // Another user may have moved the target below the dropped topic meanwhile.
-    if (isWanted && canHangOn(this.values.lastSelected, this.target)) this.reParent(this.values, this.target);
+    if (isWanted && canHangOn(this.values.root, this.target)) this.reParent(this.values, this.target);
     else this.finish();
   }
 
   /** First moves the topic to the nearest free place, so that it doesn't cover the other one. */
   protected override record(): void {
-    const { lastSelected: topic, moveType, deltas } = this.values;
+    const { root: topic, moveType, offsets } = this.values;
     if (isAlive(topic)) {
       const way = offsetToFreePlace(movingWith(topic, moveType));
-      move(topic, topic.box.center.plus(way), moveType, deltas);
+      move(topic, topic.box.center.plus(way), moveType, offsets);
     }
     super.record();
   }
@@ -85,8 +85,8 @@ export class ReParentMenuState extends TopicMoveState {
 
   /** Moves the topic back to where the drag began. */
   kb_esc_down(): void {
-    const { lastSelected, oldPoint, moveType, deltas } = this.values;
-    move(lastSelected, oldPoint, moveType, deltas);
+    const { root, oldCenter, moveType, offsets } = this.values;
+    move(root, oldCenter, moveType, offsets);
     this.forgetMove();
     this.goHome();
   }

@@ -38,7 +38,7 @@ export class ResizeImageState extends InteractionState {
 
   constructor(private readonly topic: Topic) {
     super();
-    this.#image = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
+    this.#image = topic.box.getImageRect()?.shrunkBy(ELEMENT_MARGIN);
     this.#startSize = wholeSize(this.#image?.width, this.#image?.height);
     this.#size = this.#startSize;
   }

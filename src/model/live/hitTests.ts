@@ -5,9 +5,9 @@ import type { Boundary } from './items/boundary.ts';
 import type { Relationship } from './items/relationship.ts';
 import type { Topic } from './items/topic.ts';
 import type { MindMap } from './map.ts';
-import { calcBoundaries, fromInside } from './measures/boundaryOrder.ts';
+import { sortFromInside, updateOutlines } from './measures/boundaryOrder.ts';
 import { boxOf } from './measures/boxOf.ts';
-import { calcRelationships } from './relationships/relationshipGeometry.ts';
+import { updateRelationships } from './relationships/relationshipGeometry.ts';
 import { branchesWithCallouts, rootsOf, topicsFromTop } from './walks.ts';
 
 /** The topmost topic at the point. */
@@ -83,7 +83,7 @@ export function relationshipAt(map: MindMap, point: MapPoint): Relationship | nu
 
 /** The innermost boundary at the point. */
 export function boundaryAt(map: MindMap, point: MapPoint): Boundary | null {
-  return fromInside(map.boundaries.filter((boundary) => boundary.isHit(point)))[0] ?? null;
+  return sortFromInside(map.boundaries.filter((boundary) => boundary.isHit(point)))[0] ?? null;
 }
 
 export interface RelationshipHandle {
@@ -96,7 +96,7 @@ export interface RelationshipHandle {
 export function handleAt(map: MindMap, point: MapPoint): RelationshipHandle | null {
   return hitNear(map, (reach) => {
     for (const relationship of map.selectedRelationships) {
-      const controlPoint = relationship.getIntersectedCP(point, reach);
+      const controlPoint = relationship.controlPointAt(point, reach);
       if (controlPoint) return { relationship, controlPoint };
     }
     return undefined;
@@ -123,7 +123,7 @@ export function topicWithCollapseSignAt(map: MindMap, point: MapPoint): Topic | 
         (!isFinger || topic.isSelected || topic.isFolded) &&
         (!meant || topic === meant) &&
         isNear(topic.box.rect, SIGN_REACH + reach) &&
-        topic.box.isIntersectedCollapsedElement(point, reach),
+        topic.box.isCollapseSignHit(point, reach),
     );
   });
 }
@@ -141,8 +141,8 @@ export function mapExtent(map: MindMap): { rect: Rect; count: number } {
   const rect = first.getAnchorRect();
   for (const { box } of others) rect.union(box.rect);
   // Outlines and lines may be out of date until the next frame.
-  calcBoundaries(map);
-  calcRelationships(map);
+  updateOutlines(map);
+  updateRelationships(map);
   for (const { outline, isVisible } of map.boundaries) {
     if (isVisible) for (const corner of outline.outer) rect.union(corner);
   }

@@ -60,7 +60,7 @@ test('builds the map item by item, each after what it hangs on, while the map it
   createBoundary(map, [a]);
   const line = createRelation(map, a, b);
   // The same direction as 2.28, to which the handle must turn the short way.
-  line?.setCPP(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
+  line?.setControlOffset(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
   const before = saved();
   const opacities = () => shown(() => map.allMapItems.map(({ opacities }) => opacities[0] ?? 1));
   const all = opacities().length;
@@ -76,10 +76,10 @@ test('builds the map item by item, each after what it hangs on, while the map it
   // A, its boundary, B with its tie: then half of the line.
   frames.run(250 + 500 + 1000 + 500, 20);
   const [reached, angle] = shown(() => {
-    line?.reCalc();
+    line?.recalculate();
     return [line?.bezier.endPoint.y ?? 0, line?.bezier.getCPP(1).angle ?? 0];
   });
-  line?.reCalc();
+  line?.recalculate();
   expect(reached).not.toBeCloseTo(line?.bezier.endPoint.y ?? 0);
   expect(angle).toBeCloseTo(2.28 / 2, 0);
   expect(told).toEqual([]);
@@ -124,7 +124,7 @@ test.each([false, true])(
     const a = topic('A');
     const isSeen = () => viewport.visibleArea.contains(a.box.center);
     // The frame, and the sign that folds the branch.
-    const marks = () => [showsSelected(a), a.box.getCollapseRect() !== null];
+    const marks = () => [showsSelected(a), a.box.getCollapseSignRect() !== null];
     selectOnly(map, a);
     viewport.setMatrix(new Matrix(5, 0, 0, 5, 5000, 0));
     expect([isSeen(), ...marks()]).toEqual([false, true, true]);
@@ -369,7 +369,7 @@ test('people who want less motion see the same as cuts', () => {
   frames.run(400, 20);
   expect(shown(() => [topic('C').opacities[0] ?? 1, opacities[0]])).toEqual([1, 0]);
   frames.run(200, 20);
-  expect(shown(() => [opacities[0] ?? 1, box.forcedTieMe])).toEqual([1, null]);
+  expect(shown(() => [opacities[0] ?? 1, box.forcedTieEnd])).toEqual([1, null]);
 
   modes.oscillateEnter();
   frames.run(50);

@@ -84,8 +84,8 @@ function moveControlPoint(
   text: string | undefined,
   isAutomatic: boolean,
 ): void {
-  line.setCPP(cp, isAutomatic ? null : readHandle(text));
-  line.setCPAutomatic(cp, isAutomatic);
+  line.setControlOffset(cp, isAutomatic ? null : readHandle(text));
+  line.setControlPointAutomatic(cp, isAutomatic);
 }
 
 /** Puts the handles of a line where their texts say, as far as they are wanted. */

@@ -16,7 +16,7 @@ import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { joinColumn } from '../../model/live/placement/joinColumn.ts';
-import { shift } from '../../model/live/placement/moveBranch.ts';
+import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { sortedByHeight } from '../../model/live/placement/siblingOrder.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
@@ -420,7 +420,7 @@ function drop(topic: Topic, center: Point): void {
   const { overlays } = topic.map;
   overlays.draggedTopics = new Set(branchWithCallouts(topic));
   edit(topic.map, EditKind.method_Switch_Topic_Position, (step) => {
-    shift(step, topic, center.minus(oldPoint));
+    moveAndRecord(step, topic, center.minus(oldPoint));
     joinColumn(step, [topic], new Map([[topic, oldPoint]]));
   });
   overlays.draggedTopics = new Set();

@@ -15,7 +15,7 @@ import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/formats/formats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
-import { shift } from '../../model/live/placement/moveBranch.ts';
+import { moveAndRecord } from '../../model/live/placement/moveBranch.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { lettersOf } from '../../model/live/testing/fakePorts.ts';
@@ -415,7 +415,7 @@ test('a topic that is taken elsewhere alone leaves its subtopics where they stan
   const places = () => party.guests.map(({ opened }) => String(opened.topic('A1').box.position));
   const before = places();
   edit(map, EditKind.method_Switch_Topic_Position, (step) =>
-    shift(step, topic('A'), new Point(0, 90), MoveType.onlyMe),
+    moveAndRecord(step, topic('A'), new Point(0, 90), MoveType.onlyMe),
   );
   party.settle();
   expect(places()).toEqual(before);

@@ -6,7 +6,7 @@ import type { SeededRandom } from '../../history/testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { isRelationship, isTopic, type MapItem, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
+import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
@@ -227,8 +227,8 @@ export class Guest {
     const { map } = this.opened;
     this.shared.prepareToStore();
     // The page does this before each frame, but not for hidden lines.
-    calcBoundaries(map);
-    for (const relationship of map.relationships) relationship.reCalc();
+    updateOutlines(map);
+    for (const relationship of map.relationships) relationship.recalculate();
     const record = mapRecord(map);
     // A map without a central topic gets a new one whenever it is stored.
     const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');

@@ -60,7 +60,7 @@ function marksOf(topic: Topic, inWords?: IconWords): string[] {
   const isByOthers = showsNotice && isShared() && lastUser !== map.ports.user().name;
   return [
     ...iconsOf(topic, inWords),
-    ...(box.getImageRectInMap() ? ['with a picture'] : []),
+    ...(box.getImageRect() ? ['with a picture'] : []),
     ...(isFolded && children.length > 0 ? ['folded'] : []),
     ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
     ...(isByOthers ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),

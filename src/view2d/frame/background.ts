@@ -3,7 +3,7 @@ import { Matrix } from '../../foundation/geometry/matrix.ts';
 import { type PagePoint, Point, Size } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { transToAlpha } from '../../model/live/measures/penWidths.ts';
+import { opacityOfTransparency } from '../../model/live/measures/penWidths.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { BackgroundPlacement, BackgroundTransform } from '../../model/properties/enums.ts';
 import { MAP_LAYER, type Opacity } from '../../presentation/liveliness/fades.ts';
@@ -153,7 +153,7 @@ export function drawBackground(pen: CanvasPen, background: Background, view: Vie
   pen.fillRect(new Rect(0, 0, pane.width, pane.height), background.color);
   for (const { strength, picture, placement, transparency, turns } of background.layers) {
     if (!placement || !picture || !pen.canDraw(picture)) continue;
-    pen.fade(strength, transToAlpha(transparency));
+    pen.fade(strength, opacityOfTransparency(transparency));
     placement({ pen, picture, pane, rest, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
   }
   pen.resetAlpha();

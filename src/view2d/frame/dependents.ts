@@ -3,7 +3,7 @@ import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts'
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { boundariesAround, calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
+import { boundariesAround, updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { TieShape } from '../../model/properties/enums.ts';
 
 export interface Dependents {
@@ -29,13 +29,13 @@ export function recalculateDependents(
   const items = new Set(changed);
   const enclosing = boundariesAround(changed);
   if (enclosing.size > 0) {
-    calcBoundaries(map, enclosing);
+    updateOutlines(map, enclosing);
     for (const boundary of enclosing) if (!isSameOutline(boundary)) items.add(boundary);
   }
   // The loop also visits the lines that it adds, since other lines may end on these.
   for (const item of items) for (const line of item.relationships) items.add(line);
   if ([...items].some(isRelationship)) {
-    for (const line of map.relationships) if (items.has(line) && line.isVisible) line.reCalc();
+    for (const line of map.relationships) if (items.has(line) && line.isVisible) line.recalculate();
   }
   return items;
 }
@@ -45,7 +45,7 @@ export function findDependents(map: MindMap, changed: ReadonlySet<MapItem>, draw
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
     // The place of a collapse sign depends on where the ties to the subtopics start.
-    for (const each of [topic, topic.parentTopic]) if (each?.box.getCollapseRect()) items.add(each);
+    for (const each of [topic, topic.parentTopic]) if (each?.box.getCollapseSignRect()) items.add(each);
   }
   return { items, ties };
 }

@@ -4,7 +4,7 @@ import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { stableOrderAllBoundariesByLevel } from '../../model/live/measures/boundaryOrder.ts';
+import { boundariesFromInside } from '../../model/live/measures/boundaryOrder.ts';
 import { inDrawingOrder } from '../../model/live/relationships/relationshipOrder.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import type { CanvasPen } from '../canvas/canvasPen.ts';
@@ -81,7 +81,7 @@ export class MapPicture implements Excerpt {
     const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;
     this.#parts = undefined;
     return [
-      ...boundaries.arrange(stableOrderAllBoundariesByLevel(map).reverse()),
+      ...boundaries.arrange(boundariesFromInside(map).reverse()),
       ...ties.arrange(topics.filter(({ parent }) => parent !== null)),
       ...lines.arrange(relationships.filter((line) => !showsSelected(line))),
       ...lying.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),

@@ -2,8 +2,8 @@
 import type { Matrix } from '../../foundation/geometry/matrix.ts';
 import type { PagePoint } from '../../foundation/geometry/point.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
+import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
+import { updateRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
 import { extract } from '../../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen, PenView, Shadow } from '../canvas/canvasPen.ts';
 import type { Pane } from '../canvas/surface.ts';
@@ -43,8 +43,8 @@ export interface View {
 
 /** Recalculates the boundaries and relationships, and creates a picture of the map. */
 export function pictureOf(map: MindMap): MapPicture {
-  calcBoundaries(map);
-  calcRelationships(map);
+  updateOutlines(map);
+  updateRelationships(map);
   return new MapPicture(map);
 }
 

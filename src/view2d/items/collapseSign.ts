@@ -12,7 +12,7 @@ const BOX = roundedRectPath(new Rect(0, 0, 10, 10), 1);
 export function drawCollapseSign(pen: Pen, topic: Topic): void {
   const { box, opacities } = topic;
   if (topic.children.length === 0) return;
-  const area = box.getCollapseRect();
+  const area = box.getCollapseSignRect();
   if (!area) return;
   const { left: x, top: y } = area;
   pen.fade(opacities[ITEM_LAYER.outline], inkOf(topic.lineColor.getValue()).alpha);

@@ -4,7 +4,7 @@ import { type MapPoint, Point } from '../../foundation/geometry/point.ts';
 import { topicAt } from '../../model/live/hitTests.ts';
 import { Boundary } from '../../model/live/items/boundary.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
-import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
+import { updateOutlines } from '../../model/live/measures/boundaryOrder.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import {
   BoundaryShape,
@@ -82,7 +82,7 @@ it.each(numbersOf(BoundaryShape))('boundaries of shape %i are hit where they are
   boundary.boundaryShape.setValue(shape);
   boundary.lineWidth.setValue(PenWidth.threePenWidth);
   boundary.fillColor.setValue('0x000000ff');
-  calcBoundaries(map);
+  updateOutlines(map);
   expect(
     differences(
       (pen) => drawBoundary(pen, boundary),
@@ -110,7 +110,7 @@ it.each(SHOWN_TIES)('ties of shape %i are hit where they are drawn', (shape) => 
       (point) =>
         isCovered(point)
           ? isDrawn(Math.floor(point.x), Math.floor(point.y))
-          : child.box.getIntersectedTie(point, 4) !== null,
+          : child.box.tieMiddleNear(point, 4) !== null,
     ),
   ).toEqual([]);
 });
@@ -125,7 +125,7 @@ it.each(numbersOf(RelationshipShape))('relationships of shape %i are hit where t
   line.ref1PointShape.setValue(0);
   line.ref2PointShape.setValue(0);
   line.refreshAutomaticControlPoints();
-  line.reCalc();
+  line.recalculate();
   expect(
     differences(
       (pen) => drawRelationship(pen, line),

@@ -104,7 +104,7 @@ function drawLabel(pen: Pen, relationship: Relationship): void {
   }
   const { web, alpha } = inkOf(textNode.fontColor.getValue());
   const { font, characters } = label.measure();
-  const line = label.line();
+  const line = label.lineAt();
   const write = (text: string, { x, y }: Point, angle: number, lift = 0) => {
     pen.turnAt(x, y, angle);
     pen.fillText(text, x, y + lift, web, font);
@@ -116,7 +116,7 @@ function drawLabel(pen: Pen, relationship: Relationship): void {
   pen.alignText(isCurved ? 'start' : line.align, line.baseline);
   if (isCurved) {
     const { points, angles } = label.curve();
-    const lift = line.baseline === 'top' ? label.lift : -label.lift;
+    const lift = line.baseline === 'top' ? label.distanceFromLine : -label.distanceFromLine;
     characters.forEach((character, i) => {
       const point = points[i];
       if (point) write(character, point, angles[i] ?? 0, lift);

@@ -125,6 +125,6 @@ function verticalTie({ box }: Topic, tie: TopicTie): TopicTie | null {
   const nearSide = comesFromAbove ? top : bottom;
   const edge = box.getClosestPoint(box.center.angle(new Point(from.x, nearSide)));
   const angle = comesFromAbove ? Math.PI / 2 : -Math.PI / 2;
-  const end = (box.forcedTieMe ?? edge).y;
+  const end = (box.forcedTieEnd ?? edge).y;
   return { ...tie, shape: straightTieShape, to: new Point(from.x, end), angle };
 }

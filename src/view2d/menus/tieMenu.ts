@@ -29,7 +29,7 @@ export function findInTieMenuZone(
   radius: number,
 ): { readonly topic: Topic; readonly place: MapPoint } | null {
   for (const topic of map.topics) {
-    const place = topic.box.getIntersectedTie(point, radius);
+    const place = topic.box.tieMiddleNear(point, radius);
     if (place) return { topic, place };
   }
   return null;
@@ -38,7 +38,7 @@ export function findInTieMenuZone(
 /** Ignores ties that are covered by a topic or a collapse sign. */
 function findTie(map: MindMap, point: MapPoint): Topic | null {
   const topic = findInTieMenuZone(map, point, radiusOf(map))?.topic;
-  if (!topic || topic.parentTopic?.box.isIntersectedCollapsedElement(point)) return null;
+  if (!topic || topic.parentTopic?.box.isCollapseSignHit(point)) return null;
   return topicAt(map, point) ? null : topic;
 }
 

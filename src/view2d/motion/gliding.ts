@@ -71,9 +71,11 @@ function handleSteps(changes: NotedChanges, between: Between): Step[] {
       // The value may be the same, and only no longer automatic.
       if (!before || before.value === cell.getValue()) return [];
       const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
-      const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
+      const way = line.getControlPointPath(cp, from ?? null, line.bezier.getCPP(cp));
       const end = cell.getValue();
-      return [(_, elapsed) => cell.getValue() === end && line.setCP(cp, between(way.p1, way.p2, elapsed))];
+      return [
+        (_, elapsed) => cell.getValue() === end && line.setControlPoint(cp, between(way.p1, way.p2, elapsed)),
+      ];
     });
   });
 }
@@ -123,7 +125,7 @@ export const grow: Motion = ({ created }) =>
     [...created].filter(isRelationship).map((line): Step => {
       const [start1, start2] = [Bezier.forMoverControlPPoint(), Bezier.forMoverControlPPoint()];
       // A relationship from an item to itself is an open loop from the beginning.
-      if (line.isReflection) start2.thisAddAngle(-Math.PI / 2);
+      if (line.isLoop) start2.thisAddAngle(-Math.PI / 2);
       const end1 = turnedLeast(line.bezier.getCPP(1), start1);
       const end2 = turnedLeast(line.bezier.getCPP(2), start2);
       return (values, elapsed) =>

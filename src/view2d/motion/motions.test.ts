@@ -5,7 +5,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
-import { calcRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
+import { updateRelationships } from '../../model/live/relationships/relationshipGeometry.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../testing/shownOf.ts';
@@ -66,7 +66,7 @@ test('a line that is led another way swings over to it, and back with undo', () 
   comeToRest();
   const shown = shownOf(map);
   const height = () => {
-    calcRelationships(map);
+    updateRelationships(map);
     return line?.getPoint50().y ?? Number.NaN;
   };
   for (const change of [() => changeText(topic('B'), 'line\n'.repeat(12)), () => stack.undo()]) {

@@ -50,8 +50,8 @@ export class PassingValues implements PassingFrame {
   }
 
   bend(relationship: Relationship, point1: PolarPoint, point2: PolarPoint): void {
-    relationship.setCPP(1, point1);
-    relationship.setCPP(2, point2);
+    relationship.setControlOffset(1, point1);
+    relationship.setControlOffset(2, point2);
   }
 
   reach(item: Relationship | Topic, end: MapPoint): void {
@@ -73,6 +73,6 @@ export class PassingValues implements PassingFrame {
 }
 
 function setEnd(item: Relationship | Topic, end: MapPoint | null): void {
-  if (isTopic(item)) item.box.forcedTieMe = end;
+  if (isTopic(item)) item.box.forcedTieEnd = end;
   else item.forcedEndPoint = end;
 }

@@ -1,7 +1,7 @@
 import type { Rect } from '../../../foundation/geometry/rect.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from '../measures/boxOf.ts';
-import { INSIDE, tieBox } from '../measures/tieBox.ts';
+import { TIE_INSET, tieBox } from '../measures/tieBox.ts';
 import { directlyBelow } from '../walks.ts';
 import { type Change, type LazyBranch, Space, spaceWithoutText } from './space.ts';
 
@@ -58,7 +58,7 @@ export class Branches {
 
   private unopened(topic: Topic): LazyBranch {
     return {
-      bounds: topic.box.branchArea(boxOf).grownBy(INSIDE),
+      bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
       addParts: (space) => {
         // The branch may have been moved since, so its parts have to follow.
         const offset = space.mainBox.LT.minus(this.state.boxOf(topic).LT);

@@ -15,7 +15,7 @@ import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { Topic } from '../items/topic.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { ImageResource } from '../pictures/resources.ts';
 import { shiftSelected } from '../placement/shiftSelected.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
@@ -161,7 +161,7 @@ test('a boundary that grows sends away floating topics beside it, but none that 
   ] as const)
     topic(name).box.setCenter(new Point(x, y));
   for (const name of ['A', 'enclosed']) createBoundary(map, [topic(name)]);
-  calcBoundaries(map);
+  updateOutlines(map);
   const floats = ['inside', 'beside', 'enclosed'];
   const before = placesOf(floats.map(topic));
   changeText(topic('inside'), 'its own text');
@@ -204,7 +204,7 @@ test('a boundary that grows with a text inside pushes its own callout away, but 
   const before = placesOf([inside]);
   // Grows by about the width of an icon.
   changeText(topic('A'), 'A and');
-  calcBoundaries(map);
+  updateOutlines(map);
   const edge = Math.max(...boundary.outline.outer.map(({ x }) => x));
   expect(edge).toBeGreaterThan(right + 40);
   expect(beside.box.rect.left).toBeGreaterThan(edge);

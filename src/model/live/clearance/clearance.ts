@@ -3,7 +3,7 @@ import { isAlive, isBoundary, isTopic, MapObject } from '../item.ts';
 import type { MindMap } from '../map.ts';
 import type { NotedChanges } from '../mapJournal.ts';
 import { boxOf, haveSameSize, sizeWithImage, withComingImage } from '../measures/boxOf.ts';
-import { shiftAll } from '../placement/moveBranch.ts';
+import { moveAllAndRecord } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
@@ -66,7 +66,7 @@ export class Clearance {
     const hasCallouts = [...map.boundaries, ...map.relationships].some(({ callouts }) => callouts.length > 0);
     if (moves.size === 0 && !hasCallouts) return undefined;
     return (step) => {
-      const offsets = shiftAll(step, moves);
+      const offsets = moveAllAndRecord(step, moves);
       if (!hasCallouts) return;
       const changed = [...past.changes.keys()].filter((topic) => past.changeOf(topic) !== Change.none);
       // Callouts of lines are in `moves` only because they have grown, so `moveCalloutsAlong` still has to place them.

@@ -1,6 +1,6 @@
 import { Point } from '../../../foundation/geometry/point.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import { INSIDE } from '../measures/tieBox.ts';
+import { TIE_INSET } from '../measures/tieBox.ts';
 import { pushReversed } from '../walks.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
@@ -68,13 +68,13 @@ export class Space {
 
   /** Also takes the room between its topics. Parts that were not opened count with the whole area around them. */
   fillGaps(): void {
-    const area = this.mainBox.grownBy(INSIDE);
+    const area = this.mainBox.grownBy(TIE_INSET);
     const waiting = [...this.parts];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      area.union(space.lazyBranch ? space.bounds : space.mainBox.grownBy(INSIDE));
+      area.union(space.lazyBranch ? space.bounds : space.mainBox.grownBy(TIE_INSET));
       if (!space.lazyBranch) for (const part of space.parts) waiting.push(part);
     }
-    const filled = spaceWithoutText(area.grownBy(-INSIDE), this.change);
+    const filled = spaceWithoutText(area.grownBy(-TIE_INSET), this.change);
     filled.isBoundaryArea = true;
     filled.add(area);
     this.addPart(filled);

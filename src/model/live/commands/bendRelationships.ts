@@ -49,7 +49,7 @@ export function recordBend(step: OpenStep, handle: RelationshipHandle, before: B
 export function bendSelected(map: MindMap, way: MapPoint, which: readonly ControlPoint[]): void {
   const handles = map.selectedRelationships.flatMap((relationship) => {
     // The line may be out of date, since several keys may be pressed between two frames.
-    relationship.reCalc();
+    relationship.recalculate();
     // All places are read first, since moving one control point also moves the other.
     const taken = relationship.route ? BOTH : which;
     return taken.map((controlPoint) => {
@@ -62,8 +62,8 @@ export function bendSelected(map: MindMap, way: MapPoint, which: readonly Contro
   edit(map, BEND_KINDS[first.controlPoint], (step) => {
     for (const { place, ...handle } of handles) {
       const before = bendOf(handle);
-      handle.relationship.setCP(handle.controlPoint, place);
-      handle.relationship.setCPAutomatic(handle.controlPoint, false);
+      handle.relationship.setControlPoint(handle.controlPoint, place);
+      handle.relationship.setControlPointAutomatic(handle.controlPoint, false);
       recordBend(step, handle, before);
     }
   });

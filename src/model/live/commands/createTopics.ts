@@ -12,8 +12,8 @@ import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 import { hasNextSibling, placeBelow } from '../placement/placeBelow.ts';
 import {
-  afterTopicCreated,
-  placeForNow,
+  placeNewTopic,
+  placeRoughly,
   positionByUser,
   positionFloating,
   positionInMiddle,
@@ -51,7 +51,7 @@ export function createTopicByUser(map: MindMap, kind: NewTopicKind, point?: MapP
     kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
   return create(map, kind, hostOf(place, lastSelected), (topic) => {
     if (above) placeBelow(topic, above);
-    else afterTopicCreated(topic);
+    else placeNewTopic(topic);
     if (point) positionByUser(topic, point);
   });
 }
@@ -85,7 +85,7 @@ export function createCentralU(map: MindMap, point?: MapPoint | null): Topic {
 
 /** A subtopic of the given topic, whatever is selected. Callers that create many arrange them themselves. */
 export function createSubtopic(parent: Topic): Topic {
-  return create(parent.map, child, { type: topicElement, parent }, placeForNow);
+  return create(parent.map, child, { type: topicElement, parent }, placeRoughly);
 }
 
 interface NewTopic {
@@ -123,7 +123,7 @@ function createMultiTopics(map: MindMap, hosts: readonly MapItem[], kind: NewTop
     const topicType = toETopicType(kind);
     const topics = hosts.map((host) => {
       const topic = new Topic(map, { topicType }, host);
-      afterTopicCreated(topic);
+      placeNewTopic(topic);
       initVisibility(topic);
       return topic;
     });

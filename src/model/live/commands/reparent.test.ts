@@ -6,7 +6,7 @@ import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { MapItem } from '../item.ts';
-import { backupBeforeMove } from '../placement/moveBranch.ts';
+import { offsetsFromRoot } from '../placement/moveBranch.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
@@ -109,10 +109,10 @@ test('a topic goes to the next place of its new parent, and brings its branch al
 test('a dropped topic glides to its place; another edit meanwhile finds it there', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   const A1 = topic('A1');
-  const [oldPoint, deltas] = [A1.box.center, backupBeforeMove(A1)];
+  const [oldPoint, deltas] = [A1.box.center, offsetsFromRoot(A1)];
   const shown = shownOf(map);
   const way = () => A1.box.center.x - oldPoint.x;
-  switch_Topic_Parent({ lastSelected: A1, oldPoint, moveType: 0, deltas }, topic('F'));
+  switch_Topic_Parent({ root: A1, oldCenter: oldPoint, moveType: 0, offsets: deltas }, topic('F'));
   frames.run(150);
   const whole = way();
   expect(Math.abs(whole)).toBeGreaterThan(100);

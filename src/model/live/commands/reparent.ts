@@ -9,11 +9,11 @@ import type { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
 import type { MindMap } from '../map.ts';
 import {
-  backupBeforeMove,
+  type BranchMove,
   centersBefore,
-  type DragTopicValues,
+  offsetsFromRoot,
   positionUnderNewParent,
-  recordShift,
+  recordOwnMove,
 } from '../placement/moveBranch.ts';
 import { moveCalloutsAlong } from '../placement/moveCalloutsAlong.ts';
 import type { OpenStep } from '../ports.ts';
@@ -51,8 +51,8 @@ export const canHangOn = (topic: Topic, parent: MapItem): boolean =>
   isAlive(topic) && isAlive(parent) && !withDependencies([parent]).has(topic);
 
 /** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
-export function switch_Topic_Parent(values: DragTopicValues, parent: Topic): void {
-  const { lastSelected: topic, oldPoint, deltas } = values;
+export function switch_Topic_Parent(values: BranchMove, parent: Topic): void {
+  const { root: topic, oldCenter, offsets } = values;
   edit(topic.map, EditKind.method_Switch_Topic_Parent, (step) => {
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
@@ -60,11 +60,11 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: Topic): voi
     topic.map.clearance.past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
-    positionUnderNewParent(topic, deltas, formerBoxes);
+    positionUnderNewParent(topic, offsets, formerBoxes);
     refreshVisibility(topic);
-    step.addMethod(topic, [...before, oldPoint, topic.box.center, typeOf(topic), idOfParent(topic)]);
+    step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.
-    for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
+    for (const [below, delta] of offsets) recordOwnMove(step, below, topic.box.center.plus(delta));
     moveCalloutsAlong(step, topic.map, centersBefore(values));
     // The user wants to see the dropped topic.
     if (parent.isFolded) changeCollapsed(step, parent, false);
@@ -75,11 +75,11 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: Topic): voi
 /** Hangs a topic on another one, from where it stands; false when it cannot hang there. */
 export function full_Switch_Topic_Parent(topic: Topic, parent: Topic): boolean {
   if (!canHangOn(topic, parent)) return false;
-  const values: DragTopicValues = {
-    lastSelected: topic,
-    oldPoint: topic.box.center,
+  const values: BranchMove = {
+    root: topic,
+    oldCenter: topic.box.center,
     moveType: MoveType.withCallouts,
-    deltas: backupBeforeMove(topic),
+    offsets: offsetsFromRoot(topic),
   };
   switch_Topic_Parent(values, parent);
   return true;

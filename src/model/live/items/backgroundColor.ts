@@ -2,7 +2,7 @@ import { HexColor } from '../../../foundation/colours/colors.ts';
 import { blendOver, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
 import { BackgroundPlacement } from '../../properties/enums.ts';
 import type { MindMap } from '../map.ts';
-import { transToAlpha } from '../measures/penWidths.ts';
+import { opacityOfTransparency } from '../measures/penWidths.ts';
 import type { Topic } from './topic.ts';
 
 /** The map's background colour with the background picture on it, unless that only covers the middle. */
@@ -13,7 +13,7 @@ function mapColor({ bgColor, backgroundImage, bgImagePlacement, bgimageTranspare
   const above = picture && isAround ? ports.pictures.colorOf(picture) : undefined;
   if (!above) return color;
   return blendOver(
-    HexColor.multiplyAlphaInOvColor(above, transToAlpha(bgimageTransparency.getValue())),
+    HexColor.multiplyAlphaInOvColor(above, opacityOfTransparency(bgimageTransparency.getValue())),
     color,
   );
 }

@@ -4,7 +4,7 @@ import { area } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { BoundaryShape } from '../../properties/enums.ts';
 import { boundaryAt } from '../hitTests.ts';
-import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../measures/boundaryOrder.ts';
+import { boundariesFromInside, updateOutlines } from '../measures/boundaryOrder.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { Boundary, canCreateBoundary, topicsToEnclose } from './boundary.ts';
 
@@ -57,7 +57,7 @@ test('an outline surrounds those inside it, whatever their topics and the order 
   const { map, topic, enclose, around, encloses } = enclosedMap();
   const [whole, siblings, onA] = [enclose('C'), enclose('A', 'B'), enclose('A')];
   const [onA1, onCallout] = [enclose('A1'), enclose('K')];
-  calcBoundaries(map);
+  updateOutlines(map);
   const nested = [
     [whole, siblings],
     [siblings, onA],
@@ -70,7 +70,7 @@ test('an outline surrounds those inside it, whatever their topics and the order 
   expect(encloses(siblings, topic('B1').box.rect)).toBe(true);
 
   // The innermost one is drawn last and hit first.
-  expect(stableOrderAllBoundariesByLevel(map).at(-1)).toBe(whole);
+  expect(boundariesFromInside(map).at(-1)).toBe(whole);
   expect(boundaryAt(map, topic('A11').box.center)).toBe(onA1);
   expect(boundaryAt(map, topic('B1').box.center)).toBe(siblings);
   expect(boundaryAt(map, new Point(-9999, 0))).toBeNull();
@@ -80,7 +80,7 @@ test('boundaries that share only one topic both surround its branch', () => {
   const { map, topic, encloses } = enclosedMap();
   const { A1, A2, K } = { A1: topic('A1'), A2: topic('A2'), K: topic('K') };
   const both = [new Boundary(map, [A1, A2]), new Boundary(map, [A1, K])];
-  calcBoundaries(map);
+  updateOutlines(map);
   for (const boundary of both) expect(encloses(boundary, topic('A11').box.rect)).toBe(true);
 });
 
@@ -90,8 +90,8 @@ test('hidden topics are left out, and a boundary of hidden topics is neither dra
   const [onA1, onA] = [enclose('A1'), enclose('A')];
   expect(encloses(onA, around(onA1))).toBe(true);
   for (const name of ['A1', 'A11', 'A2']) topic(name).visible.setValue(false);
-  calcBoundaries(map);
-  expect(stableOrderAllBoundariesByLevel(map)).toEqual([onA]);
+  updateOutlines(map);
+  expect(boundariesFromInside(map)).toEqual([onA]);
   expect(encloses(onA, topic('A11').box.rect)).toBe(false);
   expect(encloses(onA, topic('K1').box.rect)).toBe(true);
 });

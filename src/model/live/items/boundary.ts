@@ -22,7 +22,7 @@ export interface Boundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 
 /** An outline around a topic, or around siblings, and everything visible below them. */
 export class Boundary extends CalloutHost implements TopicHost {
-  /** As last calculated by `calcBoundaries`. */
+  /** As last calculated by `updateOutlines`. */
   outline: BoundaryOutline;
   /**
    * The enclosed topics; changed by `enclose` only. The first one decides the automatic colours, and whether the

@@ -5,8 +5,8 @@ import { RelationshipShape } from '../../properties/enums.ts';
 import { FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { RelationshipRecord } from '../../records/lineRecords.ts';
 import type { MapItem } from '../item.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
-import { calcRelationships } from '../relationships/relationshipGeometry.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
+import { updateRelationships } from '../relationships/relationshipGeometry.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { Boundary } from './boundary.ts';
 import { canEditText, Relationship } from './relationship.ts';
@@ -57,8 +57,8 @@ test('a record taken right after a move has the control points of the new place'
   A.box.setCenter(new Point(-400, 300));
   C.box.setCenter(new Point(900, 900));
   const early = lines.map((each) => each.toRecord());
-  calcBoundaries(map);
-  calcRelationships(map);
+  updateOutlines(map);
+  updateRelationships(map);
   expect(early).toEqual(lines.map((each) => each.toRecord()));
 });
 
@@ -89,7 +89,7 @@ test.each([
   for (const topic of [A, B]) topic.text.setValue('wide');
   A.box.setCenter(new Point(0, 0));
   B.box.setCenter(new Point(x, y));
-  calcRelationships(map);
+  updateRelationships(map);
   const [first, second] = [line.bezier.getCPP(1), line.bezier.getCPP(2)];
   expect(Math.cos(first.angle)).toBeCloseTo(Math.cos(angle));
   expect(Math.cos(second.angle)).toBeCloseTo(-Math.cos(angle));
@@ -102,15 +102,15 @@ test('a dragged control point stays where it is put, measured from the outline',
   const { A, B, relate } = threeTopics();
   const line = relate(A, B);
   const ends = [line.bezier.getSoEP(1), line.bezier.getSoEP(2)];
-  expect(line.setCP(3, new Point(1, 1))).toBe(false);
+  expect(line.setControlPoint(3, new Point(1, 1))).toBe(false);
   expect([line.bezier.getSoEP(1), line.bezier.getSoEP(2)]).toEqual(ends);
-  expect(line.setCP(1, new Point(0, -300))).toBe(true);
-  line.reCalc();
+  expect(line.setControlPoint(1, new Point(0, -300))).toBe(true);
+  line.recalculate();
   expectNear(line.bezier.controlPoint1, 0, -300, 8);
   expect(line.bezier.controlPPoint1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
 
   const before = [line.toRecord(), line.bezier.getCP(1)];
-  const way = line.getLine(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
+  const way = line.getControlPointPath(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
   expect(way.p1.y - way.p2.y).toBeCloseTo(150, 0);
   expect([line.toRecord(), line.bezier.getCP(1)]).toEqual(before);
 });
@@ -122,7 +122,7 @@ test('lines that begin and end on lines follow them in the same frame', () => {
   const second = relate(C, first, { relationshipShape: straightLineShape });
   base.isSelected = true;
   for (const item of [A, B]) item.box.setCenter(item.box.center.plus(new Point(0, -200)));
-  calcRelationships(map);
+  updateRelationships(map);
   expectNear(first.bezier.startPoint, base.getPoint25().x, -200);
   const end = first.getPoint75();
   expectNear(second.bezier.endPoint, end.x, end.y);
@@ -150,7 +150,7 @@ test('a label on a curve runs from left to right and keeps its characters whole'
   expect(line.label.measure().characters).toEqual(['t', 'o', ' ', '👍🏽']);
   const { points } = line.label.curve();
   expect(points.map(({ x }) => x)).toEqual(points.map(({ x }) => x).sort((a, b) => a - b));
-  expect(line.label.line()).toMatchObject({ align: 'center', baseline: 'top' });
+  expect(line.label.lineAt()).toMatchObject({ align: 'center', baseline: 'top' });
   expect([line, relate(A, B, { textNode: { text: 'שלום' } })].map(({ label }) => label.isCurved)).toEqual([
     true,
     false,

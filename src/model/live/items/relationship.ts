@@ -45,7 +45,7 @@ export class Relationship extends RelationshipGeometry implements TopicHost {
     ref1.relationships.push(this);
     ref2.relationships.push(this);
     this.loadControlPoints();
-    this.reCalc();
+    this.recalculate();
   }
 
   get id(): Guid {

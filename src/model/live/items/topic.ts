@@ -284,7 +284,7 @@ export class Topic extends TopicNode implements TopicHost {
   setImage(image: ImageResource | null): void {
     this.noteFields();
     this.image = image;
-    this.box.blockMeasureAndArrange = false;
+    this.box.isSizeFrozen = false;
     this.box.invalidateMeasures();
   }
 

@@ -106,7 +106,7 @@ export abstract class TopicNode extends MapObject {
   }
 
   getQuickMenuPoint(right: boolean): MapPoint {
-    return this.box.getQMenuPoint(right);
+    return this.box.getQuickMenuPoint(right);
   }
 
   /** The upper half of a square around the corner at which the quick menu opens. */

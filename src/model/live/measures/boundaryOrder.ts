@@ -18,10 +18,10 @@ const isShown = ({ enclosed }: Boundary) => enclosed[0]?.isVisible ?? false;
 const byParents = (a: Boundary, b: Boundary) => a.enclosed.length - b.enclosed.length;
 
 /** The map's boundaries from the inside out; to be drawn in reverse order. */
-export const stableOrderAllBoundariesByLevel = (map: MindMap): Boundary[] => fromInside(map.boundaries);
+export const boundariesFromInside = (map: MindMap): Boundary[] => sortFromInside(map.boundaries);
 
 /** Sorts boundaries from the inside out, and leaves out those whose first topic is hidden. */
-export function fromInside(boundaries: readonly Boundary[]): Boundary[] {
+export function sortFromInside(boundaries: readonly Boundary[]): Boundary[] {
   const shown = boundaries.filter(isShown);
   if (shown.length < 2) return shown;
   const depths = new Map(shown.map(({ enclosed: [first] }) => [first, first ? depthOf(first) : 0]));
@@ -32,17 +32,17 @@ export function fromInside(boundaries: readonly Boundary[]): Boundary[] {
 /** The boundaries whose outlines depend on where these items are. */
 export function boundariesAround(items: Iterable<MapItem>): Set<Boundary> {
   const found = new Set<Boundary>();
-  const passed = new Set<Topic>();
+  const visited = new Set<Topic>();
   for (const item of items) {
     if (isBoundary(item)) found.add(item);
     // A boundary's line affects the boundaries around it too, which are found by its topics.
     for (const first of isBoundary(item) ? item.enclosed : [item]) {
       for (
         let topic = isTopic(first) ? first : null;
-        topic && !passed.has(topic);
+        topic && !visited.has(topic);
         topic = topic.parentTopic
       ) {
-        passed.add(topic);
+        visited.add(topic);
         for (const boundary of topic.boundaries) found.add(boundary);
       }
     }
@@ -51,13 +51,13 @@ export function boundariesAround(items: Iterable<MapItem>): Set<Boundary> {
 }
 
 /** Updates the outlines of all boundaries, or only of those in `among`. */
-export function calcBoundaries(map: MindMap, among?: ReadonlySet<Boundary>): void {
+export function updateOutlines(map: MindMap, among?: ReadonlySet<Boundary>): void {
   if (map.boundaries.length === 0) return;
   const finished = new Map<Topic, Boundary[]>();
   const around = (topic: Topic) => finished.get(topic) ?? [];
-  for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    const isConcerned = !among || among.has(boundary);
-    const outline = isConcerned ? outlineAround(boundary, around, boundary.outline) : boundary.outline;
+  for (const boundary of boundariesFromInside(map)) {
+    const isIncluded = !among || among.has(boundary);
+    const outline = isIncluded ? outlineAround(boundary, around, boundary.outline) : boundary.outline;
     if (outline !== boundary.outline) {
       boundary.noteFields();
       boundary.outline = outline;

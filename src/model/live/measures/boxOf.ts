@@ -6,7 +6,7 @@ import type { Topic } from '../items/topic.ts';
 import { measureTopic } from '../measures/topicMeasures.ts';
 
 /** Assumed size of a picture that has not been loaded yet. */
-const UNKNOWN = new Size(100, 100);
+const UNKNOWN_IMAGE_SIZE = new Size(100, 100);
 
 /** A topic's box with the room for an image that is still on its way: when that comes, nothing has to move again. */
 export function boxOf(topic: Topic): Rect {
@@ -24,7 +24,7 @@ export function withComingImage(topic: Topic, rect: Rect): Rect {
 }
 
 /** The size of a topic with the room for its image, which may still have to be loaded. */
-export const sizeWithImage = (topic: Topic): Size => measureTopic(topic, UNKNOWN).outline.size;
+export const sizeWithImage = (topic: Topic): Size => measureTopic(topic, UNKNOWN_IMAGE_SIZE).outline.size;
 
 const isImageComing = ({ imageId, image }: Topic) => !image?.picture && !Guid.isEmpty(imageId.getValue());
 

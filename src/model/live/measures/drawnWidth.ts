@@ -1,7 +1,7 @@
 import { Guid } from '../../../foundation/guid.ts';
 import type { Topic } from '../items/topic.ts';
 import { boxOf } from './boxOf.ts';
-import { getWebFont } from './webFont.ts';
+import { getCssFont } from './webFont.ts';
 
 /** Undefined while a picture of the user's own is loading: it may need less room than is reserved for it. */
 export function drawnWidth(topic: Topic): number | undefined {
@@ -16,6 +16,6 @@ export function contentHash(topic: Topic): string {
   const { text, shape, lineWidth, imageId, imageSize, imagePosition, iconPosition, shownFont, icons, box } =
     topic;
   const cells = [text, shape, lineWidth, imageId, imageSize, imagePosition, iconPosition];
-  const shown = [getWebFont(shownFont), icons.length, box.measures.indicatorKinds.length];
+  const shown = [getCssFont(shownFont), icons.length, box.measures.indicatorKinds.length];
   return Guid.from([...shown, ...cells.map((cell) => cell.getValue())].join('\n')).slice(0, 8);
 }

@@ -26,4 +26,5 @@ const DASHES: Readonly<Record<PenPattern, readonly number[]>> = {
 export const lineDash = (pattern: PenPattern): readonly number[] => DASHES[pattern] ?? SOLID;
 
 /** From a transparency in percent to an opacity. */
-export const transToAlpha = (transparency: number): number => (100 - clamp(transparency, 0, 100)) / 100;
+export const opacityOfTransparency = (transparency: number): number =>
+  (100 - clamp(transparency, 0, 100)) / 100;

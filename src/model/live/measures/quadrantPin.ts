@@ -36,7 +36,7 @@ function sidesOfChildren({ children, box }: Topic): ReadonlySet<Side> {
 }
 
 /** Where all straight ties leave a topic whose subtopics lie to one side; nothing when they are around it. */
-export function quadrantPin(topic: Topic): Pin | null {
+export function commonPin(topic: Topic): Pin | null {
   const sides = sidesOfChildren(topic);
   const { left, right, top, bottom } = topic.box.rect;
   const { x, y } = topic.box.center;

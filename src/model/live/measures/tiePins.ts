@@ -9,7 +9,7 @@ import { isVertical, type Pin, PinSide } from './quadrantPin.ts';
 
 const [RIGHT, DOWN, LEFT, UP] = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 
-const meetingPlace = ({ shape }: Topic) => topicShape(shape.getValue()).tiesMeet;
+const meetingPointOf = ({ shape }: Topic) => topicShape(shape.getValue()).tiesMeet;
 
 const bottomCorner = ({ box }: Topic, isLeft: boolean) => (isLeft ? box.rect.LB : box.rect.RB);
 const bottomMiddle = ({ box }: Topic) => new Point(box.center.x, box.rect.bottom);
@@ -28,26 +28,26 @@ export function pinOut(topic: Topic, angle: number, child: Topic, childCenter: M
   });
   const towardsChild = () => at(PinSide.any, angle);
   if (child.isCallout) return towardsChild();
-  const meeting = meetingPlace(topic);
-  if (meeting === 'bottomCorners') {
+  const meetingPoint = meetingPointOf(topic);
+  if (meetingPoint === 'bottomCorners') {
     const isLeft = leavesLeft(topic, childCenter);
     return { side: isLeft ? PinSide.LB : PinSide.RB, point: bottomCorner(topic, isLeft) };
   }
-  if (meeting === 'bottomMiddle') return { side: PinSide.b, point: bottomMiddle(topic) };
-  const level = (isLeft: boolean) => (isLeft ? at(PinSide.l, LEFT) : at(PinSide.r, RIGHT));
+  if (meetingPoint === 'bottomMiddle') return { side: PinSide.b, point: bottomMiddle(topic) };
+  const onSide = (isLeft: boolean) => (isLeft ? at(PinSide.l, LEFT) : at(PinSide.r, RIGHT));
   switch (topic.tieShapeOfChildren) {
     case TieShape.curveTieShape:
     case TieShape.angleTieShape:
-      return topic.isCentral || topic.isFloating ? towardsChild() : level(leavesLeft(topic, childCenter));
+      return topic.isCentral || topic.isFloating ? towardsChild() : onSide(leavesLeft(topic, childCenter));
     case TieShape.elbowTieShape:
     case TieShape.roundedElbowTieShape: {
       const { left, right } = child.box.rect;
       const isOverOrUnder = right + ge > box.rect.left && left - ge < box.rect.right;
-      if (!isOverOrUnder) return level(childCenter.x < box.center.x);
+      if (!isOverOrUnder) return onSide(childCenter.x < box.center.x);
       return childCenter.y < box.center.y ? at(PinSide.t, UP) : at(PinSide.b, DOWN);
     }
     case TieShape.straightTieShape:
-      return box.quadrantPin ?? towardsChild();
+      return box.commonPin ?? towardsChild();
     default:
       return towardsChild();
   }
@@ -64,9 +64,9 @@ export function pinIn(topic: Topic, angle: number, parent: TopicHost, from: MapP
   const entersLeft = from.x < x;
   const at = (direction: number): Entry => ({ to: box.getClosestPoint(direction), entersLeft });
   if (topic.isCallout) return at(angle);
-  const meeting = meetingPlace(topic);
-  if (meeting === 'bottomCorners') return { to: bottomCorner(topic, entersLeft), entersLeft };
-  if (meeting === 'bottomMiddle') return { to: bottomMiddle(topic), entersLeft };
+  const meetingPoint = meetingPointOf(topic);
+  if (meetingPoint === 'bottomCorners') return { to: bottomCorner(topic, entersLeft), entersLeft };
+  if (meetingPoint === 'bottomMiddle') return { to: bottomMiddle(topic), entersLeft };
   switch (parent.tieShapeOfChildren) {
     case TieShape.elbowTieShape:
     case TieShape.roundedElbowTieShape: {

@@ -26,9 +26,9 @@ export class TopicArea {
   private area = new Rect(0, 0, 150, 50);
   private measured: TopicMeasures | undefined;
   private isStale = true;
-  private isBlocked = false;
+  private isFrozen = false;
   /** Cached box around the topic and everything below it. If a topic has one, so have all topics below it. */
-  private branch: Rect | undefined;
+  private branchBox: Rect | undefined;
 
   constructor(protected readonly topic: Topic) {}
 
@@ -59,30 +59,31 @@ export class TopicArea {
     this.topic.map.changedSinceRouting.add(this.topic);
     const { parentTopic } = this.topic;
     if (parentTopic) parentTopic.box.childMovedAt = this.movedAt;
-    this.branch = undefined;
-    for (let above = parentTopic; above?.box.branch; above = above.parentTopic) above.box.branch = undefined;
+    this.branchBox = undefined;
+    for (let above = parentTopic; above?.box.branchBox; above = above.parentTopic)
+      above.box.branchBox = undefined;
   }
 
   /** The box around the topic and everything below it; `boxOf` gives that of each topic. The result must not be changed. */
   branchArea(boxOf: (topic: Topic) => Rect): Rect {
-    if (this.branch) return this.branch;
-    const unknown = branchesWithCallouts([this.topic], ({ box }) => !box.branch);
+    if (this.branchBox) return this.branchBox;
+    const uncached = branchesWithCallouts([this.topic], ({ box }) => !box.branchBox);
     // From the bottom up, since each box contains those below.
-    for (const { box, children, callouts } of unknown.reverse()) {
-      const around = boxOf(box.topic).getCopy();
+    for (const { box, children, callouts } of uncached.reverse()) {
+      const bounds = boxOf(box.topic).getCopy();
       for (const below of [children, callouts])
-        for (const { box: other } of below) if (other.branch) around.union(other.branch);
-      box.branch = around;
+        for (const { box: other } of below) if (other.branchBox) bounds.union(other.branchBox);
+      box.branchBox = bounds;
     }
-    return this.branch ?? this.rect;
+    return this.branchBox ?? this.rect;
   }
 
   get measures(): TopicMeasures {
-    return this.upToDate();
+    return this.currentMeasures();
   }
 
-  private upToDate(): TopicMeasures {
-    if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
+  private currentMeasures(): TopicMeasures {
+    if (!this.measured || (this.isStale && !this.isFrozen)) return this.measure();
     return this.measured;
   }
 
@@ -96,19 +97,19 @@ export class TopicArea {
   }
 
   /** While true, the topic keeps the size that it has now, whatever changes. */
-  get blockMeasureAndArrange(): boolean {
-    return this.isBlocked;
+  get isSizeFrozen(): boolean {
+    return this.isFrozen;
   }
 
-  set blockMeasureAndArrange(block: boolean) {
-    if (block) this.upToDate();
+  set isSizeFrozen(block: boolean) {
+    if (block) this.currentMeasures();
     else this.markMoved();
-    this.isBlocked = block;
+    this.isFrozen = block;
   }
 
   /** Takes the size that the topic will have with an image of that natural size, until something changes. */
-  measureAndArrangeForced(imageSize: Size): Rect {
-    if (!this.isBlocked) {
+  measureWithImage(imageSize: Size): Rect {
+    if (!this.isFrozen) {
       this.markMoved();
       this.measure(imageSize);
     }
@@ -117,7 +118,7 @@ export class TopicArea {
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
   get rect(): Rect {
-    this.upToDate();
+    this.currentMeasures();
     return this.area;
   }
 
@@ -163,12 +164,12 @@ export class TopicArea {
     return this.outline.getClosestPoint(this.center, angle);
   }
 
-  getQMenuPoint(right: boolean): MapPoint {
+  getQuickMenuPoint(right: boolean): MapPoint {
     return this.outline.getQMenuPoint(this.center, right);
   }
 
   /** Where the topic's image stands on the map, with its margin; nothing without a loaded picture. */
-  getImageRectInMap(): Rect | null {
+  getImageRect(): Rect | null {
     const { image } = this.measures;
     return image ? Rect.at(image.LT.plus(this.position), image.getSize()) : null;
   }

@@ -128,12 +128,12 @@ test('straight ties end at the figure, not at its rectangle', () => {
 test('a tie is hit where it runs now, unless it is hidden', () => {
   const { C, M } = sample(TieShape.straightTieShape);
   const between = new Point(150, 0);
-  expect(M.box.getIntersectedTie(between, 5)).not.toBeNull();
+  expect(M.box.tieMiddleNear(between, 5)).not.toBeNull();
   M.box.setCenter(new Point(0, 300));
-  expect(M.box.getIntersectedTie(between, 5)).toBeNull();
-  expect(M.box.getIntersectedTie(new Point(0, 150), 5)).not.toBeNull();
+  expect(M.box.tieMiddleNear(between, 5)).toBeNull();
+  expect(M.box.tieMiddleNear(new Point(0, 150), 5)).not.toBeNull();
   C.tieShape.setValue(TieShape.noTieShape);
-  expect(M.box.getIntersectedTie(new Point(0, 150), 5)).toBeNull();
+  expect(M.box.tieMiddleNear(new Point(0, 150), 5)).toBeNull();
 });
 
 test('a callout has its own tie, and so have its subtopics', () => {
@@ -154,16 +154,16 @@ test('the collapse sign shows on folded topics and near the user, and is hit at 
   const { M, first } = sample(TieShape.curveTieShape, [100, 0]);
   const { right } = M.box.rect;
   const below = new Point(right + 20, 25);
-  expect([M.box.collapseSign, M.box.getCollapseRect()]).toEqual([CollapseSign.minus, null]);
-  expect(M.box.isIntersectedCollapsedElement(below)).toBe(true);
+  expect([M.box.collapseSign, M.box.getCollapseSignRect()]).toEqual([CollapseSign.minus, null]);
+  expect(M.box.isCollapseSignHit(below)).toBe(true);
   M.map.overlays.hoveredTopic = M;
-  expect(M.box.getCollapseRect()).toMatchObject({ left: right, top: -5, width: 10 });
+  expect(M.box.getCollapseSignRect()).toMatchObject({ left: right, top: -5, width: 10 });
   M.map.overlays.hoveredTopic = null;
   M.collapsed.setValue(true);
-  expect([M.box.collapseSign, M.box.getCollapseRect()?.left]).toEqual([CollapseSign.plus, right]);
-  expect([first.box.collapseSign, first.box.getCollapseRect()]).toEqual([CollapseSign.none, null]);
+  expect([M.box.collapseSign, M.box.getCollapseSignRect()?.left]).toEqual([CollapseSign.plus, right]);
+  expect([first.box.collapseSign, first.box.getCollapseSignRect()]).toEqual([CollapseSign.none, null]);
   M.visible.setValue(false);
-  expect(M.box.isIntersectedCollapsedElement(below)).toBe(false);
+  expect(M.box.isCollapseSignHit(below)).toBe(false);
   expect(offsetBeside(b, new Size(20, 20))).toMatchObject({ x: -10, y: -5 });
 });
 

@@ -5,7 +5,7 @@ import { TieShape } from '../../properties/enums.ts';
 import { CollapseSign, IndicatorType } from '../../properties/viewEnums.ts';
 import type { TopicHost } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
-import { isVertical, offsetBeside, type Pin, PinSide, quadrantPin } from './quadrantPin.ts';
+import { commonPin, isVertical, offsetBeside, type Pin, PinSide } from './quadrantPin.ts';
 import { type TopicTie, tieBetween } from './tiePins.ts';
 import { TopicArea } from './topicArea.ts';
 import { INDICATOR_SIZE } from './topicMeasures.ts';
@@ -14,25 +14,25 @@ const COLLAPSE_SIGN = new Size(10, 10);
 
 /** A topic's place and measures, its tie, and what of it lies under a point. */
 export class TopicBox extends TopicArea {
-  private settledTie: TopicTie | undefined;
+  private cachedTie: TopicTie | undefined;
   /** The values of `TopicArea.moves` when the tie was calculated, and when it was last found to be up to date. */
   private tieMadeAt = 0;
-  private tieSettledAt = 0;
-  /** The parent's `pinInLeft` when the tie was calculated. */
-  private parentPinInLeft = true;
-  private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
+  private tieCheckedAt = 0;
+  /** The parent's `isTieOnLeft` when the tie was calculated. */
+  private wasParentTieOnLeft = true;
+  private lastCommonPin: { readonly pin: Pin | null; readonly at: number } | undefined;
   /** Stands in for the end of the tie at the parent: for hosts and other programs that show ties in their own way. */
-  forcedTiePapa: MapPoint | null = null;
+  forcedTieStart: MapPoint | null = null;
   /** The same for the end at the topic, while the tie grows in a replay. */
-  forcedTieMe: MapPoint | null = null;
+  forcedTieEnd: MapPoint | null = null;
 
   /** The tie to the parent; nothing for the root of a tree. */
   get tie(): TopicTie | null {
     const { parent, parentTopic, isCallout } = this.topic;
     if (!parent) return null;
     const tie = this.tieTo(parent);
-    const from = this.forcedTiePapa ?? tie.from;
-    const to = this.forcedTieMe ?? tie.to;
+    const from = this.forcedTieStart ?? tie.from;
+    const to = this.forcedTieEnd ?? tie.to;
     // The tie of a callout bends in the same direction as the ties to the parent's subtopics.
     if (isCallout)
       return { ...tie, from, to, vertical: isVertical(parentTopic?.box.pinOut?.side ?? PinSide.any) };
@@ -43,29 +43,29 @@ export class TopicBox extends TopicArea {
     // A callout may be attached to a relationship or boundary, whose moves are not counted.
     if (this.topic.isCallout) return tieBetween(parent, this.topic);
     // A tie depends on the ties above it, so these are updated first. This is a loop since deep trees would overflow the stack.
-    const unsettled: Topic[] = [];
+    const outdated: Topic[] = [];
     let next: Topic | null = this.topic;
-    while (next?.isSubtopic && next.box.tieSettledAt !== TopicArea.moves) {
-      unsettled.push(next);
+    while (next?.isSubtopic && next.box.tieCheckedAt !== TopicArea.moves) {
+      outdated.push(next);
       next = next.parentTopic;
     }
-    for (let i = unsettled.length - 1; i >= 0; i--) unsettled[i]?.box.settleTie();
-    return this.settledTie ?? tieBetween(parent, this.topic);
+    for (let i = outdated.length - 1; i >= 0; i--) outdated[i]?.box.updateTie();
+    return this.cachedTie ?? tieBetween(parent, this.topic);
   }
 
   /** Calculates the tie again only if something has moved that it depends on. */
-  private settleTie(): void {
+  private updateTie(): void {
     const { parentTopic } = this.topic;
     if (!parentTopic) return;
-    const { movedAt, lastMove, pinInLeft } = parentTopic.box;
+    const { movedAt, lastMove, pinInLeft: isTieOnLeft } = parentTopic.box;
     const isStraight = parentTopic.tieShapeOfChildren === TieShape.straightTieShape;
     const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
-    if (!this.settledTie || lastChange > this.tieMadeAt || pinInLeft !== this.parentPinInLeft) {
-      this.settledTie = tieBetween(parentTopic, this.topic);
+    if (!this.cachedTie || lastChange > this.tieMadeAt || isTieOnLeft !== this.wasParentTieOnLeft) {
+      this.cachedTie = tieBetween(parentTopic, this.topic);
       this.tieMadeAt = TopicArea.moves;
-      this.parentPinInLeft = pinInLeft;
+      this.wasParentTieOnLeft = isTieOnLeft;
     }
-    this.tieSettledAt = TopicArea.moves;
+    this.tieCheckedAt = TopicArea.moves;
   }
 
   /** When the topic or one of its subtopics last moved, as a value of `TopicArea.moves`. */
@@ -86,14 +86,14 @@ export class TopicBox extends TopicArea {
   }
 
   /** The one place where straight ties leave, when all subtopics lie to one side. */
-  get quadrantPin(): Pin | null {
-    if (!this.lastQuadrantPin || this.lastQuadrantPin.at < this.lastMove)
-      this.lastQuadrantPin = { pin: quadrantPin(this.topic), at: TopicArea.moves };
-    return this.lastQuadrantPin.pin;
+  get commonPin(): Pin | null {
+    if (!this.lastCommonPin || this.lastCommonPin.at < this.lastMove)
+      this.lastCommonPin = { pin: commonPin(this.topic), at: TopicArea.moves };
+    return this.lastCommonPin.pin;
   }
 
   /** The middle of the piece of the tie to the parent that passes nearer to the point than `minDist`. */
-  getIntersectedTie(point: MapPoint, minDist: number): MapPoint | null {
+  tieMiddleNear(point: MapPoint, minDist: number): MapPoint | null {
     const tie = this.topic.isVisible ? this.tie : null;
     return tie && hitTie(tie.shape, tie, point, minDist);
   }
@@ -106,7 +106,7 @@ export class TopicBox extends TopicArea {
   }
 
   /** Where the collapse sign is drawn. An open topic has it only while selected or hovered, and not in a presentation. */
-  getCollapseRect(): Rect | null {
+  getCollapseSignRect(): Rect | null {
     const { isSelected, isHovered, map } = this.topic;
     const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
     return isNear || this.collapseSign !== CollapseSign.minus ? this.collapseArea() : null;
@@ -118,7 +118,7 @@ export class TopicBox extends TopicArea {
   }
 
   /** The sign is hit around it and below it, and also while it is not drawn. */
-  isIntersectedCollapsedElement(point: MapPoint, reach = 0): boolean {
+  isCollapseSignHit(point: MapPoint, reach = 0): boolean {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
@@ -128,7 +128,7 @@ export class TopicBox extends TopicArea {
   }
 
   /** The indicator under a point, or the image. */
-  tryTapInside(point: MapPoint): IndicatorType {
+  indicatorAt(point: MapPoint): IndicatorType {
     const { indicators, indicatorKinds, image } = this.measures;
     const inside = point.minus(this.position);
     if (indicators?.contains(inside)) {

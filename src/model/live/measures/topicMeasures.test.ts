@@ -129,23 +129,23 @@ test('a change is measured once, when the size is asked for, and keeps the corne
 test('a blocked topic keeps its size', () => {
   const { T } = subtopic();
   T.text.setValue('before');
-  T.box.blockMeasureAndArrange = true;
+  T.box.isSizeFrozen = true;
   const { width } = T.box.size;
   T.text.setValue('much longer than before');
-  expect([T.box.size.width, T.box.measureAndArrangeForced(new Size(16, 16)).width]).toEqual([width, width]);
-  T.box.blockMeasureAndArrange = false;
+  expect([T.box.size.width, T.box.measureWithImage(new Size(16, 16)).width]).toEqual([width, width]);
+  T.box.isSizeFrozen = false;
   expect(T.box.size.width).toBeGreaterThan(width);
 });
 
 test('a coming image takes its room until something changes', () => {
   const { T } = subtopic();
   const { width } = T.box.size;
-  expect(T.box.measureAndArrangeForced(new Size(16, 16)).width).toBeCloseTo(width + 104);
+  expect(T.box.measureWithImage(new Size(16, 16)).width).toBeCloseTo(width + 104);
   expect(T.box.size.width).toBeCloseTo(width + 104);
   T.text.setValue('x');
   expect(T.box.size.width).toBeCloseTo(width + 8);
   T.imageSize.setValue('300,20');
-  expect(T.box.measureAndArrangeForced(new Size(16, 16)).width).toBeCloseTo(width + 312);
+  expect(T.box.measureWithImage(new Size(16, 16)).width).toBeCloseTo(width + 312);
 });
 
 test('taps hit the indicators that show, and the image', () => {
@@ -155,7 +155,7 @@ test('taps hit the indicators that show, and the image', () => {
     const { x, y, width } = T.box.measures.indicators ?? new Rect();
     return [1, 17, 33]
       .filter((dx) => dx < width)
-      .map((dx) => T.box.tryTapInside(new Point(500 + x + dx, 500 + y + 8)));
+      .map((dx) => T.box.indicatorAt(new Point(500 + x + dx, 500 + y + 8)));
   };
   const { link, note, image, customProperty, none } = IndicatorType;
   T.link.setValue('https://example.org');
@@ -164,6 +164,6 @@ test('taps hit the indicators that show, and the image', () => {
   T.note.html.setValue('<p>Note</p>');
   expect(tapsOnIndicators()).toEqual([link, note, customProperty]);
   showImage(T, 100, 100);
-  const corner = T.box.getImageRectInMap()?.LT.plus(new Point(1, 1)) ?? new Point();
-  expect([T.box.tryTapInside(corner), T.box.tryTapInside(T.box.position)]).toEqual([image, none]);
+  const corner = T.box.getImageRect()?.LT.plus(new Point(1, 1)) ?? new Point();
+  expect([T.box.indicatorAt(corner), T.box.indicatorAt(T.box.position)]).toEqual([image, none]);
 });

@@ -10,7 +10,7 @@ import type { Topic } from '../items/topic.ts';
 import { lineWidth } from './penWidths.ts';
 import { getTextLines, type TextLine } from './textLines.ts';
 import { fitTopicImage, optimalTopicImageSize } from './topicImageSize.ts';
-import { getWebFont, POINT, pointsOf } from './webFont.ts';
+import { getCssFont, pointsOf, UNITS_PER_POINT } from './webFont.ts';
 
 /** Texts wrap at this width in their own font. `wideningOf` adapts it to a replacement font, so that they keep their lines. */
 const MAX_TEXT_WIDTH = 300;
@@ -48,8 +48,8 @@ export interface TopicMeasures {
 export function measureTopic(topic: Topic, imageSize?: Size): TopicMeasures {
   const { shownFont, map, icons } = topic;
   const { measurer } = map.ports;
-  const font = getWebFont(shownFont);
-  const lineHeight = pointsOf(shownFont) * POINT;
+  const font = getCssFont(shownFont);
+  const lineHeight = pointsOf(shownFont) * UNITS_PER_POINT;
   const lineStep = LINE_STEP * lineHeight;
   const widthOf = (text: string) => (text ? measurer.measureTextWithFont(text, font) : 0);
   const maxWidth = MAX_TEXT_WIDTH * measurer.wideningOf(font);

@@ -8,27 +8,27 @@ import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
 import { type FormerBoxes, mirrorAwayFromParent, moveBy, placeBranch } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
-type Deltas = ReadonlyMap<Topic, Point>;
+type BranchOffsets = ReadonlyMap<Topic, Point>;
 
 /** A topic on its way to another place. */
-export interface DragTopicValues {
-  readonly lastSelected: Topic;
+export interface BranchMove {
+  readonly root: Topic;
   /** Its centre before the move. */
-  readonly oldPoint: MapPoint;
+  readonly oldCenter: MapPoint;
   readonly moveType: MoveType;
-  readonly deltas: Deltas;
+  readonly offsets: BranchOffsets;
 }
 
-export function backupBeforeMove(root: Topic): Deltas {
+export function offsetsFromRoot(root: Topic): BranchOffsets {
   const { center } = root.box;
   return new Map(branchWithCallouts(root).map((topic) => [topic, topic.box.center.minus(center)]));
 }
 
 /** Where the topics of the branch stood. */
-export const centersBefore = ({ oldPoint, deltas }: DragTopicValues): Map<Topic, MapPoint> =>
-  new Map(Array.from(deltas, ([topic, delta]) => [topic, oldPoint.plus(delta)]));
+export const centersBefore = ({ oldCenter, offsets }: BranchMove): Map<Topic, MapPoint> =>
+  new Map(Array.from(offsets, ([topic, offset]) => [topic, oldCenter.plus(offset)]));
 
-const MOVING: Readonly<Record<MoveType, (root: Topic) => Topic[]>> = {
+const TOPICS_MOVING: Readonly<Record<MoveType, (root: Topic) => Topic[]>> = {
   [MoveType.withCallouts]: branchWithCallouts,
   [MoveType.onlyMe]: (root) => [root],
   [MoveType.meAndCallouts]: calloutsBelow,
@@ -38,20 +38,20 @@ const MOVING: Readonly<Record<MoveType, (root: Topic) => Topic[]>> = {
 /** The root itself, and what goes with it. */
 export function movingWith(root: Topic, moveType: MoveType): Topic[] {
   // Change records of other programs may hold other numbers.
-  const moving = MOVING[moveType] ?? branchWithCallouts;
+  const moving = TOPICS_MOVING[moveType] ?? branchWithCallouts;
   return moving(root);
 }
 
 /** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
-export function move(root: Topic, point: MapPoint, moveType: MoveType, deltas: Deltas): void {
+export function move(root: Topic, point: MapPoint, moveType: MoveType, offsets: BranchOffsets): void {
   for (const topic of movingWith(root, moveType))
-    topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
+    topic.box.setCenter(point.plus(offsets.get(topic) ?? Point.empty));
 }
 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
-export function positionUnderNewParent(topic: Topic, deltas: Deltas, formerBoxes: FormerBoxes): void {
+export function positionUnderNewParent(topic: Topic, offsets: BranchOffsets, formerBoxes: FormerBoxes): void {
   // Parts of the branch may have stayed behind while the topic was dragged.
-  move(topic, topic.box.center, MoveType.withCallouts, deltas);
+  move(topic, topic.box.center, MoveType.withCallouts, offsets);
   placeBranch(topic, formerBoxes);
 }
 
@@ -61,9 +61,14 @@ export function moveTo(root: Topic, point: MapPoint, moveType: MoveType): void {
 }
 
 /** Moves a topic, with what the type of move covers, and records that. */
-export function shift(step: OpenStep, topic: Topic, way: Point, moveType = MoveType.withCallouts): void {
+export function moveAndRecord(
+  step: OpenStep,
+  topic: Topic,
+  offset: Point,
+  moveType = MoveType.withCallouts,
+): void {
   const start = topic.box.center;
-  moveBy(movingWith(topic, moveType), way);
+  moveBy(movingWith(topic, moveType), offset);
   recordMove(step, topic, start, moveType);
 }
 
@@ -71,21 +76,21 @@ export function shift(step: OpenStep, topic: Topic, way: Point, moveType = MoveT
  * The same for many branches, of which the outer ones have to come first. Those inside others also move along with them, but each
  * topic is moved only once. Returns how far each topic has moved.
  */
-export function shiftAll(step: OpenStep, branches: ReadonlyMap<Topic, Point>): Map<Topic, Point> {
-  const ways = new Map<Topic, Point>();
+export function moveAllAndRecord(step: OpenStep, branches: ReadonlyMap<Topic, Point>): Map<Topic, Point> {
+  const offsets = new Map<Topic, Point>();
   for (const branch of branches.keys()) {
-    if (ways.has(branch)) continue;
+    if (offsets.has(branch)) continue;
     for (const topic of branchWithCallouts(branch)) {
-      const along = (topic.parentTopic && ways.get(topic.parentTopic)) ?? Point.empty;
+      const fromParent = (topic.parentTopic && offsets.get(topic.parentTopic)) ?? Point.empty;
       const own = branches.get(topic);
-      const way = own ? along.plus(own) : along;
-      const start = topic.box.center.plus(along);
-      moveBy([topic], way);
-      ways.set(topic, way);
+      const offset = own ? fromParent.plus(own) : fromParent;
+      const start = topic.box.center.plus(fromParent);
+      moveBy([topic], offset);
+      offsets.set(topic, offset);
       if (own) recordMove(step, topic, start, MoveType.withCallouts);
     }
   }
-  return ways;
+  return offsets;
 }
 
 function recordMove(step: OpenStep, topic: Topic, start: MapPoint, moveType: MoveType): void {
@@ -94,20 +99,20 @@ function recordMove(step: OpenStep, topic: Topic, start: MapPoint, moveType: Mov
 }
 
 /** Records that a topic has moved without its branch, if it is not at `start` any more. */
-export function recordShift(step: OpenStep, topic: Topic, start: MapPoint): void {
+export function recordOwnMove(step: OpenStep, topic: Topic, start: MapPoint): void {
   if (!topic.box.center.equals(start)) recordMove(step, topic, start, MoveType.onlyMe);
 }
 
 /** Mirrors a branch that the user has moved to the other side of its parent, so that it doesn't grow into the parent. */
 export function mirrorAfterMove(
   step: OpenStep,
-  { lastSelected: topic, oldPoint, moveType }: Omit<DragTopicValues, 'deltas'>,
+  { root: topic, oldCenter, moveType }: Omit<BranchMove, 'offsets'>,
 ): void {
   const { parentTopic, box, isSubtopic } = topic;
   const moving = movingWith(topic, moveType);
   if (!parentTopic || !isSubtopic || !topic.children.every((child) => moving.includes(child))) return;
   const { x } = parentTopic.box.center;
-  if (oldPoint.x <= x === box.center.x <= x) return;
+  if (oldCenter.x <= x === box.center.x <= x) return;
   mirrorSubtopics(step, topic, moving);
 }
 
@@ -115,12 +120,12 @@ export function mirrorAfterMove(
 export function mirrorSubtopics(step: OpenStep, topic: Topic, moving = branchWithCallouts(topic)): void {
   const centers = moving.map((each) => [each, each.box.center] as const);
   mirrorAwayFromParent(topic);
-  for (const [each, center] of centers) recordShift(step, each, center);
+  for (const [each, center] of centers) recordOwnMove(step, each, center);
 }
 
-/** As `shift`, for moves by keyboard, which also mirror the branch when it changes sides. */
-export function shiftByKeyboard(step: OpenStep, topic: Topic, way: Point, moveType: MoveType): void {
-  const oldPoint = topic.box.center;
-  shift(step, topic, way, moveType);
-  mirrorAfterMove(step, { lastSelected: topic, oldPoint, moveType });
+/** As `moveAndRecord`, for moves by keyboard, which also mirror the branch when it changes sides. */
+export function shiftByKeyboard(step: OpenStep, topic: Topic, offset: Point, moveType: MoveType): void {
+  const oldCenter = topic.box.center;
+  moveAndRecord(step, topic, offset, moveType);
+  mirrorAfterMove(step, { root: topic, oldCenter, moveType });
 }

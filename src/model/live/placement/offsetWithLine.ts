@@ -21,12 +21,12 @@ export function offsetWithLine(line: MapItem, callout: Topic, before: FormerCent
   if (!ends.some((end) => before.has(end))) return Point.empty;
   const formerOf = (topic: Topic) => before.get(topic) ?? topic.box.center;
   const [from, to] = [middleOf(ends.map(formerOf)), middleOf(ends.map(({ box }) => box.center))];
-  const way = to.minus(from);
-  if (!isBoundary(line)) return way;
+  const offset = to.minus(from);
+  if (!isBoundary(line)) return offset;
   const sameSide = ends
     .flatMap(branchOf)
     .reduce((sum, topic) => sum + (formerOf(topic).x - from.x) * (topic.box.center.x - to.x), 0);
-  return sameSide < 0 ? way.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : way;
+  return sameSide < 0 ? offset.plus(new Point(2 * (from.x - callout.box.center.x), 0)) : offset;
 }
 
 const middleOf = (points: readonly Point[]): Point =>

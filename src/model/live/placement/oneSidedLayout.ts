@@ -29,7 +29,7 @@ interface Growth {
 /** Trees on either side of the map's origin grow away from it. */
 const awayFromOrigin = ({ box }: Topic): Growth => ({ toLeft: box.rect.left < 0 });
 
-class Arrangement {
+class ColumnLayout {
   /** Height of each topic's band. */
   private readonly bands = new Map<Topic, number>();
   private readonly toLeft: boolean;
@@ -91,14 +91,14 @@ class Arrangement {
 }
 
 function arrangeBelow(start: Topic, growth: Growth, column = columnOf(start)): void {
-  new Arrangement(start, growth).place(column);
+  new ColumnLayout(start, growth).place(column);
 }
 
 /**
  * Arranges what is below the topic: everything, or only the branches of a column. Returns where these topics stood before;
  * without a column, the start is among them.
  */
-export function balanceThis(start: Topic, growth: Growth, column?: readonly Topic[]): Map<Topic, Point> {
+export function arrangeBranch(start: Topic, growth: Growth, column?: readonly Topic[]): Map<Topic, Point> {
   const topics = (column ?? [start]).flatMap(branchWithCallouts);
   const before = new Map(topics.map((topic) => [topic, topic.box.position]));
   arrangeBelow(start, growth, column);
@@ -106,7 +106,7 @@ export function balanceThis(start: Topic, growth: Growth, column?: readonly Topi
 }
 
 /** Arranges the main branches of an imported map, each to the side on which its main topic stands. */
-export function layoutBalanceMain(map: MindMap): void {
+export function arrangeMainBranches(map: MindMap): void {
   for (const root of rootsOf(map)) {
     for (const child of root.children) arrangeBelow(child, { toLeft: growsLeft(child) });
   }
@@ -123,13 +123,13 @@ function arrangeHidden(topics: readonly Topic[]): void {
 }
 
 /** For a map with stored places: arranges the hidden parts of these trees, or of the whole map. */
-export function balance(map: MindMap, roots?: readonly Topic[]): void {
+export function arrangeHiddenParts(map: MindMap, roots?: readonly Topic[]): void {
   for (const root of roots ?? rootsOf(map)) arrangeHidden(root.isCentral ? columnOf(root) : [root]);
   if (!roots || roots.some(({ isCentral }) => isCentral)) arrangeCalloutsOfLines(map);
 }
 
 /** For a map without stored places: arranges all of it. */
-export function balanceNoPos(map: MindMap): void {
+export function arrangeWholeMap(map: MindMap): void {
   for (const topic of map.floats) {
     const { x, y } = Point.parse(topic.posDesired.getValue());
     topic.box.setPosition(new Point(x || 0, y || 0));

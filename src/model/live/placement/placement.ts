@@ -23,23 +23,23 @@ const CALLOUT = { aside: 5, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
 /** Between the edges of topics that stand beside or below each other. */
-const BETWEEN = 12;
+const GAP = 12;
 /** How often a floating topic looks for a free place on the screen. */
-const TRIES = 40;
+const MAX_ATTEMPTS = 40;
 
 /** Places a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
-export function afterTopicCreated(topic: Topic): void {
-  placeForNow(topic);
+export function placeNewTopic(topic: Topic): void {
+  placeRoughly(topic);
   if (!topic.isSubtopic) return;
   placeBelowSiblings(topic);
-  clearSiblings(topic);
+  avoidSiblings(topic);
 }
 
 /** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
 export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   const { box, parentTopic, isSubtopic } = root;
   const { position } = box;
-  placeForNow(root);
+  placeRoughly(root);
   if (isSubtopic && parentTopic) {
     const { rect } = parentTopic.box;
     const isLeft = isLeftOf(box.rect, rect);
@@ -51,7 +51,7 @@ export function placeBranch(root: Topic, formerBoxes: FormerBoxes): void {
   moveBy(below, box.position.minus(position));
   mirrorAwayFromParent(root);
   keepEdges(root, formerBoxes);
-  if (isSubtopic) clearSiblings(root);
+  if (isSubtopic) avoidSiblings(root);
 }
 
 /** The boxes that topics had where they come from. Their centres are still arranged as they were there. */
@@ -59,18 +59,18 @@ export type FormerBoxes = ReadonlyMap<Topic, Rect>;
 
 /** Topics may have another size at another depth. Each keeps the edge that faces its parent, so that columns stay aligned. */
 function keepEdges(root: Topic, formerBoxes: FormerBoxes): void {
-  const edgeOut = (each: Topic) => {
+  const outerEdgeShift = (each: Topic) => {
     const { width } = each.box.size;
     const grown = width - (formerBoxes.get(each)?.width ?? width);
     return (growsLeft(each) ? -grown : grown) / 2;
   };
-  const [own, below] = [edgeOut(root), branchWithCallouts(root).slice(1)];
-  const ways = below.map((each) => [each, new Point(edgeOut(each) - own, 0)] as const);
-  for (const [each, way] of ways) moveBy([each], way);
+  const [own, below] = [outerEdgeShift(root), branchWithCallouts(root).slice(1)];
+  const offsets = below.map((each) => [each, new Point(outerEdgeShift(each) - own, 0)] as const);
+  for (const [each, offset] of offsets) moveBy([each], offset);
 }
 
-export function moveBy(topics: readonly Topic[], way: Point): void {
-  for (const { box } of topics) box.setPosition(box.position.plus(way));
+export function moveBy(topics: readonly Topic[], offset: Point): void {
+  for (const { box } of topics) box.setPosition(box.position.plus(offset));
 }
 
 /** Mirrors those subtopics that are on the side facing the topic's parent, and then also the topic's callouts. */
@@ -86,7 +86,7 @@ export function mirrorAwayFromParent(root: Topic): void {
 }
 
 /** Gives a topic a first place, without checking its siblings. Fast enough for thousands of topics that are arranged later. */
-export function placeForNow(topic: Topic): void {
+export function placeRoughly(topic: Topic): void {
   const { parent, parentTopic, box } = topic;
   if (topic.isCentral) box.setCenter(Point.empty);
   else if (topic.isCallout && parent) placeCallout(topic, parent);
@@ -147,14 +147,14 @@ function placeBelowSiblings(topic: Topic): void {
 }
 
 /** Moves the topic further down if the branch of a sibling is in the way. */
-function clearSiblings(topic: Topic): void {
+function avoidSiblings(topic: Topic): void {
   const branches = new Branches();
   const space = branches.spaceOf(topic);
   const others = siblingsBeside(topic)
     .filter(({ isVisible }) => isVisible)
     .map(branches.spaceOf);
-  const way = space.offsetToClear(others, 'down');
-  if (way.y > 0) moveBy(branchWithCallouts(topic), way);
+  const offset = space.offsetToClear(others, 'down');
+  if (offset.y > 0) moveBy(branchWithCallouts(topic), offset);
 }
 
 /** The first stands above its host and the second below, each further one beside the last but one. */
@@ -167,12 +167,12 @@ function placeCallout(topic: Topic, host: TopicHost): void {
   const isLeft = isTopic(host) && growsLeft(host);
   if (beside) {
     const { left, right, top } = beside.rect;
-    box.setPosition(new Point(isLeft ? left - BETWEEN - rect.width : right + BETWEEN, top));
+    box.setPosition(new Point(isLeft ? left - GAP - rect.width : right + GAP, top));
     return;
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - STEP.callout : y + STEP.callout));
-  if (isRelationship(host)) standBeside(box, host);
-  if (isBoundary(host) && coversOthers(topic)) standOutside(topic, host);
+  if (isRelationship(host)) placeBesideLine(box, host);
+  if (isBoundary(host) && coversOthers(topic)) placeOutsideBoundary(topic, host);
   if (!isTopic(host)) return;
   // The callout must not reach further in than its host, where the lines to the host's siblings run.
   const { left, right } = host.box.rect;
@@ -181,7 +181,7 @@ function placeCallout(topic: Topic, host: TopicHost): void {
 }
 
 /** An upright line runs above and below its own middle, so the callout goes to the outer side of its bend. */
-function standBeside(box: Topic['box'], line: Relationship): void {
+function placeBesideLine(box: Topic['box'], line: Relationship): void {
   const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
   if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
   const aside = CALLOUT.besideLine + box.size.width / 2;
@@ -189,7 +189,7 @@ function standBeside(box: Topic['box'], line: Relationship): void {
 }
 
 /** The rest of the column may stand above and below the boundary, so the callout goes beside it. */
-function standOutside(callout: Topic, boundary: Boundary): void {
+function placeOutsideBoundary(callout: Topic, boundary: Boundary): void {
   const { box } = callout;
   const before = box.position;
   const edge = boundaryBox(boundary, (topic) => topic.box.rect);
@@ -209,7 +209,7 @@ export function positionByUser(topic: Topic, point: MapPoint): void {
 export function positionFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
   if (point) positionByUser(topic, point);
-  for (let attempt = 0; !point && attempt < TRIES; attempt++) {
+  for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
     box.setCenter(map.screen.randomPointOnScreenInWorld());
     if (!coversOthers(topic)) return;
   }
@@ -253,11 +253,11 @@ function placePastedBranch(root: Topic, topics: readonly Topic[], formerBoxes: F
   const { position } = root.box;
   const before = centersOf(topics);
   placeBranch(root, formerBoxes);
-  const way = root.box.position.minus(position);
+  const offset = root.box.position.minus(position);
   // Callouts of the branch's lines still have to follow. Where a line was not pasted, they move as far as the root.
   for (const topic of topics) {
     const { parent } = topic;
     if (topic === root || isTopic(parent)) continue;
-    moveBy(branchWithCallouts(topic), isMapItem(parent) ? offsetWithLine(parent, topic, before) : way);
+    moveBy(branchWithCallouts(topic), isMapItem(parent) ? offsetWithLine(parent, topic, before) : offset);
   }
 }

@@ -10,7 +10,7 @@ import { centersOf } from './offsetWithLine.ts';
 import { updateSiblingOrder } from './siblingOrder.ts';
 
 /** Moves the selected topics by keyboard. As in a drag, a single one takes its branch along. */
-export function shiftSelected(map: MindMap, way: Point): void {
+export function shiftSelected(map: MindMap, offset: Point): void {
   const topics = map.selectedTopics;
   if (topics.length === 0) return;
   const isOne = topics.length === 1;
@@ -18,7 +18,7 @@ export function shiftSelected(map: MindMap, way: Point): void {
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     const before = centersOf(topics.flatMap(branchWithCallouts));
     for (const topic of topics)
-      shiftByKeyboard(step, topic, way, isOne ? MoveType.withCallouts : MoveType.onlyMe);
+      shiftByKeyboard(step, topic, offset, isOne ? MoveType.withCallouts : MoveType.onlyMe);
     moveCalloutsAlong(step, map, before);
     updateSiblingOrder(topics);
   });

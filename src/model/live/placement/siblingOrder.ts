@@ -8,7 +8,7 @@ import { boxOf } from '../measures/boxOf.ts';
 import { isLeftOf } from '../measures/growsLeft.ts';
 
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */
-const LEVEL = 8;
+const SAME_HEIGHT = 8;
 
 /** The visible subtopics on the same side of the parent, the topic itself included; none for other kinds of topics. */
 export function sideOf(topic: Topic): Topic[] {
@@ -42,7 +42,7 @@ export function sortedByHeight(topics: readonly Topic[]): Topic[] {
   const ordered: Topic[] = [];
   while (waiting.length > 0) {
     const top = waiting.reduce((least, { y }) => Math.min(least, y), Number.POSITIVE_INFINITY);
-    const next = waiting.findIndex(({ y }) => y <= top + LEVEL);
+    const next = waiting.findIndex(({ y }) => y <= top + SAME_HEIGHT);
     for (const { topic } of waiting.splice(next, 1)) ordered.push(topic);
   }
   return ordered;
@@ -55,7 +55,7 @@ function isSortedByHeight(topics: readonly Topic[]): boolean {
     const topic = topics[topics.length - 1 - at];
     const y = topic ? middleY(topic) : top;
     top = Math.min(top, y);
-    return y <= top + LEVEL;
+    return y <= top + SAME_HEIGHT;
   });
 }
 
@@ -65,9 +65,9 @@ export function putInOrder(parent: Topic, side: readonly Topic[]): void {
 }
 
 function withSide(siblings: readonly Topic[], side: readonly Topic[]): Topic[] {
-  const isThere = new Set(side);
+  const isInSide = new Set(side);
   const next = side.values();
-  return siblings.map((sibling) => (isThere.has(sibling) ? (next.next().value ?? sibling) : sibling));
+  return siblings.map((sibling) => (isInSide.has(sibling) ? (next.next().value ?? sibling) : sibling));
 }
 
 function setOrder({ children, changeNotes }: Topic, order: readonly Topic[]): void {
@@ -81,25 +81,25 @@ function setOrder({ children, changeNotes }: Topic, order: readonly Topic[]): vo
 /** Updates the order after these topics have moved, on the sides where they are now. */
 export function updateSiblingOrder(moved: readonly Topic[]): void {
   const hasMoved = new Set(moved);
-  const settled = new Set<Topic>();
+  const done = new Set<Topic>();
   for (const topic of moved) {
-    if (settled.has(topic)) continue;
+    if (done.has(topic)) continue;
     const side = sideOf(topic);
-    for (const each of side) settled.add(each);
-    if (topic.parentTopic) follow(topic.parentTopic, side, hasMoved);
+    for (const each of side) done.add(each);
+    if (topic.parentTopic) insertMoved(topic.parentTopic, side, hasMoved);
   }
 }
 
 /** Puts each moved topic behind the one above it. The others keep their order, also relative to those on the other side. */
-function follow(parent: Topic, side: readonly Topic[], hasMoved: ReadonlySet<Topic>): void {
+function insertMoved(parent: Topic, side: readonly Topic[], hasMoved: ReadonlySet<Topic>): void {
   if (isSortedByHeight(side)) return;
   const order = sortedByHeight(side);
   const moved = order.filter((topic) => hasMoved.has(topic));
   // If the whole side has moved, no topic counts as moved past the others.
-  const arrived = new Set(moved.length < order.length ? moved : []);
-  const siblings = parent.children.filter((child) => !arrived.has(child));
+  const movedPast = new Set(moved.length < order.length ? moved : []);
+  const siblings = parent.children.filter((child) => !movedPast.has(child));
   const first = siblings.findIndex((sibling) => side.includes(sibling));
-  for (const topic of arrived) {
+  for (const topic of movedPast) {
     const above = order[order.indexOf(topic) - 1];
     siblings.splice(above ? siblings.indexOf(above) + 1 : first, 0, topic);
   }

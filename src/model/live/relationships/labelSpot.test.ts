@@ -47,7 +47,7 @@ test('a label without room on its line stands straight beside it', () => {
   if (!line) throw new Error('No relationship');
   write(line, 'has to be done before');
   expect(line.labelSpot?.beside).toBeDefined();
-  expect(line.label.line().angle).toBe(0);
+  expect(line.label.lineAt().angle).toBe(0);
   expect(covered(line)).toEqual([]);
   selectOnly(map, line);
   createTopicByUser(map, NewTopicKind.callout);
@@ -107,8 +107,8 @@ test.each([
           [2, second],
         ] as const) {
           const { center } = topic(cp === 1 ? 'a' : 'b').box;
-          if (first) line.setCP(cp, center.plus(new Point(x, y)));
-          else line.setCPAutomatic(cp, true);
+          if (first) line.setControlPoint(cp, center.plus(new Point(x, y)));
+          else line.setControlPointAutomatic(cp, true);
         }
         write(line, `bring ${turn}`);
         expect(distanceToLine(line), `${distance} ${turn} ${first}`).toBeGreaterThan(1.9);

@@ -4,19 +4,19 @@ import { PolarPoint } from '../../../foundation/geometry/point.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import type { Ends, Offsets } from './relationshipLine.ts';
 
-interface Bend {
+interface AutomaticBend {
   /** From the line between the ends, in radians; mirrored at the second end. */
   angle: number;
   /** Part of the way between the two outlines. */
   part: number;
-  least: number;
-  most?: number;
+  min: number;
+  max?: number;
 }
 
-const CURVE: Bend = { angle: 0.7, part: 0.4, least: 20, most: 250 };
-const BENDS: { readonly [S in RelationshipShape]?: Bend } = {
-  [RelationshipShape.elbowLineShape]: { angle: 0.12, part: 0.33, least: 20 },
-  [RelationshipShape.angledLineShape]: { angle: 0.5, part: 0.3, least: 20 },
+const CURVE: AutomaticBend = { angle: 0.7, part: 0.4, min: 20, max: 250 };
+const BENDS: { readonly [S in RelationshipShape]?: AutomaticBend } = {
+  [RelationshipShape.elbowLineShape]: { angle: 0.12, part: 0.33, min: 20 },
+  [RelationshipShape.angledLineShape]: { angle: 0.5, part: 0.3, min: 20 },
 };
 
 /** Lines of level and upright pieces turn halfway between the sides that face each other, but at least this far from the ends. */
@@ -31,8 +31,8 @@ export function bendsOf({ ref1, ref2 }: Ends, shape: RelationshipShape): Offsets
   if (shape === RelationshipShape.straightLineShape)
     return [Bezier.forStraightLineControlPPoint(1), Bezier.forStraightLineControlPPoint(2)];
   if (shape === RelationshipShape.normalAngledLineShape) return facingOffsets({ ref1, ref2 });
-  const { angle, part, least, most = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
-  const distance = Math.min(most, Math.max(least, part * distanceBetween({ ref1, ref2 })));
+  const { angle, part, min, max = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
+  const distance = Math.min(max, Math.max(min, part * distanceBetween({ ref1, ref2 })));
   return [new PolarPoint(angle, distance), new PolarPoint(Math.PI - angle, distance)];
 }
 

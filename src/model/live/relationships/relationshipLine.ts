@@ -26,7 +26,7 @@ export function placeAtOutlines(bezier: Bezier, { ref1, ref2 }: Ends, angle: num
 }
 
 /** How far a corner of an elbow line may lie beside the straight piece between two control points, as a part of its length. */
-const KINK = 0.04;
+const MAX_KINK = 0.04;
 
 /**
  * The corners of elbow lines lie on the curve. With control points that are far out, such a line would look like a star, so
@@ -34,17 +34,17 @@ const KINK = 0.04;
  */
 export function flattenElbow(bezier: Bezier): void {
   const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
-  bezier.middlePoint25 = kinkOf(startPoint, controlPoint1, bezier.middlePoint25);
-  bezier.middlePoint50 = kinkOf(controlPoint1, controlPoint2, bezier.middlePoint50);
-  bezier.middlePoint75 = kinkOf(controlPoint2, endPoint, bezier.middlePoint75);
+  bezier.middlePoint25 = flattened(startPoint, controlPoint1, bezier.middlePoint25);
+  bezier.middlePoint50 = flattened(controlPoint1, controlPoint2, bezier.middlePoint50);
+  bezier.middlePoint75 = flattened(controlPoint2, endPoint, bezier.middlePoint75);
 }
 
-function kinkOf(from: Point, to: Point, corner: Point): Point {
-  const [piece, way] = [to.minus(from), corner.minus(from)];
-  const part = (piece.x * way.x + piece.y * way.y) / (piece.length ** 2 || 1);
-  const beside = from.plus(piece.times(clamp(part, 0, 1)));
+function flattened(from: Point, to: Point, corner: Point): Point {
+  const [segment, toCorner] = [to.minus(from), corner.minus(from)];
+  const part = (segment.x * toCorner.x + segment.y * toCorner.y) / (segment.length ** 2 || 1);
+  const beside = from.plus(segment.times(clamp(part, 0, 1)));
   const aside = corner.minus(beside);
-  const most = KINK * piece.length;
+  const most = MAX_KINK * segment.length;
   return aside.length <= most ? corner : beside.plus(aside.times(most / aside.length));
 }
 
@@ -55,8 +55,8 @@ function kinkOf(from: Point, to: Point, corner: Point): Point {
 export function cornersOf(
   shape: RelationshipShape,
   bezier: Bezier,
-  slope1: number,
-  slope2: number,
+  heightRatio1: number,
+  heightRatio2: number,
 ): MapPoint[] | undefined {
   switch (shape) {
     case RelationshipShape.straightLineShape:
@@ -66,7 +66,7 @@ export function cornersOf(
     case RelationshipShape.angledLineShape:
       return bezier.get4Points();
     case RelationshipShape.normalAngledLineShape:
-      return normalPolyLine(bezier, slope1, slope2);
+      return normalPolyLine(bezier, heightRatio1, heightRatio2);
     default:
       return undefined;
   }

@@ -31,7 +31,7 @@ export function offsetsOn(route: Route | null, ends: Ends, shape: RelationshipSh
   const { from, to, outFrom, outTo } = route;
   const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   // Lines that leave both ends on the same side turn at the same distance from both.
-  const ahead = from === to ? wayAhead(ref1.getOutgoingPoint(from), ref2.getIncomingPoint(to), from) : 0;
+  const ahead = from === to ? distanceAhead(ref1.getOutgoingPoint(from), ref2.getIncomingPoint(to), from) : 0;
   return [
     new PolarPoint(-from - angle, outFrom + Math.max(0, ahead)),
     new PolarPoint(-to - angle, outTo + Math.max(0, -ahead)),
@@ -39,7 +39,7 @@ export function offsetsOn(route: Route | null, ends: Ends, shape: RelationshipSh
 }
 
 /** How much further the second point lies in the direction of that side. */
-const wayAhead = (first: Point, second: Point, side: number): number =>
+const distanceAhead = (first: Point, second: Point, side: number): number =>
   (second.x - first.x) * Math.cos(side) + (second.y - first.y) * Math.sin(side);
 
 export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
@@ -57,13 +57,13 @@ export function linesOn(
   const { ref1, ref2 } = ends;
   const bezier = new Bezier(...offsetsOn(route, ends, shape));
   const { controlPPoint1: offset1, controlPPoint2: offset2 } = bezier;
-  const [least1, least2] = [offset1.distance, offset2.distance];
+  const [start1, start2] = [offset1.distance, offset2.distance];
   const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   placeAtOutlines(bezier, ends, angle);
   const [slope1, slope2] = [ref1.getHeightRatio(), ref2.getHeightRatio()];
   return (further1 = 0, further2 = 0) => {
-    offset1.distance = least1 + further1;
-    offset2.distance = least2 + further2;
+    offset1.distance = start1 + further1;
+    offset2.distance = start2 + further2;
     bezier.reCalc(angle);
     if (shape === RelationshipShape.elbowLineShape) flattenElbow(bezier);
     return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));

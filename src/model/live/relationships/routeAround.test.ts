@@ -18,7 +18,7 @@ import type { MindMap } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { mapRecord } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { calcRelationships } from './relationshipGeometry.ts';
+import { updateRelationships } from './relationshipGeometry.ts';
 import { routeRelationships } from './routeRelationships.ts';
 
 const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = RelationshipShape;
@@ -207,7 +207,7 @@ test('a line that a hand has bent at one end stays as it is when texts change, a
   const led = String(line.getPolyLine());
   selectOnly(map, line);
   bendSelected(map, new Point(0, 30), [1]);
-  line.reCalc();
+  line.recalculate();
   const end = String(line.bezier.getCP(2));
   const bent = String(line.getPolyLine());
   changeText(B, 'line\n'.repeat(20));
@@ -225,7 +225,7 @@ test('a line keeps its way as long as a hand moves something', () => {
   let [x, y] = [Number.NaN, Number.NaN];
   for (let step = 0; step < 100; step++) {
     D.box.setCenter(D.box.center.plus(new Point(-1, -2)));
-    calcRelationships(map);
+    updateRelationships(map);
     const middle = line.getPoint50();
     if (step > 0) expect(Math.hypot(middle.x - x, middle.y - y)).toBeLessThan(5);
     [x, y] = [middle.x, middle.y];

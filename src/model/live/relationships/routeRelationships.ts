@@ -4,7 +4,7 @@ import { type Connectable, isAlive, isTopic } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { PlaceIndex } from '../measures/placeIndex.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { inDrawingOrder } from './relationshipOrder.ts';
@@ -17,33 +17,33 @@ import { storedBox, storedEnds } from './storedPlaces.ts';
 class TopicBoxes {
   readonly #boxes = new Map<Topic, Rect>();
   /** The same boxes for fast searches by place. It also holds outdated ones, which `near` leaves out. */
-  #crowd = new PlaceIndex<Text>();
+  #index = new PlaceIndex<TopicText>();
   /** The labels of the lines, which other lines and labels avoid. */
   readonly labels = new BoxesOfLines();
   /** The lines themselves. A label can cover them, but avoids them if it can. */
   readonly lines = new BoxesOfLines();
 
   /** Updates the boxes of these topics. Returns the old and new boxes of those that have changed. */
-  takeChanges(topics: Iterable<Topic>): Rect[] {
+  update(topics: Iterable<Topic>): Rect[] {
     const changes: Rect[] = [];
     for (const topic of topics) {
-      const before = this.#boxes.get(topic);
-      const now = topic.isVisible && isAlive(topic) ? storedBox(topic) : undefined;
-      if (now ? before?.equals(now) : !before) continue;
-      if (before) changes.push(before);
-      if (now) changes.push(now);
-      if (now) {
-        this.#boxes.set(topic, now);
-        this.#crowd.add({ topic, bounds: now });
+      const oldBox = this.#boxes.get(topic);
+      const newBox = topic.isVisible && isAlive(topic) ? storedBox(topic) : undefined;
+      if (newBox ? oldBox?.equals(newBox) : !oldBox) continue;
+      if (oldBox) changes.push(oldBox);
+      if (newBox) changes.push(newBox);
+      if (newBox) {
+        this.#boxes.set(topic, newBox);
+        this.#index.add({ topic, bounds: newBox });
       } else this.#boxes.delete(topic);
     }
-    if (this.#crowd.size > 2 * this.#boxes.size)
-      this.#crowd = new PlaceIndex(Array.from(this.#boxes, ([topic, bounds]) => ({ topic, bounds })));
+    if (this.#index.size > 2 * this.#boxes.size)
+      this.#index = new PlaceIndex(Array.from(this.#boxes, ([topic, bounds]) => ({ topic, bounds })));
     return changes;
   }
 
   near(area: Rect, except?: ReadonlySet<Topic>): Rect[] {
-    return this.#crowd
+    return this.#index
       .candidates((run) => area.isIntersecting(run))
       .filter(({ topic, bounds }) => area.isIntersecting(bounds) && this.#boxes.get(topic) === bounds)
       .filter(({ topic }) => !except?.has(topic))
@@ -51,7 +51,7 @@ class TopicBoxes {
   }
 }
 
-interface Text {
+interface TopicText {
   readonly topic: Topic;
   readonly bounds: Rect;
 }
@@ -60,7 +60,7 @@ class BoxesOfLines {
   readonly #boxes = new Map<Relationship, readonly Rect[]>();
 
   /** Stores the boxes of a line. Returns the old and the new ones if they differ, else none. */
-  take(line: Relationship, now: readonly Rect[]): readonly Rect[] {
+  update(line: Relationship, now: readonly Rect[]): readonly Rect[] {
     const before = this.#boxes.get(line) ?? [];
     if (String(before) === String(now)) return [];
     this.#boxes.set(line, now);
@@ -68,7 +68,7 @@ class BoxesOfLines {
   }
 
   /** Forgets all lines that are not present any more, and returns their boxes. */
-  takeGone(present: readonly Relationship[]): Rect[] {
+  removeOthers(present: readonly Relationship[]): Rect[] {
     const lines = new Set(present);
     const gone = [...this.#boxes].filter(([line]) => !lines.has(line));
     for (const [line] of gone) this.#boxes.delete(line);
@@ -83,13 +83,13 @@ export function routeRelationships(map: MindMap): void {
   const { changedSinceRouting } = map;
   const lines = inDrawingOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
-    calcBoundaries(map);
-    const known = textsOf.get(map);
-    const texts = known ?? new TopicBoxes();
+    updateOutlines(map);
+    const existing = textsOf.get(map);
+    const texts = existing ?? new TopicBoxes();
     textsOf.set(map, texts);
-    const changes = texts.takeChanges(known ? [...changedSinceRouting].filter(isTopic) : map.topics);
-    changes.push(...texts.labels.takeGone(lines));
-    const changedLines = texts.lines.takeGone(lines);
+    const changes = texts.update(existing ? [...changedSinceRouting].filter(isTopic) : map.topics);
+    changes.push(...texts.labels.removeOthers(lines));
+    const changedLines = texts.lines.removeOthers(lines);
     const hasChangesIn = (place: Rect) =>
       [changes, changedLines].some((areas) => areas.some((each) => each.isIntersecting(place)));
     /** The labels of the lines that come before in the loop. */
@@ -104,19 +104,19 @@ export function routeRelationships(map: MindMap): void {
       // Lines with a text are not skipped: `findLabelSpot` checks by itself whether anything has changed for the label.
       if (!isTouched && !line.hasText && !line.isRouteNear(changes)) continue;
       line.findRoute((near) => texts.near(near, following), labelsNear, changes);
-      line.reCalc();
-      line.noteMiddle();
+      line.recalculate();
+      line.rememberMiddle();
       // The label's place is found for the stored places of the ends, so that it is the same when the map is opened again.
-      line.reCalc(storedEnds(line));
+      line.recalculate(storedEnds(line));
       line.findLabelSpot(
         (near) => [...texts.near(near), ...labelsNear(near)],
         lines.slice(0, i),
         hasChangesIn,
       );
-      changes.push(...texts.labels.take(line, line.labelBoxes));
-      changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? Rect.empty]));
+      changes.push(...texts.labels.update(line, line.labelBoxes));
+      changedLines.push(...texts.lines.update(line, [area(line.bezier.get4Points()) ?? Rect.empty]));
       labels.push(...line.labelBoxes);
-      line.reCalc();
+      line.recalculate();
     }
   } else textsOf.delete(map);
   changedSinceRouting.clear();

@@ -18,7 +18,7 @@ export function storedBox(topic: Topic): Rect {
 }
 
 /** The offset from the topic's current place to its stored one. */
-export function wayToStored({ box }: Topic): Point {
+export function offsetToStored({ box }: Topic): Point {
   const { x, y } = box.position;
   return new Point(wholePart(x) - x, wholePart(y) - y);
 }
@@ -30,12 +30,12 @@ export function storedEnds({ ref1, ref2 }: Ends): Ends {
 
 function storedEnd(end: Connectable): Connectable {
   if (!isTopic(end)) return end;
-  const way = wayToStored(end);
+  const offset = offsetToStored(end);
   const moved: Partial<Connectable> = {
-    getOutgoingCenter: () => end.getOutgoingCenter().plus(way),
-    getIncomingCenter: () => end.getIncomingCenter().plus(way),
-    getOutgoingPoint: (angle) => end.getOutgoingPoint(angle).plus(way),
-    getIncomingPoint: (angle) => end.getIncomingPoint(angle).plus(way),
+    getOutgoingCenter: () => end.getOutgoingCenter().plus(offset),
+    getIncomingCenter: () => end.getIncomingCenter().plus(offset),
+    getOutgoingPoint: (angle) => end.getOutgoingPoint(angle).plus(offset),
+    getIncomingPoint: (angle) => end.getIncomingPoint(angle).plus(offset),
   };
   return Object.assign(Object.create(end), moved);
 }

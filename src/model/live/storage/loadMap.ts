@@ -16,7 +16,7 @@ import { loadMapPicture } from '../commands/mapPictures.ts';
 import { isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { MindMap } from '../map.ts';
-import { balance, balanceNoPos } from '../placement/oneSidedLayout.ts';
+import { arrangeHiddenParts, arrangeWholeMap } from '../placement/oneSidedLayout.ts';
 import type { MapPorts } from '../ports.ts';
 import { routeRelationships } from '../relationships/routeRelationships.ts';
 import { initVisibility } from '../visibility.ts';
@@ -41,9 +41,9 @@ export function openMap(ports: MapPorts, stored: MapRecord): MindMap {
   adjustToFontWidths(map);
   // If this editor has placed all topics, they stay where they were stored, whatever layout the map names for other programs.
   if (items.some((item) => item.kind === 'topic' && !isPlacedByThisEditor(item.record))) {
-    if (layout !== LayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
-    else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
-    else if (layout !== LayoutType.freeLayoutType) balance(map);
+    if (layout !== LayoutType.freeLayoutType && !centralHasPosReal) arrangeWholeMap(map);
+    else if (ports.settings.balanceTheBalancedImproved) arrangeHiddenParts(map, unplaced);
+    else if (layout !== LayoutType.freeLayoutType) arrangeHiddenParts(map);
   }
   routeRelationships(map);
   void loadMapPicture(map.backgroundImage);

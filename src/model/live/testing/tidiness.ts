@@ -5,7 +5,7 @@ import type { PathTarget } from '../../../shapes/outlinePath.ts';
 import { tiePath } from '../../../shapes/ties.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { updateOutlines } from '../measures/boundaryOrder.ts';
 import { branchOf, branchWithCallouts } from '../walks.ts';
 
 const visibleOf = (map: MindMap) => map.topics.filter(({ isVisible }) => isVisible);
@@ -41,7 +41,7 @@ export function crossedTexts(map: MindMap): string[] {
 
 /** Texts that a boundary crosses or encloses, though their topics do not belong to it. */
 export function enclosedTexts(map: MindMap): string[] {
-  calcBoundaries(map);
+  updateOutlines(map);
   return map.boundaries
     .filter(({ isVisible }) => isVisible)
     .flatMap((boundary) => {
