@@ -52,8 +52,8 @@ describe('Guid', () => {
   });
 
   it('reads optional identifiers and lists', () => {
-    expect(Guid.parseN(undefined)).toBeUndefined();
-    expect(Guid.parseN('')).toBe(Guid.empty);
+    expect(Guid.parseOptional(undefined)).toBeUndefined();
+    expect(Guid.parseOptional('')).toBe(Guid.empty);
     expect(Guid.parseNGuids(null)).toEqual([]);
     expect(Guid.parseNGuids('')).toEqual([]);
     const id = Guid.create();

@@ -7,7 +7,7 @@ declare const brand: unique symbol;
 export type Guid = string & { readonly [brand]: true };
 
 const CANONICAL = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
-const SPELLED = /^\{?[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}\}?$/i;
+const ANY_SPELLING = /^\{?[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}\}?$/i;
 const DIGITS = /^[0-9a-f]{32}$/;
 
 // The only places that make a Guid out of a text: here it is known to be canonical.
@@ -19,8 +19,8 @@ function fromDigits(digits: string): Guid {
 }
 
 /** Random bytes for many identifiers: asking the browser for each takes longer than all the rest. */
-const drawn = new Uint8Array(16 * 256);
-let used = drawn.length;
+const randomBytes = new Uint8Array(16 * 256);
+let usedBytes = randomBytes.length;
 
 const DIGITS_OF_BYTE = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
 
@@ -34,12 +34,12 @@ export const Guid = {
 
   /** A new random identifier. */
   create(): Guid {
-    if (used === drawn.length) {
-      crypto.getRandomValues(drawn);
-      used = 0;
+    if (usedBytes === randomBytes.length) {
+      crypto.getRandomValues(randomBytes);
+      usedBytes = 0;
     }
-    used += 16;
-    return fromBytes(drawn.subarray(used - 16, used), 4);
+    usedBytes += 16;
+    return fromBytes(randomBytes.subarray(usedBytes - 16, usedBytes), 4);
   },
 
   /** The identifier that is so many steps after a random one. It is as unique as another random one, and much faster to make. */
@@ -63,11 +63,11 @@ export const Guid = {
 
   /** Reads valid spellings of a GUID only. Returns undefined for any other value. */
   read(value: unknown): Guid | undefined {
-    return typeof value === 'string' && SPELLED.test(value) ? Guid.from(value) : undefined;
+    return typeof value === 'string' && ANY_SPELLING.test(value) ? Guid.from(value) : undefined;
   },
 
   /** Returns undefined only if there is no text; an empty one is the empty identifier. */
-  parseN(text: string | null | undefined): Guid | undefined {
+  parseOptional(text: string | null | undefined): Guid | undefined {
     return text == null ? undefined : Guid.from(text);
   },
 

@@ -8,7 +8,7 @@ import { Guid } from '../foundation/guid.ts';
 import { isTopic, type MapObject } from '../model/live/item.ts';
 import type { MapUser } from '../model/live/ports.ts';
 import { RecordType } from '../model/properties/editEnums.ts';
-import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
+import { methodTypeOf, toMethodId } from '../model/properties/edits.ts';
 import type { PropertyChange } from '../model/properties/property.ts';
 
 export interface HistoryRecord {
@@ -144,8 +144,8 @@ export function newMethod(
     trType: RecordType.trMethod,
     itemGuid: target.id,
     itemType: target.itemType,
-    methodType: getTRMethodType(kind),
-    alias: toTRMethodAliasEnum(kind),
+    methodType: methodTypeOf(kind),
+    alias: toMethodId(kind),
     values: values.map(String),
     exactValues: values,
     exactPlace: isTopic(target) ? target.box.position : undefined,

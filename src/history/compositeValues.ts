@@ -11,22 +11,19 @@ import { ValueType } from '../model/properties/fieldKinds.ts';
 import { MoveType } from '../model/properties/viewEnums.ts';
 import { type MethodAction, newProperty, type PropertyAction } from './changeRecords.ts';
 
-export const merge_Complex_id_type = (id: Guid | string = '', type: number | string = ''): string =>
-  `${id};${type}`;
+export const joinIdAndType = (id: Guid | string = '', type: number | string = ''): string => `${id};${type}`;
 
-export const merge_Complex_pos_moveType = (
-  pos: Point | string = '',
-  moveType: number | string = '',
-): string => `${pos};${moveType}`;
+export const joinPositionAndMoveType = (pos: Point | string = '', moveType: number | string = ''): string =>
+  `${pos};${moveType}`;
 
-export function split_Complex_id_type(text = ''): [id: Guid, type: number] {
+export function splitIdAndType(text = ''): [id: Guid, type: number] {
   const [id = '', type = ''] = text.split(';');
   return [Guid.from(id), readWhole(type)];
 }
 
-export function split_Complex_pos_moveType(text = ''): [pos: Point | undefined, moveType: number] {
+export function splitPositionAndMoveType(text = ''): [pos: Point | undefined, moveType: number] {
   const [pos, moveType = ''] = text.split(';');
-  return [Point.parseN(pos), readWhole(moveType)];
+  return [Point.parseOptional(pos), readWhole(moveType)];
 }
 
 const PARENT = PropertyId.property_Change_Topic_Parent;
@@ -51,7 +48,7 @@ export function tryConvert(method: MethodAction): PropertyAction[] | undefined {
   /** Takes the place of the method, with its identifier. */
   const mainChange = (...values: Parameters<typeof change>) => ({ ...change(...values), guid: method.guid });
 
-  const [idType, posType] = [merge_Complex_id_type, merge_Complex_pos_moveType];
+  const [idType, posType] = [joinIdAndType, joinPositionAndMoveType];
   switch (method.alias) {
     case MethodId.method_Switch_Topic_Parent:
     case MethodId.method_SwitchBack_Topic_Parent: {

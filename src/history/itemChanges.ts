@@ -16,7 +16,7 @@ import { imageSchema } from '../model/records/pictureRecords.ts';
 import { isOnMap, readHandle } from '../model/records/placement.ts';
 import { changeCell } from './cellChanges.ts';
 import type { ValueChange } from './changeRecords.ts';
-import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
+import { splitIdAndType, splitPositionAndMoveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
 import { applyListChange, LINK_LIST } from './lists.ts';
 import { readStored } from './readStored.ts';
@@ -31,11 +31,11 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<Topic>>> = {
   // Steps of this page have methods instead of these two properties, but other programs may send them.
   [PropertyId.property_Change_Topic_Position]: (topic, { value }) => {
     // Programs that keep only the latest value send no old place. So the new place counts, and not the distance from the old one.
-    const [center, moveType] = split_Complex_pos_moveType(value);
+    const [center, moveType] = splitPositionAndMoveType(value);
     if (center && isOnMap(center)) moveTo(topic, center, moveType);
   },
   [PropertyId.property_Change_Topic_Parent]: (topic, { value }, replay) => {
-    const [id, type] = split_Complex_id_type(value);
+    const [id, type] = splitIdAndType(value);
     const isThere = topic.parent === topic.map.getItem(id) && topic.topicType.getValue() === type;
     if (!isThere) hang(topic, id, type, replay);
   },
@@ -82,6 +82,6 @@ export function changeProperty(item: MapObject, change: ValueChange, replay: Rep
   if (ofTopic) ofTopic(item, change, replay);
   else if (ofRelationship) ofRelationship(item, change, replay);
   else if (isMove && item instanceof CustomProperty) {
-    item.list.move(item.id, Guid.parseN(change.value));
+    item.list.move(item.id, Guid.parseOptional(change.value));
   } else changeCell(item, change, replay);
 }

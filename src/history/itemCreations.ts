@@ -7,7 +7,7 @@ import { Topic } from '../model/live/items/topic.ts';
 import { pictureImporter, picturesSchema } from '../model/live/pictures/pastedPictures.ts';
 import {
   createBoundaryFromData,
-  createRelationFromData,
+  createRelationshipFromData,
   createTopicFromData,
 } from '../model/live/storage/itemsFromData.ts';
 import { NextRelationshipStyle } from '../model/live/styles/creationStyle.ts';
@@ -39,10 +39,10 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
 
   [MethodId.method_Create_Relation]: (replay, values, id) => {
     const { map } = replay;
-    const [ref1Id, ref2Id] = [Guid.parseN(values[0]), Guid.parseN(values[1])];
-    const relationship = createRelationFromData(map, { guid: id, ref1Id, ref2Id });
+    const [ref1Id, ref2Id] = [Guid.parseOptional(values[0]), Guid.parseOptional(values[1])];
+    const relationship = createRelationshipFromData(map, { guid: id, ref1Id, ref2Id });
     if (!relationship) return null;
-    NextRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
+    NextRelationshipStyle.fromTexts(map, values).applyTo(relationship);
     relationship.refreshAutomaticControlPoints();
     return withVisibility(relationship);
   },
@@ -62,7 +62,7 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
   },
   [MethodId.method_Restore_Relation]: (replay, [text], guid) => {
     const record = readStored(relationshipSchema, text);
-    return withVisibility(record && createRelationFromData(replay.map, { ...record, guid }));
+    return withVisibility(record && createRelationshipFromData(replay.map, { ...record, guid }));
   },
   [MethodId.method_Restore_Boundary]: (replay, [text], guid) => {
     const record = readStored(boundarySchema, text);

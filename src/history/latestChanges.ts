@@ -11,7 +11,7 @@ import { tryConvert } from './compositeValues.ts';
 import { readStored } from './readStored.ts';
 
 /** Removes all changes of properties from a record, including moves, and returns them. The other actions need their order. */
-export function filterProps(record: EditRecord): PropertyAction[] {
+export function singleChangesOf(record: EditRecord): PropertyAction[] {
   const taken: PropertyAction[] = [];
   record.actions = record.actions.filter((action) => {
     const changes = isProperty(action) ? [action] : isMethod(action) && tryConvert(action);
@@ -63,7 +63,7 @@ const schema = schemaOf<SingleChange>('', {
 const NOTHING = Object.fromEntries(schema.members.map(([name]) => [name, null]));
 
 export const SingleChange = {
-  fromTR(edit: EditRecord, action: PropertyAction): SingleChange {
+  fromAction(edit: EditRecord, action: PropertyAction): SingleChange {
     const change = action.value;
     return {
       userGuid: edit.userGuid,

@@ -30,7 +30,7 @@ import type { SiblingOrder } from './siblingOrder.ts';
 import { HistoryMode, noteLastUser } from './undoRedoStack.ts';
 
 const CAUSES: Readonly<Record<HistoryMode, Changes['cause']>> = {
-  [HistoryMode.NO]: 'edit',
+  [HistoryMode.none]: 'edit',
   [HistoryMode.undo]: 'undo',
   [HistoryMode.redo]: 'redo',
   [HistoryMode.replay]: 'edit',

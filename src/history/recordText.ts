@@ -47,7 +47,7 @@ const propertyValue: Member<ValueChange | undefined> = {
   initial: () => undefined,
   json: {
     write: (value) => value && jsonOf(value),
-    read: (json) => fromJsonO(json, isPropertyValue),
+    read: (json) => fromJsonObject(json, isPropertyValue),
   },
 };
 
@@ -116,9 +116,9 @@ export const writeJson = (record: HistoryRecord): string => JSON.stringify(jsonO
 
 type Test<T extends HistoryRecord> = (record: HistoryRecord) => record is T;
 
-function fromJsonO(json: unknown): HistoryRecord;
-function fromJsonO<T extends HistoryRecord>(json: unknown, test: Test<T>): T | undefined;
-function fromJsonO(json: unknown, test?: Test<HistoryRecord>): HistoryRecord | undefined {
+function fromJsonObject(json: unknown): HistoryRecord;
+function fromJsonObject<T extends HistoryRecord>(json: unknown, test: Test<T>): T | undefined;
+function fromJsonObject(json: unknown, test?: Test<HistoryRecord>): HistoryRecord | undefined {
   const record = readRecord(json);
   return !test || test(record) ? record : undefined;
 }
@@ -134,8 +134,8 @@ function fromJsonArray(json: readonly unknown[] = [], test?: Test<HistoryRecord>
  * Anything but an object is read as a record without members, but a member of a wrong type makes the whole read fail. With a test
  * such as `isMain`, only records that pass it are returned.
  */
-export const TRParser = {
+export const recordParser = {
   fromJson: (json: string): HistoryRecord => readRecord(JSON.parse(json)),
-  fromJsonO,
+  fromJsonO: fromJsonObject,
   fromJsonArray,
 };

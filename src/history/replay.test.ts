@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../foundation/geometry/point.ts';
 import { Guid } from '../foundation/guid.ts';
-import { createFloatingU } from '../model/live/commands/createTopics.ts';
+import { createFloatingTopic } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { edit } from '../model/live/edit.ts';
 import type { MapObject } from '../model/live/item.ts';
@@ -86,7 +86,7 @@ test('an icon can be exchanged for another in an edit of its own', () => {
 
 test('a topic that was made or deleted comes back exactly where it stood', () => {
   const { map, stack } = openWithHistory(styledMap(0));
-  const topic = createFloatingU(map, new Point(300.4, -200.7));
+  const topic = createFloatingTopic(map, new Point(300.4, -200.7));
   const place = topic.box.position;
   const placeNow = () => map.getTopic(topic.id)?.box.position;
   stack.undo();

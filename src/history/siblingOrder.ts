@@ -111,9 +111,9 @@ export class SiblingOrder {
   }
 
   /** Puts what has come back to its former place; may be called again when more has come back. */
-  restore(record: EditRecord, way: 'undo' | 'redo'): void {
+  restore(record: EditRecord, direction: 'undo' | 'redo'): void {
     const { map } = this;
-    for (const { owner: id, list, places } of this.#kept.get(record)?.[way] ?? []) {
+    for (const { owner: id, list, places } of this.#kept.get(record)?.[direction] ?? []) {
       const owner = id === map.id ? map : map.getItem(id);
       const items = owner && listsOf(owner)[list];
       if (!items) continue;
@@ -137,14 +137,14 @@ function placesLeft(
   now: readonly Listed[],
   touched: ReadonlySet<unknown> = new Set(),
 ): Map<Guid, number> {
-  const left = new Map<Guid, number>();
+  const remaining = new Map<Guid, number>();
   let next = 0;
   before.forEach((item, place) => {
-    const isThere = item === now[next];
-    if (isThere) next += 1;
-    if (!isThere || touched.has(item)) left.set(item.id, place);
+    const isPresent = item === now[next];
+    if (isPresent) next += 1;
+    if (!isPresent || touched.has(item)) remaining.set(item.id, place);
   });
-  return left;
+  return remaining;
 }
 
 function putBack(items: Listed[], places: ReadonlyMap<Guid, number>): void {
@@ -160,9 +160,9 @@ function putBack(items: Listed[], places: ReadonlyMap<Guid, number>): void {
   let [next, other] = [0, 0];
   for (let index = 0; index < items.length; index++) {
     const back = returned[next];
-    const isHere = back && (back[0] <= index || other === others.length);
-    const item = isHere ? back[1] : others[other];
-    if (isHere) next += 1;
+    const isPresentNow = back && (back[0] <= index || other === others.length);
+    const item = isPresentNow ? back[1] : others[other];
+    if (isPresentNow) next += 1;
     else other += 1;
     if (item) items[index] = item;
   }

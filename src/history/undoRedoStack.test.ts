@@ -51,7 +51,7 @@ function history() {
 describe('the edit history', () => {
   it('goes back and forth, and forgets what was undone when a new edit comes', () => {
     const { stack, edit, applied } = history();
-    expect(stack.isOnZero).toBe(true);
+    expect(stack.isAtStart).toBe(true);
     edit(1001, 1002);
     stack.undo();
     stack.redo();
@@ -68,7 +68,7 @@ describe('the edit history', () => {
       [1, 1003],
       [1, 1001],
     ]);
-    expect(stack.isOnZero).toBe(true);
+    expect(stack.isAtStart).toBe(true);
   });
 
   it('takes the changes of cells into the open step, and says who made them', () => {
@@ -76,7 +76,7 @@ describe('the edit history', () => {
     const item = new Item();
     const step = stack.begin(1001);
     stack.addProperty(item, CHANGE);
-    expect(stack.isOnZero).toBe(false);
+    expect(stack.isAtStart).toBe(false);
     step.flush();
     expect(item).toMatchObject({ lastUser: 'Ann', lastUserColor: 'green', lastUserAction: 'text' });
     const aside = new Item();
@@ -92,10 +92,10 @@ describe('the edit history', () => {
   it('joins steps into one undo', () => {
     const { stack, edit, applied, sent } = history();
     edit(1001);
-    stack.startBigGlue();
+    stack.beginGroup();
     edit(1002, 1003);
     const waiting = stack.begin(1018);
-    expect(stack.endBigGlue()).toBe(3);
+    expect(stack.endGroup()).toBe(3);
     waiting.flush();
     expect(sent).toEqual([1001, 3]);
     stack.undo();
@@ -108,9 +108,9 @@ describe('the edit history', () => {
   it('joins a step to an earlier one, as long as that is the last one', () => {
     const { stack, edit, applied, sent } = history();
     const goOn = (earlier?: object) => {
-      stack.startBigGlue(earlier);
+      stack.beginGroup(earlier);
       edit(1005);
-      stack.endBigGlue();
+      stack.endGroup();
     };
     edit(1001, 1002);
     const earlier = stack.lastStep ?? {};
@@ -128,12 +128,12 @@ describe('the edit history', () => {
 
   it('joins nothing when there is nothing to join', () => {
     const { stack, edit, sent } = history();
-    stack.startBigGlue();
-    expect(stack.endBigGlue()).toBe(0);
-    stack.startBigGlue();
+    stack.beginGroup();
+    expect(stack.endGroup()).toBe(0);
+    stack.beginGroup();
     edit(1001);
-    expect(stack.endBigGlue()).toBe(0);
-    expect(stack.endBigGlue()).toBe(0);
+    expect(stack.endGroup()).toBe(0);
+    expect(stack.endGroup()).toBe(0);
     stack.undo();
     expect(sent).toEqual([1001, 1001]);
   });

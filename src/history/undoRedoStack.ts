@@ -1,6 +1,6 @@
 import { MapObject } from '../model/live/item.ts';
 import type { EditStack, MapUser, OpenStep, UndoState } from '../model/live/ports.ts';
-import { EditKind, lastUserAction, movesTopics } from '../model/properties/edits.ts';
+import { actionWord, EditKind, movesTopics } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import {
   addAction,
@@ -17,7 +17,7 @@ import { notShared, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
 export enum HistoryMode {
-  NO = 0,
+  none = 0,
   undo = 1,
   redo = 2,
   /** The edit was made elsewhere. */
@@ -50,18 +50,18 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   #index = 0;
   #open: { readonly record: EditRecord; readonly onClosed: () => void } | undefined;
   #lastKind = 0;
-  #mode = HistoryMode.NO;
+  #mode = HistoryMode.none;
   #undoState: UndoState | undefined;
   /** Where the group began that will be undone as one. */
   #groupStart: number | undefined;
   /** The group is undone together with the step before it. */
-  #groupGoesOn = false;
+  #isGroupContinued = false;
 
   constructor(parts: HistoryParts) {
     this.#parts = parts;
   }
 
-  get isOnZero(): boolean {
+  get isAtStart(): boolean {
     return this.#index === 0 && !this.#open;
   }
 
@@ -78,12 +78,12 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     return this.#undoState;
   }
 
-  clear_IAmSure(): void {
+  clear(): void {
     this.#records.length = 0;
     this.#index = 0;
     this.#undoState = undefined;
     if (this.#groupStart !== undefined) this.#groupStart = 0;
-    this.#groupGoesOn = false;
+    this.#isGroupContinued = false;
   }
 
   /** Closes the step that is still open, if any. */
@@ -115,17 +115,17 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     return this.#records.slice(0, this.#index).some((record) => record === step);
   }
 
-  startBigGlue(earlier?: object): void {
-    this.endBigGlue();
+  beginGroup(earlier?: object): void {
+    this.endGroup();
     this.#flush();
     this.#groupStart = this.#index;
-    this.#groupGoesOn = earlier !== undefined && this.#records[this.#index - 1] === earlier;
+    this.#isGroupContinued = earlier !== undefined && this.#records[this.#index - 1] === earlier;
   }
 
-  endBigGlue(): number {
+  endGroup(): number {
     if (this.#groupStart === undefined) return 0;
     this.#flush();
-    const before = this.#groupGoesOn ? this.#records[this.#groupStart - 1] : undefined;
+    const before = this.#isGroupContinued ? this.#records[this.#groupStart - 1] : undefined;
     const group = this.#records.slice(this.#groupStart, this.#index);
     this.#groupStart = undefined;
     const [only] = group;
@@ -140,11 +140,11 @@ export class UndoRedoStack implements EditStack, EditReceiver {
   }
 
   undo(): void {
-    this.#walk(HistoryMode.undo);
+    this.#stepThrough(HistoryMode.undo);
   }
 
   redo(): void {
-    this.#walk(HistoryMode.redo);
+    this.#stepThrough(HistoryMode.redo);
   }
 
   /**
@@ -157,7 +157,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     return true;
   }
 
-  #walk(mode: HistoryMode.undo | HistoryMode.redo): void {
+  #stepThrough(mode: HistoryMode.undo | HistoryMode.redo): void {
     this.#flush();
     const isUndo = mode === HistoryMode.undo;
     const records = this.#nextGroup(isUndo);
@@ -187,7 +187,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     try {
       return this.#parts.apply(mode, record);
     } finally {
-      this.#mode = HistoryMode.NO;
+      this.#mode = HistoryMode.none;
     }
   }
 
@@ -212,7 +212,7 @@ export class UndoRedoStack implements EditStack, EditReceiver {
     this.#undoState = undefined;
     open.onClosed();
     // A step that is closed while another record is being applied does not enter the history.
-    if (this.#mode === HistoryMode.NO) {
+    if (this.#mode === HistoryMode.none) {
       this.#records.length = this.#index;
       this.#records.push(open.record);
       this.#index += 1;
@@ -232,7 +232,7 @@ export function noteLastUser(
   if (isMethod(action) && movesTopics(action.alias ?? 0) && !movesTopics(kind)) return;
   item.lastUser = record.userName;
   item.lastUserColor = record.userColor;
-  if (channel.isOngoing) item.lastUserAction = lastUserAction(kind);
+  if (channel.isOngoing) item.lastUserAction = actionWord(kind);
 }
 
 const nameOf = (kind: number) =>

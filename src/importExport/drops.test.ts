@@ -95,14 +95,14 @@ test('several pictures stand one below the other, in their order, and go with on
   await drop(FREE, picture('1.jpg'), picture('2.jpg'), picture('3.jpg'));
   const [first, second, third] = news().map(({ box }) => box.rect);
   expect(news().every(({ imageId }) => imageId.getValue().startsWith('aaaaaaaa'))).toBe(true);
-  expect(first?.LT).toMatchObject(FREE);
+  expect(first?.topLeft).toMatchObject(FREE);
   expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
   expect(third?.top).toBeGreaterThan(second?.bottom ?? 0);
   expect([told, ended]).toEqual([[], 1]);
   opened.stack.undo();
   opened.comeToRest();
   expect(news()).toEqual([]);
-  expect(opened.stack.isOnZero).toBe(true);
+  expect(opened.stack.isAtStart).toBe(true);
 });
 
 test('a picture has its room before it is there, so that all of it is brought into sight', async () => {
@@ -175,12 +175,12 @@ test('a map that is busy ignores the drop, and no message of progress stays', as
 test('the sign stands where the topic will, goes over topics, and goes when the drag leaves', () => {
   const { overlays } = opened.map;
   onDraggingHandler(eventAt(FREE, 'dragover'));
-  expect(overlays.placeHolder?.LT).toMatchObject(FREE);
+  expect(overlays.placeMark?.topLeft).toMatchObject(FREE);
   onDraggingHandler(eventAt(centerOf('A'), 'dragover'));
-  expect(overlays.placeHolder).toBeNull();
+  expect(overlays.placeMark).toBeNull();
   onDraggingHandler(eventAt(FREE, 'dragover'));
   onDraggingHandler(eventAt(FREE, 'dragleave'));
-  expect(overlays.placeHolder).toBeNull();
+  expect(overlays.placeMark).toBeNull();
 });
 
 test('what is dropped beside topics goes to the nearest place where it covers none', async () => {

@@ -6,7 +6,7 @@ import { topicAt } from '../model/live/hitTests.ts';
 import { isAlive } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { setPlaceHolder } from '../model/live/overlays.ts';
+import { setPlaceMark } from '../model/live/overlays.ts';
 import type { ImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 import { MARGIN } from './outlines/outlinePlaces.ts';
@@ -67,7 +67,7 @@ export function dropHandlers(around: DropSurroundings) {
       const map = mapAtHand();
       if (!map) return undefined;
       const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
-      setPlaceHolder(map, place && !topicAt(map, place) ? Rect.at(place, SIGN) : null);
+      setPlaceMark(map, place && !topicAt(map, place) ? Rect.at(place, SIGN) : null);
       return true;
     },
 
@@ -85,7 +85,7 @@ export function dropHandlers(around: DropSurroundings) {
         return undefined;
       }
       const place = around.pointOn(map, event);
-      setPlaceHolder(map, null);
+      setPlaceMark(map, null);
       const target = topicAt(map, place);
       void takeIn(map, all, target, place, around);
       return true;
@@ -157,7 +157,7 @@ function addTopics(map: MindMap, contents: readonly Content[], place: MapPoint):
       fill(context);
       if (!topic) continue;
       context.freePosition(corner, corner === place ? undefined : ['down']);
-      corner = topic.box.rect.LB.plus(new Point(0, MARGIN));
+      corner = topic.box.rect.bottomLeft.plus(new Point(0, MARGIN));
     }
   });
 }

@@ -37,7 +37,7 @@ function fullMap(): MindMap {
   fillMap(map, {
     topics: [C, A, A1, B, F, { parent: F, text: 'F1' }],
     relationships: [{ from: A, to: F, label: 'joins', formats }],
-    iconSet: 'iconFMFromName',
+    iconSet: 'freeMindIcon',
     spreadsFloats: false,
   });
   return map;

@@ -2,7 +2,7 @@
 import { type MapPoint, Point } from '../foundation/geometry/point.ts';
 import type { Guid } from '../foundation/guid.ts';
 import { edit, group } from '../model/live/edit.ts';
-import { mayBeChangeLineColorByRainbow } from '../model/live/formats/rainbow.ts';
+import { updateRainbowColor } from '../model/live/formats/rainbow.ts';
 import { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { EditKind } from '../model/properties/edits.ts';
@@ -42,7 +42,7 @@ export interface ForeignRelationship {
   readonly formats: FormatValues<'relationship'>;
 }
 
-type IconSet = 'iconFMFromName' | 'iconMMFromName';
+type IconSet = 'freeMindIcon' | 'mindMasterIcon';
 
 export interface ForeignMap {
   /** Each topic after its parent, and siblings in their order. */
@@ -100,7 +100,7 @@ function makeTopics(map: MindMap, { topics, iconSet }: ForeignMap): Map<ForeignT
       if (note) topic.note.html.setValue(asNote(note));
       if (!parent && position) topic.box.setPosition(position);
       else if (!parent) topic.box.setCenter(new Point());
-      mayBeChangeLineColorByRainbow(topic);
+      updateRainbowColor(topic);
       made.set(source, topic);
     }
   });

@@ -1,5 +1,5 @@
 /** Lets a host app change the text, the picture and the formats of the selected topic. */
-import { parseIntN } from '../foundation/geometry/numbers.ts';
+import { parseOptionalInt } from '../foundation/geometry/numbers.ts';
 import { Guid } from '../foundation/guid.ts';
 import { asText, parseRecord } from '../foundation/texts/json.ts';
 import { group } from '../model/live/edit.ts';
@@ -44,8 +44,8 @@ export function modification(map: MindMap, json: string | undefined): void {
   const read = (name: keyof ModMap) => asText(record[name]);
   const color = (name: keyof ModMap) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
   const flag = (name: keyof ModMap) => (read(name) === undefined ? undefined : read(name) === 'true');
-  const shape = parseIntN(read('shape'));
-  const size = parseIntN(read('fontSize')) ?? 0;
+  const shape = parseOptionalInt(read('shape'));
+  const size = parseOptionalInt(read('fontSize')) ?? 0;
   const text = read('text') ?? '';
   const look = {
     fillColor: color('fillColor'),

@@ -52,7 +52,7 @@ test.each([
 
 test('what was there makes room for what a host builds', () => {
   const { map, topic } = openMap('A').mine;
-  topic('A1').box.setPosition(topic('A').box.rect.RT.plus(new Point(60, 0)));
+  topic('A1').box.setPosition(topic('A').box.rect.topRight.plus(new Point(60, 0)));
   konstruktion(map, JSON.stringify({ nodes: [...NODES, ...NODES] }));
   expect(coveredTopics(map)).toEqual([]);
 });
@@ -84,7 +84,7 @@ test.each(['', 'no JSON', '[]', '7', '{"nodes": {}}', '{"nodes": [null, {"text":
     const { map, stack } = openMap('A').mine;
     konstruktion(map, json);
     if (!json.startsWith('{')) modification(map, json);
-    expect(stack.isOnZero).toBe(true);
+    expect(stack.isAtStart).toBe(true);
     expect(writeOutline(map)).toContain('A1');
   },
 );

@@ -31,7 +31,7 @@ test('main topics stand in groups of six beside their parent, wherever it is', (
     const { rectOf } = fill(topicsOf(outline.join('\n'), position));
     const { left, right } = rectOf('C');
     const { x, y } = rectOf('C').getCenter();
-    expect(rectOf('C').LT).toEqual(position);
+    expect(rectOf('C').topLeft).toEqual(position);
     const rows = ['1', '2', '3', '4', '5', '6'].map((name) => {
       const center = rectOf(name).getCenter();
       return [center.x > x ? 'right' : 'left', Math.round(center.y - y)];

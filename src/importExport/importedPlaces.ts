@@ -51,9 +51,9 @@ function placeInRows({ central, floats }: MindMap): void {
   let corner = new Point(-side, ROW_GAP + (central ? areaOf(central).bottom : 0));
   let bottom = corner.y;
   for (const topic of floats) {
-    const { width, height, LT } = areaOf(topic);
+    const { width, height, topLeft } = areaOf(topic);
     if (corner.x + width > side && corner.x > -side) corner = new Point(-side, bottom + ROW_GAP);
-    moveTo(topic, topic.box.center.plus(corner.minus(LT)), MoveType.withCallouts);
+    moveTo(topic, topic.box.center.plus(corner.minus(topLeft)), MoveType.withCallouts);
     bottom = Math.max(bottom, corner.y + height);
     corner = corner.plus(new Point(width + ROW_GAP, 0));
   }

@@ -43,7 +43,7 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
 
 test('what is missing or changes nothing leaves no step', () => {
   const { stack } = take((context) => {
-    context.note().note('').link('').addLink().label('x').icon().iconFMFromName('no such icon');
+    context.note().note('').link('').addLink().label('x').icon().freeMindIcon('no such icon');
     context.image('', ImageType.pngImage).background('', ImageType.pngImage).imageOptimalSize('0,5');
     context.position(null).collapse(false).style().format('topic', { fillColor: '', shape: undefined });
     context

@@ -2,9 +2,13 @@ import { type MapPoint, Point, Size } from '../foundation/geometry/point.ts';
 import { random } from '../foundation/random.ts';
 import { coversOthers, offsetToFreePlace } from '../model/live/clearance/offsetToFreePlace.ts';
 import type { Direction } from '../model/live/clearance/space.ts';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import {
+  createCentralTopic,
+  createFloatingTopic,
+  createSubtopic,
+} from '../model/live/commands/createTopics.ts';
 import { addIcons } from '../model/live/commands/icons.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
@@ -12,7 +16,7 @@ import { edit } from '../model/live/edit.ts';
 import { updateDependentValues } from '../model/live/formats/dependentValues.ts';
 import { changeHasRainbowStyle } from '../model/live/formats/mapFormats.ts';
 import { setMapStyle } from '../model/live/formats/mapStyle.ts';
-import { changeLineColorsByRainbow } from '../model/live/formats/rainbow.ts';
+import { applyRainbowColors } from '../model/live/formats/rainbow.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
@@ -20,7 +24,7 @@ import type { Topic } from '../model/live/items/topic.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { growsLeft } from '../model/live/measures/growsLeft.ts';
 import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
-import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
+import { completeAddress } from '../model/live/pictures/addresses.ts';
 import type { IconResource } from '../model/live/pictures/resources.ts';
 import { moveTo } from '../model/live/placement/moveBranch.ts';
 import { arrangeBranch, arrangeMainBranches } from '../model/live/placement/oneSidedLayout.ts';
@@ -91,11 +95,11 @@ export class ImportingContext {
   }
 
   central(): this {
-    return this.with(createCentralU(this.map, randomPoint(this.floatRange)));
+    return this.with(createCentralTopic(this.map, randomPoint(this.floatRange)));
   }
 
   floating(): this {
-    return this.with(createFloatingU(this.map, randomPoint(this.floatRange)));
+    return this.with(createFloatingTopic(this.map, randomPoint(this.floatRange)));
   }
 
   /** Much faster than to create a floating topic and give it a parent afterwards. */
@@ -115,7 +119,7 @@ export class ImportingContext {
   }
 
   relationship(start: MapItem | null | undefined, end: MapItem | null | undefined): this {
-    this.currentRelationship = createRelation(this.map, start, end);
+    this.currentRelationship = createRelationship(this.map, start, end);
     return this;
   }
 
@@ -164,7 +168,7 @@ export class ImportingContext {
   }
 
   collapse(isCollapsed: boolean): this {
-    if (this.topic && this.topic.isFolded !== isCollapsed) changeCollapseTopic(this.topic);
+    if (this.topic && this.topic.isFolded !== isCollapsed) toggleCollapsed(this.topic);
     return this;
   }
 
@@ -177,12 +181,12 @@ export class ImportingContext {
     return this;
   }
 
-  iconMMFromName(name = ''): this {
-    return this.icon(this.map.ports.library.iconMMFromName(name, this.map));
+  mindMasterIcon(name = ''): this {
+    return this.icon(this.map.ports.library.mindMasterIcon(name, this.map));
   }
 
-  iconFMFromName(name = ''): this {
-    return this.icon(this.map.ports.library.iconFMFromName(name, this.map));
+  freeMindIcon(name = ''): this {
+    return this.icon(this.map.ports.library.freeMindIcon(name, this.map));
   }
 
   image(id: string | undefined, type: ImageType): this {
@@ -202,7 +206,7 @@ export class ImportingContext {
 
   /** Takes the natural size of the topic's image, which may still be loading, and sets the size at which the topic shows it. */
   imageOptimalSize(text?: string): this {
-    const size = Size.parseN(text);
+    const size = Size.parseOptional(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
     this.imageSize(fitTopicImage(size));
     this.topic.box.measureWithImage(size);
@@ -233,7 +237,7 @@ export class ImportingContext {
     if (!style) return this;
     edit(this.map, EditKind.property_Change_Map_mapStyles, () => {
       setMapStyle(this.map, style);
-      changeLineColorsByRainbow(this.map);
+      applyRainbowColors(this.map);
     });
     return this;
   }
@@ -346,7 +350,7 @@ export const asNote = (html: string): string => `<html><body>${html}</body></htm
 
 function linksWithout(links: string, addresses: readonly string[]): string {
   if (addresses.length === 0) return links;
-  const outdated = new Set(addresses.map(fixUrlPrefix));
+  const outdated = new Set(addresses.map(completeAddress));
   return joinLinks(splitLinks(links).filter(({ address }) => !outdated.has(address)));
 }
 
@@ -354,4 +358,4 @@ function linksWithout(links: string, addresses: readonly string[]): string {
 export const onlyLink = (address: string): string => linksWith('', address);
 
 const linksWith = (links: string, address: string) =>
-  LinkTarget.addOneLinkAtBegining(links, fixUrlPrefix(address));
+  LinkTarget.addOneLinkAtBegining(links, completeAddress(address));

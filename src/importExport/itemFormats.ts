@@ -60,5 +60,5 @@ export type FormatValues<P extends keyof Formatted> = {
 export function readWebColor<T>(value: T): T | string {
   if (typeof value !== 'string' || !/^#[\da-f]{3,8}$/i.test(value)) return value;
   const digits = value.length < 6 ? value.slice(1).replace(/./g, '$&$&') : value.slice(1);
-  return HexColor.convertWebColorToOVColor(`#${digits}`);
+  return HexColor.fromWeb(`#${digits}`);
 }

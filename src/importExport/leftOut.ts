@@ -45,7 +45,7 @@ const LEFT_OUT: Readonly<Record<string, Readonly<Record<string, IsIn>>>> = {
       ),
     pictures,
     'some icons': ({ topics, ports }) =>
-      topics.some((topic) => topic.icons.some(({ id }) => !ports.library.iconFMName(id))),
+      topics.some((topic) => topic.icons.some(({ id }) => !ports.library.freeMindIconName(id))),
     'some links': someLinks(isMoreThan(linkOf)),
   },
   page: {

@@ -1,5 +1,5 @@
 /** Where items are on the page. Used by the guided tour, and by native hosts that have a tour of their own. */
-import { area } from '../foundation/geometry/polyline.ts';
+import { boundsOf } from '../foundation/geometry/polyline.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { Topic } from '../model/live/items/topic.ts';
@@ -14,13 +14,13 @@ type Transform = Pick<ViewCommands, 'transform'>;
 /** The bounding box of an item, in map units. */
 export function areaOf(item: MapItem): Rect | null {
   if (isTopic(item)) return item.box.rect;
-  return area(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
+  return boundsOf(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
 }
 
 /** Transforms only two corners, so in a rotated view the result doesn't cover the whole item. */
 function onPage(mapVC: Transform, area: Rect | null): Rect | null {
   if (!area) return null;
-  const [from, to] = [mapVC.transform(area.LT), mapVC.transform(area.RB)];
+  const [from, to] = [mapVC.transform(area.topLeft), mapVC.transform(area.bottomRight)];
   return Rect.ofEdges(from.x, from.y, to.x, to.y);
 }
 

@@ -7,7 +7,7 @@ import { BoundaryShape } from '../model/properties/enums.ts';
 import { boundaryOutline, boundaryPath } from './boundaryOutlines.ts';
 
 /** One topic. */
-const members = new Rect(0, 0, 150, 50).allPoints;
+const members = new Rect(0, 0, 150, 50).corners;
 const count = (path: string, word: string) => path.split(word).length - 1;
 
 describe('boundaryOutline', () => {
@@ -45,15 +45,12 @@ describe('boundaryOutline', () => {
   });
 
   it('has a limited number of pieces, however large the topics of a damaged map are', () => {
-    const { polygon } = boundaryOutline(
-      BoundaryShape.wavesBoundaryShape,
-      new Rect(0, 0, 1e10, 1e10).allPoints,
-    );
+    const { polygon } = boundaryOutline(BoundaryShape.wavesBoundaryShape, new Rect(0, 0, 1e10, 1e10).corners);
     expect(polygon.length).toBeLessThan(100_000);
   });
 
   it('cuts corners by a tenth of the edge, 30 at most', () => {
-    const wide = new Rect(0, 0, 478, 78).allPoints;
+    const wide = new Rect(0, 0, 478, 78).corners;
     expect(pathText(boundaryOutline(BoundaryShape.curvedLinesBoundaryShape, wide).path)).toMatch(
       /^M -11,-1 L -11,79 Q -11,89 19,89 L 459,89 Q/,
     );

@@ -1,7 +1,7 @@
 import { pointOnCurve } from '../foundation/geometry/bezier.ts';
 import { isPointInPolygon } from '../foundation/geometry/hull.ts';
 import { Point } from '../foundation/geometry/point.ts';
-import { area, closestPoint } from '../foundation/geometry/polyline.ts';
+import { boundsOf, closestPoint } from '../foundation/geometry/polyline.ts';
 import type { Rect } from '../foundation/geometry/rect.ts';
 import type { OutlinePath, PathTarget } from './outlinePath.ts';
 
@@ -49,7 +49,7 @@ function ringOf(path: OutlinePath): Ring {
     },
   };
   path.draw(recorder);
-  const made = { corners: ring, area: area(ring) };
+  const made = { corners: ring, area: boundsOf(ring) };
   rings.set(path, made);
   return made;
 }

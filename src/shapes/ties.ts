@@ -30,7 +30,7 @@ interface TieGeometry {
 const SHAPE = { curve: 0, elbow: 1, roundedElbow: 2, angle: 3, straight: 4 } as const;
 
 /** An elbow runs level into the topic for this long. */
-export const ge = 10;
+export const ELBOW_END = 10;
 /** A bend of a rounded elbow begins and ends this far from its corner. */
 const ROUNDING = 3;
 
@@ -129,7 +129,7 @@ function angleBand(tie: Tie, width: number): OutlinePath {
 
 function elbowLine({ from, to, vertical }: Tie): Point[] {
   if (vertical) return [from, new Point(from.x, to.y), to];
-  const x = to.x - ge * Math.sign(to.x - from.x);
+  const x = to.x - ELBOW_END * Math.sign(to.x - from.x);
   return [from, new Point(x, from.y), new Point(x, to.y), to];
 }
 
@@ -178,7 +178,7 @@ function roundedElbow(tie: Tie): OutlinePath {
  * The wide form of a rounded elbow, for programs that build ties one by one. It is stroked at the width of the tie, so neither half
  * that width nor the corners at its start matter.
  */
-export const ge8 = (
+export const wideRoundedElbow = (
   from: Point,
   to: Point,
   _half: number,
@@ -187,7 +187,7 @@ export const ge8 = (
 ): OutlinePath => roundedElbow({ from, to, angle: from.angle(to), vertical });
 
 /** Too level for round corners. */
-const isLevel = ({ from, to, vertical }: Tie) => !vertical && areClose(from.y, to.y);
+const isNearlyHorizontal = ({ from, to, vertical }: Tie) => !vertical && areClose(from.y, to.y);
 
 const hitElbow: TieGeometry['hit'] = (tie, point, minDist) => closestPoint(elbowLine(tie), point, minDist);
 
@@ -203,8 +203,9 @@ const SHAPES: Record<number, TieGeometry> = {
     hit: hitElbow,
   },
   [SHAPE.roundedElbow]: {
-    thin: (tie) => (isLevel(tie) ? polylinePath(elbowLine(tie)) : roundedElbow(tie)),
-    wide: (tie, width) => (isLevel(tie) ? elbowBand(tie, width / 2, width / 2) : roundedElbow(tie)),
+    thin: (tie) => (isNearlyHorizontal(tie) ? polylinePath(elbowLine(tie)) : roundedElbow(tie)),
+    wide: (tie, width) =>
+      isNearlyHorizontal(tie) ? elbowBand(tie, width / 2, width / 2) : roundedElbow(tie),
     hit: hitElbow,
   },
   [SHAPE.angle]: {

@@ -127,9 +127,9 @@ describe('TopicOutline', () => {
     ['database', TopicShape.databaseShape, '-40,-20 40,-20'],
   ])('opens the menu of a %s where the figure is', (_name, shape, points) => {
     const outline = sized(shape, 100, 40);
-    expect(pointsText([outline.getQMenuPoint(origin, false), outline.getQMenuPoint(origin, true)])).toBe(
-      points,
-    );
+    expect(
+      pointsText([outline.getQuickMenuPoint(origin, false), outline.getQuickMenuPoint(origin, true)]),
+    ).toBe(points);
   });
 
   it('draws inside its line, and puts the dot and the underline at the bottom', () => {

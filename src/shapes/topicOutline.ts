@@ -77,10 +77,10 @@ export class TopicOutline {
   }
 
   /** Where the quick menu opens, on the right or the left side. */
-  getQMenuPoint(center: Point, right: boolean): Point {
+  getQuickMenuPoint(center: Point, right: boolean): Point {
     const { shape, rect } = this;
     if (shape.menuTop) return new Point(center.x, center.y - shape.menuTop(this.inner));
-    const corner = center.plus(right ? rect.RT : rect.LT);
+    const corner = center.plus(right ? rect.topRight : rect.topLeft);
     return corner.plus((right ? shape.menuAtRight : shape.menuAtLeft) ?? new Point());
   }
 }

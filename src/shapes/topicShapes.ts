@@ -72,7 +72,7 @@ const padded = (left: number, top: number, right = left, bottom = top) => {
 
 const rectangular: Pick<ShapeGeometry, 'figure' | 'edge'> = {
   figure: rectPath,
-  edge: edgeOf((rect) => rect.allPoints),
+  edge: edgeOf((rect) => rect.corners),
 };
 
 const roundedRectangle: ShapeGeometry = {
@@ -194,21 +194,21 @@ const SHAPES: Readonly<Record<TopicShape, ShapeGeometry>> = {
   [TopicShape.process1Shape]: process(figures.process1Dx),
   [TopicShape.process2Shape]: process(figures.process2Dx),
   [TopicShape.externalDataShape]: {
-    ...padded(1, 1, figures.externalDataRb, 1),
-    figure: (_rect, inner) => figures.externalData(inner, figures.externalDataRb),
-    edge: edgeOf((_rect, inner) => figures.approximationOfExternalData(inner, figures.externalDataRb)),
-    menuAtLeft: new Point(figures.externalDataRb, 0),
+    ...padded(1, 1, figures.externalDataBulge, 1),
+    figure: (_rect, inner) => figures.externalData(inner, figures.externalDataBulge),
+    edge: edgeOf((_rect, inner) => figures.approximationOfExternalData(inner, figures.externalDataBulge)),
+    menuAtLeft: new Point(figures.externalDataBulge, 0),
     roundJoins: true,
-    insets: { right: new Point(-figures.externalDataRb, 0) },
+    insets: { right: new Point(-figures.externalDataBulge, 0) },
   },
   [TopicShape.databaseShape]: {
-    ...padded(1, 1, 2 * figures.databaseRb, 1),
-    figure: (_rect, inner) => figures.database(inner, figures.databaseRb),
-    edge: edgeOf((_rect, inner) => figures.approximationOfDatabase(inner, figures.databaseRb)),
-    menuAtLeft: new Point(figures.databaseRb, 0),
-    menuAtRight: new Point(-figures.databaseRb, 0),
+    ...padded(1, 1, 2 * figures.databaseBulge, 1),
+    figure: (_rect, inner) => figures.database(inner, figures.databaseBulge),
+    edge: edgeOf((_rect, inner) => figures.approximationOfDatabase(inner, figures.databaseBulge)),
+    menuAtLeft: new Point(figures.databaseBulge, 0),
+    menuAtRight: new Point(-figures.databaseBulge, 0),
     overStroke: (_rect, inner, lineThick) => ({
-      path: figures.overStrokeOfDatabase(inner, lineThick, figures.databaseRb),
+      path: figures.overStrokeOfDatabase(inner, lineThick, figures.databaseBulge),
       width: lineThick,
     }),
   },

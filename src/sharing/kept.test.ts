@@ -7,12 +7,12 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
-import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { changeFillColor, changeLinks, writeNote } from '../model/live/formats/formats.ts';
@@ -46,7 +46,7 @@ function meet(stored: MapRecord = mapOf('C\n  A\n    A1\n  B')) {
 
 function make({ map }: Pick<Guest, 'map'>, on: string | Topic, text: string): Guid {
   select(map, on);
-  const made = createTopicByUser(map, NewTopicKind.child);
+  const made = createTopicForUser(map, NewTopicKind.child);
   if (!made) throw new Error('Nothing was selected');
   changeText(made, text);
   return made.id;
@@ -100,7 +100,7 @@ const WORK: Readonly<Record<string, (topic: Topic) => void>> = {
     changeFillColor(topic.map, '0x00ff00');
   },
   subtopic: (topic) => make({ map: topic.map }, topic, 'by Ben'),
-  relationship: (topic) => createRelation(topic.map, topic, topic.map.central ?? topic),
+  relationship: (topic) => createRelationship(topic.map, topic, topic.map.central ?? topic),
   boundary: (topic) => createBoundary(topic.map, [topic]),
 };
 
@@ -131,7 +131,7 @@ test.each([
     expect(seen(party)).toEqual(after);
 
     take('redo', 2, party, ada);
-    while (!ben.opened.stack.isOnZero) take('undo', 1, party, ben);
+    while (!ben.opened.stack.isAtStart) take('undo', 1, party, ben);
     take('undo', 2, party, ada);
     expect(seen(party)).toEqual(['A on C', 'A1 on A', 'B on C', 'C on the map']);
   },
@@ -218,7 +218,7 @@ test.each(['is there', 'has left', 'has left like the other one', 'comes again w
 
 const NO_WORK: Readonly<Record<string, (topic: Topic) => void>> = {
   moved: ({ map }) => shiftSelected(map, new Point(200, 150)),
-  folded: changeCollapseTopic,
+  folded: toggleCollapsed,
   'coloured with the whole map': ({ map }) => changeHasRainbowStyle(map, true),
   'coloured and taken that back': ({ map }) => {
     changeFillColor(map, '0x00ff00');
@@ -304,7 +304,7 @@ test.each([
   const back = way === 'undo' ? 'redo' : 'undo';
   if (way === 'redo') take(back, 1, party, ada);
   party.settle();
-  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('D'));
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('D'));
   const before = seen(party);
   take(way, 1, party, ada);
   expect(seen(party)).toEqual(['A1 on D', 'A2 on A1', 'B on C', 'C on the map', 'D on C']);
@@ -318,8 +318,8 @@ test('a deletion is redone where somebody else has only arranged the branch othe
   select(ada.map, 'A');
   deleteSelected(ada.map);
   take('undo', 1, party, ada);
-  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('A2'));
-  full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('A2'));
+  reparentInPlace(ben.opened.topic('A'), ben.opened.topic('B'));
   party.settle();
   take('redo', 1, party, ada);
   expect(seen(party)).toEqual(['B on C', 'C on the map']);
@@ -328,7 +328,7 @@ test('a deletion is redone where somebody else has only arranged the branch othe
 test('a long note on a branch is not read again for each topic that is deleted with it once more', () => {
   const timesRead = (...below: readonly string[]) => {
     const { party, ada, ben } = meet(mapOf(`C\n  B\n  A\n    ${below.join('\n    ')}`));
-    full_Switch_Topic_Parent(ben.opened.topic('A'), ben.opened.topic('B'));
+    reparentInPlace(ben.opened.topic('A'), ben.opened.topic('B'));
     writeNote(ben.map, '<p>long</p>', ben.opened.topic('A'));
     party.settle();
     select(ada.map, 'A');
@@ -438,7 +438,7 @@ test('a branch that was cut and pasted goes home with all that others have put t
 /** A relationship with a label from A to B. */
 function relatedMap(): MapRecord {
   const { map, topic } = openWithHistory(mapOf('C\n  A\n  B\n  P\n  Q'));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('label'));
   return mapRecord(map);
 }

@@ -4,7 +4,7 @@
  */
 
 import type { Guid } from '../foundation/guid.ts';
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import type { EditAction, EditRecord } from '../history/changeRecords.ts';
 import type { Deletions, SharingChannel } from '../history/channel.ts';
 import { isTopic, type MapObject } from '../model/live/item.ts';
@@ -220,7 +220,7 @@ export class SharedMap implements SharingChannel {
     const { recordDrag } = this.map;
     // A drag needs no limit: it ends when the pointer is released.
     if (!recordDrag || this.hand.isBusy()) return;
-    TimeStuff.later(TIME_TO_ANSWER, () => {
+    Timers.later(TIME_TO_ANSWER, () => {
       if (this.map.recordDrag === recordDrag) recordDrag();
     });
   }

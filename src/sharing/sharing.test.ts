@@ -8,12 +8,12 @@ import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { copySelected } from '../model/live/clipboard/copyTree.ts';
 import { applyPaste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { toggleCollapsed } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicForUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
-import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { changeTieShape, writeNote } from '../model/live/formats/formats.ts';
@@ -101,12 +101,12 @@ test('topics that a new map style only enlarges are not told: that would compete
 test('undoing a new topic keeps what others have hung on it', () => {
   const { mine, theirs } = openShared(OUTLINE);
   select(mine.map, 'C');
-  const topic = createTopicByUser(mine.map, NewTopicKind.child);
+  const topic = createTopicForUser(mine.map, NewTopicKind.child);
   const copy = theirs.map.getTopic(topic?.id ?? Guid.empty);
   if (!copy) throw new Error('The topic did not reach the others');
   select(theirs.map, copy);
-  const hung = createTopicByUser(theirs.map, NewTopicKind.child);
-  createRelation(theirs.map, copy, theirs.topic('A'));
+  const hung = createTopicForUser(theirs.map, NewTopicKind.child);
+  createRelationship(theirs.map, copy, theirs.topic('A'));
   createBoundary(theirs.map, [copy]);
   mine.stack.undo();
   expect(differences(look(mine), look(theirs))).toEqual([]);
@@ -139,7 +139,7 @@ test('everybody reads subtopics in the order in which they stand, whoever has mo
   mine.stack.undo();
   expectOrder('BEADF');
   // A topic that gets a new parent becomes its last subtopic, also when it is older than the others.
-  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
+  reparentInPlace(mine.topic('A'), mine.topic('F'));
   for (const { topic } of [mine, theirs]) expect(topic('F').children).toEqual([topic('F1'), topic('A')]);
 });
 
@@ -189,8 +189,8 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
 test('two topics that two people hang on each other at the same moment stay in the tree', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join().opened, party.join().opened];
-  full_Switch_Topic_Parent(ada.topic('A'), ada.topic('B'));
-  full_Switch_Topic_Parent(ben.topic('B'), ben.topic('A'));
+  reparentInPlace(ada.topic('A'), ada.topic('B'));
+  reparentInPlace(ben.topic('B'), ben.topic('A'));
   party.settle();
   for (const { map, topic } of [ada, ben]) {
     expect(allItems(map)).toHaveLength(map.topics.length);
@@ -236,7 +236,7 @@ test.each([true, false])(
     const [ada, ben] = [party.join(), party.join()];
     if (isUnheard) ada.breakLine();
     const { map, topic } = ada.opened;
-    const line = createRelation(map, topic('A1'), topic('B'));
+    const line = createRelationship(map, topic('A1'), topic('B'));
     const write = () =>
       edit(map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
     if (isUnheard) write();
@@ -265,7 +265,7 @@ test.each(['known', 'unheard', 'heard too late'])(
     const party = new Party(mapOf(OUTLINE));
     const [ada, ben] = [party.join(), party.join()];
     if (lineIs !== 'known') ada.breakLine();
-    const line = createRelation(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const line = createRelationship(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
     if (lineIs === 'known') {
       party.settle();
       ada.breakLine();
@@ -288,14 +288,14 @@ test.each([true, false])(
   'a line comes back to ends that somebody has collapsed meanwhile: %s',
   (isCollapsed) => {
     const { mine, theirs } = openShared(OUTLINE);
-    createRelation(mine.map, mine.topic('A1'), mine.topic('B'));
+    createRelationship(mine.map, mine.topic('A1'), mine.topic('B'));
     look(mine);
-    if (!isCollapsed) changeCollapseTopic(mine.topic('A'));
+    if (!isCollapsed) toggleCollapsed(mine.topic('A'));
     look(mine);
     select(mine.map, 'B');
     deleteSelected(mine.map);
     look(mine);
-    changeCollapseTopic(theirs.topic('A'));
+    toggleCollapsed(theirs.topic('A'));
     mine.stack.undo();
     for (const opened of [mine, theirs]) {
       look(opened);
@@ -533,10 +533,10 @@ test.each([0, 1])('what somebody writes stays when somebody else takes back a st
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
   for (const guest of party.guests) guest.breakLine();
   changeText(ben.opened.topic('A1'), 'by Ben');
-  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+  reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
   for (let i = 0; i < 2; i++) ben.opened.stack.undo();
   changeText(ada.opened.topic('A1'), 'by Ada');
-  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('F'));
+  reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('F'));
   party.settle();
   const told = party.guests.map(({ opened: { topic }, givenWay }) => [
     topic('A1').text.getValue(),

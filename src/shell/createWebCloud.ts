@@ -1,6 +1,6 @@
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import type { CloudSurroundings, WebCloud } from '../importExport/web/webCloud.ts';
 import type { StateMachineParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../ui/hooks.ts';
@@ -65,7 +65,7 @@ export function createWebCloud({
     },
     async whenIdle() {
       for (let left = REST; left > 0; left = lastKey + REST - performance.now()) {
-        await TimeStuff.delay(left);
+        await Timers.delay(left);
         await activitySignal.waitUntil(isFree);
       }
     },

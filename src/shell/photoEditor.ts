@@ -1,4 +1,4 @@
-import { TimeStuff, Uid } from '../foundation/timers.ts';
+import { Timers, Uid } from '../foundation/timers.ts';
 import type { EditedPicture, SaveAnswer, SavePicture } from '../importExport/photoEditing.ts';
 import type { ErrorHook } from './errorHook.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
@@ -34,7 +34,7 @@ async function putIntoPage(id: string, source: string): Promise<HTMLImageElement
     picture.onload = picture.onerror = resolve;
   });
   picture.src = source;
-  await Promise.race([loaded, TimeStuff.delay(TIMEOUT)]);
+  await Promise.race([loaded, Timers.delay(TIMEOUT)]);
   return picture;
 }
 

@@ -2,7 +2,7 @@
 import { fileName, saveAs } from '../foundation/browser/saveAs.ts';
 import { Guid } from '../foundation/guid.ts';
 import { base64 } from '../foundation/texts/codecs.ts';
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import type { DrawThumbnail } from '../importExport/viewerPages/embeddedMap.ts';
 import type { ShareAddresses } from '../importExport/viewerPages/htmlExporter.ts';
 import { PageMode } from '../importExport/viewerPages/modes.ts';
@@ -159,7 +159,7 @@ export class ViewerPages {
       frontEnd.onProgressFinishing('export', true);
     };
     try {
-      await TimeStuff.delay(DELAY);
+      await Timers.delay(DELAY);
       const result = await work();
       end();
       return result;

@@ -40,9 +40,9 @@ function open(outline: string) {
 
 it('takes surface points, and tells in page points where the mark of a new topic stands', () => {
   const { commands, map, topic } = open('C');
-  expect(commands.setPlaceHolder(new Point(200, 100))).toEqual(new Point(39, 34));
-  expect(String(map.overlays.placeHolder)).toBe('39,34:161,66');
-  expect(commands.setPlaceHolder(null)).toBeNull();
+  expect(commands.setPlaceMark(new Point(200, 100))).toEqual(new Point(39, 34));
+  expect(String(map.overlays.placeMark)).toBe('39,34:161,66');
+  expect(commands.setPlaceMark(null)).toBeNull();
   const { center } = topic('C').box;
   expect(commands.getTopic(center.times(2))).toBe(topic('C'));
 });
@@ -50,16 +50,16 @@ it('takes surface points, and tells in page points where the mark of a new topic
 it('makes the first topic at the mark, which is gone then, and others where they are asked for', () => {
   const { commands, map } = open('');
   expect(commands.createCentralOrTopic(child)).toBeNull();
-  commands.setPlaceHolder(new Point(200, 100));
+  commands.setPlaceMark(new Point(200, 100));
   const central = commands.createCentralOrTopic(child, new Point(0, 0));
   expect(central).toBe(map.central);
   expect(central?.box.center.equals(new Point(100, 50))).toBe(true);
   selectOnly(commands.p, central);
-  commands.setPlaceHolder(new Point(400, 400));
+  commands.setPlaceMark(new Point(400, 400));
   const topic = commands.createCentralOrTopic(child, new Point(600, 200));
   expect(topic?.parent).toBe(central);
   expect(topic?.box.center.equals(new Point(300, 100))).toBe(true);
-  expect(map.overlays.placeHolder).toBeNull();
+  expect(map.overlays.placeMark).toBeNull();
   expect(commands.createFloating().box.center.equals(new Point(0, 0))).toBe(true);
 });
 
@@ -98,5 +98,5 @@ it('shows what was pasted beyond the window', () => {
     return made;
   });
   map.ports.frames.animation.maybeFlushOnGoingAnimation();
-  expect(commands.transform(pasted.box.rect.RB).x).toBeLessThan(1000);
+  expect(commands.transform(pasted.box.rect.bottomRight).x).toBeLessThan(1000);
 });

@@ -6,11 +6,11 @@ import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foun
 import { Rect } from '../foundation/geometry/rect.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import {
-  createCentralU,
+  createCentralTopic,
   createFloatingInMiddle,
   createFloatingNear,
-  createFloatingU,
-  createTopicByUser,
+  createFloatingTopic,
+  createTopicForUser,
 } from '../model/live/commands/createTopics.ts';
 import {
   boundaryAt,
@@ -28,7 +28,7 @@ import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Topic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
 import type { MindMap } from '../model/live/map.ts';
-import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
+import { getPlaceMark, setPlaceMark, setRelationshipPreview, setTiePreview } from '../model/live/overlays.ts';
 import type { LookupMenuAction, NewTopicKind } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import {
@@ -50,7 +50,7 @@ const AT_POINT = {
   getRelationship: relationshipAt,
   getBoundary: boundaryAt,
   getCollapseTopic: topicWithCollapseSignAt,
-  getIntersectedRelationshipCP: handleAt,
+  getHandle: handleAt,
   isOnLabel,
   isOnLine,
   hitTestAlternateMenu,
@@ -140,46 +140,46 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Creates a floating topic at the point, or at the marked place, or else in the middle of the map. */
     createFloating(point?: SurfacePoint | null): Topic {
       const map = shownMap();
-      const place = point ? onMap(point) : getPlaceHolder(map)?.getCenter();
-      setPlaceHolder(map, null);
-      return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
+      const place = point ? onMap(point) : getPlaceMark(map)?.getCenter();
+      setPlaceMark(map, null);
+      return place ? createFloatingTopic(map, place) : inSight(createFloatingInMiddle(map));
     },
     createFloatingNear: (point: SurfacePoint): Topic => createFloatingNear(shownMap(), onMap(point)),
     /** Creates the first topic of an empty map, at the marked place or in the middle. */
     createCentral(): Topic {
       const map = shownMap();
-      const mark = getPlaceHolder(map);
-      setPlaceHolder(map, null);
-      return inSight(createCentralU(map, mark?.getCenter() ?? new Point()));
+      const mark = getPlaceMark(map);
+      setPlaceMark(map, null);
+      return inSight(createCentralTopic(map, mark?.getCenter() ?? new Point()));
     },
     createTopic(kind: NewTopicKind, point?: SurfacePoint | null): Topic | null {
-      const topic = createTopicByUser(shownMap(), kind, point && onMap(point));
+      const topic = createTopicForUser(shownMap(), kind, point && onMap(point));
       return point ? topic : inSight(topic);
     },
     /** In a map without a central topic, creates that one if a place is marked. Otherwise the same as `createTopic`. */
     createCentralOrTopic(kind: NewTopicKind, point?: SurfacePoint | null): Topic | null {
       const map = shownMap();
-      const mark = getPlaceHolder(map);
-      setPlaceHolder(map, null);
-      if (!map.central && mark) return createCentralU(map, mark.getCenter());
+      const mark = getPlaceMark(map);
+      setPlaceMark(map, null);
+      if (!map.central && mark) return createCentralTopic(map, mark.getCenter());
       return this.createTopic(kind, point);
     },
-    /** Marks the place of a new topic around a point; null removes the mark. Returns the same as `getPlaceHolder`. */
-    setPlaceHolder(point: SurfacePoint | null): PagePoint | null {
+    /** Marks the place of a new topic around a point; null removes the mark. Returns the same as `getPlaceMark`. */
+    setPlaceMark(point: SurfacePoint | null): PagePoint | null {
       const center = point && onMap(point);
       const mark = center && new Rect(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
-      setPlaceHolder(shownMap(), mark);
-      return this.getPlaceHolder();
+      setPlaceMark(shownMap(), mark);
+      return this.getPlaceMark();
     },
     /** The left top corner of the mark. */
-    getPlaceHolder(): PagePoint | null {
-      const mark = getPlaceHolder(shownMap());
-      return mark && viewport().transform(mark.LT);
+    getPlaceMark(): PagePoint | null {
+      const mark = getPlaceMark(shownMap());
+      return mark && viewport().transform(mark.topLeft);
     },
-    setLineMover: (start: TopicHost | null, end: SurfacePoint | null) =>
-      setLineMover(shownMap(), start, end && onMap(end)),
-    setRelationMover: (start: Connectable | null, end: SurfacePoint | null) =>
-      setRelationMover(shownMap(), start, end && onMap(end)),
+    setTiePreview: (start: TopicHost | null, end: SurfacePoint | null) =>
+      setTiePreview(shownMap(), start, end && onMap(end)),
+    setRelationshipPreview: (start: Connectable | null, end: SurfacePoint | null) =>
+      setRelationshipPreview(shownMap(), start, end && onMap(end)),
 
     /** Returns the button of the quick menu under a point, and highlights it. */
     hitTestQuickMenuWithSet(point: SurfacePoint) {

@@ -8,7 +8,7 @@ import { differences, stateOf } from '../history/testing/mapState.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
-import { createRelation } from '../model/live/commands/createLines.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { recordThrow } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
@@ -89,12 +89,12 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
 test('what is thrown is seen on its way from the hand, while the map has it where it lands', () => {
   const { map, frames, topic } = openWithHistory('C\n  A\n  B');
   const display = new MapDisplay(map);
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship was made');
   const placeOfA = () => topic('A').box.center.x;
   const placeOfHandle = () => {
     line.recalculate();
-    return line.bezier.getCP(1).x;
+    return line.bezier.getControlPoint(1).x;
   };
   const moveA = (x: number) => topic('A').box.setCenter(new Point(x, 0));
   const moveHandle = (x: number) => {

@@ -159,10 +159,10 @@ export class MindMapView {
     const { frames, surroundings } = map.ports;
     this.#items.startFrame(surroundings.clock);
     const { ratio } = this.#pane;
-    const { goal, rest } = this.viewportOf(map);
+    const { goal, restingOrigin } = this.viewportOf(map);
     const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), ratio);
-    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio), rest };
-    const scale = this.viewportOf(map).scaleXY;
+    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio), rest: restingOrigin };
+    const scale = this.viewportOf(map).scale;
     const display = this.displayOf(map);
     const known =
       frames.onlyViewMoved && !display.isAnimating ? this.#picture.unchanged(map, scale) : undefined;

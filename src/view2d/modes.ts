@@ -1,5 +1,5 @@
 import type { States } from '../interaction/machine/statesByName.ts';
-import { createRelation } from '../model/live/commands/createLines.ts';
+import { createRelationship } from '../model/live/commands/createLines.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { ensureTopicSelected, selectOnly } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
@@ -112,7 +112,7 @@ export function createModes(shownMap: () => MindMap, { machine, replays }: ModeP
     startRelation(): void {
       const map = shownMap();
       const [start, end, ...others] = map.selectedItems.filter(isMapItem);
-      if (start && end && others.length === 0) selectOnly(map, createRelation(map, start, end) ?? end);
+      if (start && end && others.length === 0) selectOnly(map, createRelationship(map, start, end) ?? end);
       else machine.go('HoverCreateRelationshipState');
     },
   };

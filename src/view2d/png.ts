@@ -21,7 +21,11 @@ export function renderPng(map: MindMap, size?: Area): string {
     withoutMarks(map, () => draw({ pane, matrix: matrixToFit(map, pane) }));
   } else {
     const { settings } = map.ports;
-    draw({ pane: windowPane(settings), matrix: map.screen.getCurrentMatrix(), rest: map.screen.rest });
+    draw({
+      pane: windowPane(settings),
+      matrix: map.screen.getCurrentMatrix(),
+      rest: map.screen.restingOrigin,
+    });
   }
   const address = surface.canvas.toDataURL();
   return address.startsWith('data:image/') ? address : '';

@@ -1,5 +1,5 @@
 import type { MapPoint, SurfacePoint } from '../foundation/geometry/point.ts';
-import { TimeStuff } from '../foundation/timers.ts';
+import { Timers } from '../foundation/timers.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { LookupMenuAction, ReaderMenuAction } from '../model/properties/viewEnums.ts';
 import { labelOfReParentMenu } from './menus/reParentMenu.ts';
@@ -44,7 +44,7 @@ export class ToolTip {
 
   blockedForTime(milliseconds: number): void {
     this.block = true;
-    TimeStuff.later(milliseconds, () => {
+    Timers.later(milliseconds, () => {
       this.block = false;
       this.changed();
     });
@@ -55,9 +55,9 @@ function labelFor(map: MindMap, place: MapPoint): string {
   const { overlays, ports } = map;
   if (overlays.reParentMenu) return labelOfReParentMenu(map, place);
   if (hitTestTieMenu(map, place)) return 'Take it off its parent';
-  const { alternateMenuAction, readerMenuAction } = overlays;
-  if (alternateMenuAction === LookupMenuAction.exploreMinimal) return 'Explore';
-  if (alternateMenuAction) return 'Look Up';
+  const { lookupMenuAction, readerMenuAction } = overlays;
+  if (lookupMenuAction === LookupMenuAction.exploreMinimal) return 'Explore';
+  if (lookupMenuAction) return 'Look Up';
   const { glassen, gettingStartedUrl } = ports.settings;
   if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
   if (glassen === 1) return 'back to UserSpace';

@@ -47,13 +47,13 @@ describe('Viewport', () => {
     const point = new Point(100, 50);
     const before = view.transform(point);
     view.zoomMap(3, point);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** 3);
+    expect(view.scale).toBeCloseTo(1.1 ** 3);
     expect(view.transform(point).equals(before)).toBe(true);
     view.zoomMap(5, ORIGIN);
     view.zoomMap(5, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** 10);
+    expect(view.scale).toBeCloseTo(1.1 ** 10);
     view.zoomMap(-25, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** -10);
+    expect(view.scale).toBeCloseTo(1.1 ** -10);
     expect(view.zoomCurrent).toBeCloseTo(-10);
   });
 
@@ -61,14 +61,14 @@ describe('Viewport', () => {
     const { view } = open();
     view.setMatrix(view.getCurrentMatrix().scale(0.1, 0.1));
     view.zoomMap(-1, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(0.1);
+    expect(view.scale).toBeCloseTo(0.1);
     view.zoomMap(1, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(0.11);
+    expect(view.scale).toBeCloseTo(0.11);
     view.zoomMapRemember(ORIGIN);
     view.zoomMapPinch(0.5);
-    expect(view.scaleXY).toBeCloseTo(0.11);
+    expect(view.scale).toBeCloseTo(0.11);
     view.zoomMapPinch(2);
-    expect(view.scaleXY).toBeCloseTo(0.22);
+    expect(view.scale).toBeCloseTo(0.22);
   });
 
   it.each([
@@ -83,14 +83,14 @@ describe('Viewport', () => {
     view.zoomMapRemember(center);
     view.zoomMapPinch(0.7);
     view.zoomMapPinch(factor);
-    expect(view.scaleXY).toBeCloseTo(expected);
+    expect(view.scale).toBeCloseTo(expected);
     expect(view.transform(center).equals(before)).toBe(true);
   });
 
   it('jumps where it would glide when nothing may move, and still finds back from a text', () => {
     const { view } = open({ isStill: true });
     view.zoomMapAnimate(2, ORIGIN);
-    expect(view.scaleXY).toBeCloseTo(1.21);
+    expect(view.scale).toBeCloseTo(1.21);
     const [before, text] = [view.transform(ORIGIN), new Point(900, 0)];
     const place = view.makeRoomForText(text, false);
     expect([view.transform(text).equals(place), view.transform(ORIGIN).equals(before)]).toEqual([
@@ -122,19 +122,19 @@ describe('Viewport', () => {
     view.fitTo();
     frames.run(1100);
     const scale = Math.min(shown.width / (rect.width + 200), shown.height / (rect.height + 200));
-    expect(view.scaleXY).toBeCloseTo(scale);
+    expect(view.scale).toBeCloseTo(scale);
     expect(view.transform(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
 
     rect.setSize(new Size(4000, 100));
     view.fitTo();
     frames.run(1100);
     // The map doesn't reach under the tools at the edge.
-    expect(view.transform(rect.LT).x).toBeGreaterThan(80);
+    expect(view.transform(rect.topLeft).x).toBeGreaterThan(80);
 
     const empty = open({ pane: { ratio: 2 } });
     empty.view.fitTo();
     empty.frames.run(1100);
-    expect([String(empty.view.transform(ORIGIN)), empty.view.scaleXY]).toEqual(['500,350', 1]);
+    expect([String(empty.view.transform(ORIGIN)), empty.view.scale]).toEqual(['500,350', 1]);
   });
 
   it('aims at the present middle after the window has changed', () => {
@@ -168,7 +168,7 @@ describe('Viewport', () => {
     expect(middle().minus(before)).toEqual(new Point(30, -10));
     view.fitTo();
     expect(middle().equals(new Point(210, 360))).toBe(true);
-    expect(view.scaleXY).toBeCloseTo(300 / (topic('C').box.rect.width + 200));
+    expect(view.scale).toBeCloseTo(300 / (topic('C').box.rect.width + 200));
     view.centerMapAt(topic('C').box.center);
     expect([middle().equals(new Point(210, 360)), view.center.equals(topic('C').box.center)]).toEqual([
       true,
@@ -219,8 +219,8 @@ describe('Viewport', () => {
     expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
     const window = new Rect(0, 0, 1000, 700);
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
-    expect(view.scaleXY).toBeGreaterThan(0.5);
-    expect(view.scaleXY === 1).toBe(place.x < 1000);
+    expect(view.scale).toBeGreaterThan(0.5);
+    expect(view.scale === 1).toBe(place.x < 1000);
   });
 
   it('shows a map whole again that has grown with its pictures, unless somebody has moved the view', () => {
@@ -240,7 +240,7 @@ describe('Viewport', () => {
     const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new Rect(60, 60, 300, 600) });
     topic('A').box.setCenter(new Point(2500, 0));
     view.showOpened();
-    expect(view.transform(topic('C').box.rect.LT).x).toBeCloseTo(72);
+    expect(view.transform(topic('C').box.rect.topLeft).x).toBeCloseTo(72);
   });
 
   it.each([
@@ -253,9 +253,9 @@ describe('Viewport', () => {
     const parent = new Rect(-100, 0, 200, 20);
     view.panMap(new Point(-2000, 0));
     view.bringIntoSight(new Rect(x, 0, 100, 20), parent);
-    expect(view.transform(parent.LT).x).toBeCloseTo(start ?? 0);
+    expect(view.transform(parent.topLeft).x).toBeCloseTo(start ?? 0);
     expect(view.transform(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
-    expect(view.scaleXY).toBeCloseTo(scale);
+    expect(view.scale).toBeCloseTo(scale);
   });
 
   it.each([
@@ -281,8 +281,8 @@ describe('Viewport', () => {
           A.setPosition(new Point(place, 0));
         });
       tryStyle(x);
-      const [left, right] = [view.transform(C.rect.LT).x, view.transform(A.rect.RB).x];
-      expect({ isWhole: left > 0 && right < 1000, scale: view.scaleXY }).toEqual(shown);
+      const [left, right] = [view.transform(C.rect.topLeft).x, view.transform(A.rect.bottomRight).x];
+      expect({ isWhole: left > 0 && right < 1000, scale: view.scale }).toEqual(shown);
       expect(left).toBeGreaterThan(0);
       tryStyle(700);
       tryStyle(300);
@@ -323,7 +323,7 @@ describe('Viewport', () => {
     const bringBeside = (area: Rect, cover: Cover) => {
       view.uncover(area, new Rect(...cover));
       frames.run(300);
-      return view.transform(area.LT).toString();
+      return view.transform(area.topLeft).toString();
     };
     const shownAt = (...cover: Cover) => bringBeside(new Rect(0, 0, 100, 20), cover);
     expect(shownAt(100, 0, 300, 700)).toBe('500,350');
@@ -346,11 +346,11 @@ describe('Viewport', () => {
     const { view, frames } = open();
     view.zoomMapAnimate(1, ORIGIN);
     frames.run(100);
-    const between = view.scaleXY;
+    const between = view.scale;
     view.zoomMapAnimate(1, ORIGIN);
-    expect(view.scaleXY).toBe(between);
+    expect(view.scale).toBe(between);
     frames.run(300);
-    expect(view.scaleXY).toBeCloseTo(1.1 ** 2);
+    expect(view.scale).toBeCloseTo(1.1 ** 2);
   });
 
   it('lets a change by hand take over from a gliding one', () => {
@@ -358,10 +358,10 @@ describe('Viewport', () => {
     view.resetMatrixSkewRotate();
     view.zoomMapAnimate(5, ORIGIN);
     frames.run(100);
-    const between = view.scaleXY;
+    const between = view.scale;
     view.panMap(new Point(10, 0));
     frames.run(300);
-    expect(view.scaleXY).toBe(between);
+    expect(view.scale).toBe(between);
     expect(view.transform(ORIGIN).x).toBeCloseTo(500 + 10 * between);
   });
 

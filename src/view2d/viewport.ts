@@ -121,7 +121,7 @@ export class Viewport implements MapScreen {
     return this.#values;
   }
 
-  get scaleXY(): number {
+  get scale(): number {
     return meanScale(this.#values);
   }
 
@@ -141,7 +141,7 @@ export class Viewport implements MapScreen {
   }
 
   /** The `startPoint` to which the view was last adapted. Frames use this one, as it needn't measure the page. */
-  get rest(): PagePoint {
+  get restingOrigin(): PagePoint {
     return this.#lastStart;
   }
 
@@ -185,7 +185,7 @@ export class Viewport implements MapScreen {
     return origin ? matrix.translate(-origin.x, -origin.y) : matrix;
   }
 
-  randomPointOnScreenInWorld(): MapPoint {
+  randomVisiblePoint(): MapPoint {
     this.#map.ports.frames.animation.maybeFlushOnGoingAnimation();
     const { left, top, width, height } = this.visibleArea;
     const within = (start: number, length: number) => start + length * (0.05 + 0.9 * random.next());
@@ -218,7 +218,7 @@ export class Viewport implements MapScreen {
 
   /** Called at each press: remembers the view, in case two fingers begin to zoom from here. */
   zoomMapRemember(center: MapPoint): void {
-    this.#pinch = { matrix: this.#matrix, scale: this.scaleXY, center: center.getCopy() };
+    this.#pinch = { matrix: this.#matrix, scale: this.scale, center: center.getCopy() };
   }
 
   /** `factor` is how much further apart the fingers are than at the beginning. */
@@ -235,7 +235,7 @@ export class Viewport implements MapScreen {
     const way = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
     if (way.length === 0) return way;
     // Converts the direction in the window to that on the map, which may be rotated.
-    const offset = this.#onMap(way.times(this.scaleXY)).minus(this.#onMap(new Point()));
+    const offset = this.#onMap(way.times(this.scale)).minus(this.#onMap(new Point()));
     this.panMap(offset);
     return offset;
   }
@@ -294,7 +294,7 @@ export class Viewport implements MapScreen {
     const view = this.#target ?? this.#matrix;
     const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
     if (both) this.#glideTo(() => both, GLIDE.short);
-    else this.#glideBy(area.LT, offset);
+    else this.#glideBy(area.topLeft, offset);
   }
 
   /**
@@ -334,8 +334,8 @@ export class Viewport implements MapScreen {
   /** How far something on the map would have to move to be in view. */
   offsetIntoSight(area: Rect): MapPoint {
     const view = this.#target ?? this.#matrix;
-    const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
-    return this.#onMap(place, view).minus(area.LT);
+    const place = view.transform(area.topLeft).plus(offsetInto(this.#seen(area), this.#sight));
+    return this.#onMap(place, view).minus(area.topLeft);
   }
 
   /** Moves the view until an area of the map isn't covered any more by something on the page. */
@@ -343,7 +343,7 @@ export class Viewport implements MapScreen {
     // After a phone was turned, an earlier move to make room may have put the area outside the window.
     if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
     const offset = offsetToUncover(this.#seen(area), this.#sight, cover, this.#free);
-    if (offset.length > 0) this.#remembering(() => this.#glideBy(area.LT, offset));
+    if (offset.length > 0) this.#remembering(() => this.#glideBy(area.topLeft, offset));
   }
 
   /** Where an area of the map will be on the page when a running animation has ended. */
@@ -395,7 +395,7 @@ export class Viewport implements MapScreen {
 
   /** The view that shows the whole map; undefined if the current one does. */
   get matrixToAll(): Matrix | undefined {
-    const corners = mapExtent(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
+    const corners = mapExtent(this.#map).rect.corners.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
     return isInSight ? undefined : this.#whole;
   }

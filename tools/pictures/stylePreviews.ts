@@ -75,12 +75,12 @@ function dataOf(path: OutlinePath, at = new Point()): string {
 
 /** A colour text as fill or stroke. */
 function paint(kind: 'fill' | 'stroke', color: string): string {
-  const opacity = HexColor.getOvColorAlpha(color) ?? 1;
+  const opacity = HexColor.getAlpha(color) ?? 1;
   return `${kind}="#${color.slice(2, 8)}"${opacity < 1 ? ` ${kind}-opacity="${opacity.toFixed(2)}"` : ''}`;
 }
 
 // The colours of the branches in the order in which a new map hands them out.
-const branchColors = Array.from({ length: 3 }, () => HexColor.getRainbowColor());
+const branchColors = Array.from({ length: 3 }, () => HexColor.nextRainbowColor());
 
 type Look = StoredMapStyle['topicStyles'][number];
 

@@ -4,14 +4,14 @@ import { HexColor } from './colors.ts';
 export type Rgb = readonly [r: number, g: number, b: number];
 
 export const rgbOf = (color: string): Rgb => [
-  HexColor.hex2Byte(color, 2),
-  HexColor.hex2Byte(color, 4),
-  HexColor.hex2Byte(color, 6),
+  HexColor.readByte(color, 2),
+  HexColor.readByte(color, 4),
+  HexColor.readByte(color, 6),
 ];
 
 /** The colour that is seen where one colour lies over another. */
 export function blendOver(top: string, [r, g, b]: Rgb): Rgb {
-  const alpha = HexColor.getOvColorAlpha(top) ?? 1;
+  const alpha = HexColor.getAlpha(top) ?? 1;
   const [topR, topG, topB] = rgbOf(top);
   const mix = (above: number, below: number) => above * alpha + below * (1 - alpha);
   return [mix(topR, r), mix(topG, g), mix(topB, b)];

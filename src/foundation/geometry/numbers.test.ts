@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { random } from '../random.ts';
-import { MathUtils, parseBool, parseIntN } from './numbers.ts';
+import { MathUtils, parseBool, parseOptionalInt } from './numbers.ts';
 import { Point } from './point.ts';
 
 const real = random.next;
@@ -11,11 +11,11 @@ afterEach(() => {
 describe('MathUtils', () => {
   it('draws whole numbers with both ends as told', () => {
     random.next = () => 0.999999;
-    expect([MathUtils.randomLEInt(5), MathUtils.randomLTInt(5), MathUtils.randomIntInRange(3, 7)]).toEqual([
+    expect([MathUtils.randomUpTo(5), MathUtils.randomBelow(5), MathUtils.randomBetween(3, 7)]).toEqual([
       5, 4, 7,
     ]);
     random.next = () => 0;
-    expect([MathUtils.randomLEInt(5), MathUtils.randomLTInt(5), MathUtils.randomIntInRange(3, 7)]).toEqual([
+    expect([MathUtils.randomUpTo(5), MathUtils.randomBelow(5), MathUtils.randomBetween(3, 7)]).toEqual([
       0, 0, 3,
     ]);
   });
@@ -28,10 +28,8 @@ describe('MathUtils', () => {
 
   it('places the first point on a circle to the left', () => {
     random.next = () => 0;
-    expect(MathUtils.randomishPointOnCircle(new Point(100, 100), 400).equals(new Point(-300, 100))).toBe(
-      true,
-    );
-    expect(MathUtils.randomishPointOnCircle(new Point(100, 100), 400)).toEqual(new Point(500, 100));
+    expect(MathUtils.randomPointLeftFirst(new Point(100, 100), 400).equals(new Point(-300, 100))).toBe(true);
+    expect(MathUtils.randomPointLeftFirst(new Point(100, 100), 400)).toEqual(new Point(500, 100));
   });
 
   it.each([
@@ -57,5 +55,5 @@ it('reads stored flags and numbers', () => {
     false,
     false,
   ]);
-  expect([null, '', '12.5', 7].map(parseIntN)).toEqual([undefined, Number.NaN, 12, 7]);
+  expect([null, '', '12.5', 7].map(parseOptionalInt)).toEqual([undefined, Number.NaN, 12, 7]);
 });

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point, Size } from './point.ts';
-import { padMe, Rect } from './rect.ts';
+import { pad, Rect } from './rect.ts';
 import { Thickness } from './thickness.ts';
 
 const ten = () => new Rect(0, 0, 10, 10);
@@ -21,7 +21,7 @@ describe('Rect', () => {
     rect.setSize(new Size(4, 6));
     rect.setCenter(new Point(0, 0));
     expect(rect.toString()).toBe('-2,-3:2,3');
-    expect(rect.allPoints.join(' ')).toBe('-2,3 -2,-3 2,-3 2,3');
+    expect(rect.corners.join(' ')).toBe('-2,3 -2,-3 2,-3 2,3');
   });
 
   it('meets others at their edges', () => {
@@ -61,7 +61,7 @@ it.each([
   ['1, 2,3,4', '0,0:100,50'],
   [undefined, '0,0:100,50'],
 ])('a padding of %j', (padding, text) => {
-  expect(padMe(new Rect(0, 0, 100, 50), padding).toString()).toBe(text);
+  expect(pad(new Rect(0, 0, 100, 50), padding).toString()).toBe(text);
 });
 
 it('compares thicknesses exactly', () => {

@@ -4,9 +4,9 @@ import { Guid } from '../../foundation/guid.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic, changeTopicStructure } from '../../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { changeTopicStructure, toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import { createFloatingTopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import {
@@ -14,7 +14,7 @@ import {
   changeBgImageTransparency,
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import { clearSelectedFormats, clearTextFormating } from '../../model/live/formats/clearFormats.ts';
@@ -91,10 +91,11 @@ const BACKGROUNDS = [Guid.empty, ...idsOf(ovglobal_BackgroundImagesLibrary.image
 const COLORS = ['0xff0000', '0x00ff00', '0x0000ff80'];
 
 export const COMMANDS: Readonly<Record<string, Command>> = {
-  createTopic: onSelection((map, draw) => createTopicByUser(map, draw.below(3) + 1)),
+  createTopic: onSelection((map, draw) => createTopicForUser(map, draw.below(3) + 1)),
   createFloating: ({ map }, draw) =>
-    createFloatingU(map, new Point(draw.below(1000) - 500, draw.below(1000) - 500)),
-  createRelation: ({ map }, draw) => createRelation(map, draw.oneOf(itemsOf(map)), draw.oneOf(itemsOf(map))),
+    createFloatingTopic(map, new Point(draw.below(1000) - 500, draw.below(1000) - 500)),
+  createRelation: ({ map }, draw) =>
+    createRelationship(map, draw.oneOf(itemsOf(map)), draw.oneOf(itemsOf(map))),
   createBoundary: onTopic((topic) => createBoundary(topic.map, [topic])),
   createSharedBoundary: onTopic((topic, draw) =>
     createBoundary(topic.map, topic.children.slice(draw.below(topic.children.length))),
@@ -103,12 +104,12 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   cut: onSelection(cutSelected),
   copy: onSelection(copySelected),
   paste: onSelection(pasteSelected),
-  collapse: onTopic(changeCollapseTopic),
+  collapse: onTopic(toggleCollapsed),
   layout: onTopic((topic, draw) => changeTopicStructure(topic, draw.below(12))),
   detach: onSelection(detachSelectedTopics),
   reparent: onTopic((topic, draw) => {
     const parent = draw.oneOf(topic.map.topics);
-    if (parent) full_Switch_Topic_Parent(topic, parent);
+    if (parent) reparentInPlace(topic, parent);
   }),
   passSiblings: onSelection((map, draw) => void passSiblings(map, draw.below(2) ? 'up' : 'down')),
   text: onTopic((topic, draw) => changeText(topic, 'text '.repeat(draw.below(4)))),

@@ -56,7 +56,7 @@ function readState(map: MindMap, { withOrder }: Comparison): MapState {
         const isAutomatic = (cp === 1 ? item.control1polar : item.control2polar).isAutomatic();
         state.set(`${name} handle ${cp}`, isAutomatic ? 'follows the ends' : 'stays');
         if (isAutomatic) continue;
-        const { angle, distance } = item.bezier.getCPP(cp);
+        const { angle, distance } = item.bezier.getOffset(cp);
         state.set(`${name} angle ${cp}`, angle * 100);
         state.set(`${name} distance ${cp}`, distance);
       }

@@ -7,7 +7,7 @@ import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 export async function isAnyPictureMissing(topics: readonly Topic[]): Promise<boolean> {
   const pictures = topics.flatMap((topic) => {
     const { map, imageId, icons } = topic;
-    const image = map.mapImages.dictImages.get(imageId.getValue());
+    const image = map.mapImages.imagesById.get(imageId.getValue());
     const sources = topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [];
     return [
       ...(image ? [pictureOf(image)] : []),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
@@ -71,7 +71,7 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
     ['Arial', 14, true],
     ['Arial', 12, false],
   ]);
-  expect(one.icons.map(({ id }) => map.ports.library.iconFMName(id))).toEqual(['idea', 'help']);
+  expect(one.icons.map(({ id }) => map.ports.library.freeMindIconName(id))).toEqual(['idea', 'help']);
   expect(one.note.html.getValue()).toBe('<html><body>x &lt; y<br>z</body></html>');
   expect(one.link.getValue()).toBe(`topic:${topic('last two').id.toUpperCase()}#t;`);
   expect(topic('hidden').link.getValue()).toBe('file:///C:/a.pdf');
@@ -206,7 +206,7 @@ test('texts of a dark map can be read on a light one, in the colours that somebo
 
 test('lines bend alike on both sides of a map, and wherever it stands', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
-  createRelation(map, topic('A'), topic('B'));
+  createRelationship(map, topic('A'), topic('B'));
   const bendAt = (places: Readonly<Record<string, Point>>) => {
     for (const [name, place] of Object.entries(places)) topic(name).box.setCenter(place);
     return freeMind.write(map).match(/INCLINATION="[^"]+"/g);

@@ -48,7 +48,7 @@ export function readFreeMind(text: string): ForeignMap {
   return {
     topics: [...topics.keys()],
     relationships: Array.from(topics, ([from, element]) => readArrows(from, element, named)).flat(),
-    iconSet: 'iconFMFromName',
+    iconSet: 'freeMindIcon',
     spreadsFloats: positionOf(extraOf(root)) === undefined,
   };
 }
@@ -61,7 +61,7 @@ const attribute = (element: XmlElement | undefined, name: string) =>
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);
-  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? HexColor.convertWebColorToOVColor(color) : undefined;
+  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? HexColor.fromWeb(color) : undefined;
 }
 
 const isTrue = (element: XmlElement | undefined, name: string) => attribute(element, name) === 'true';

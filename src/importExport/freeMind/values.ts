@@ -64,7 +64,7 @@ export function fontSizeOf(text = ''): number {
 
 /** The line around a cloud is darker than the cloud. */
 export function darker(cloud: string): string {
-  const color = HSLColor.fromOVColor(cloud);
+  const color = HSLColor.fromHex(cloud);
   color.luminosity = Math.max(0, color.luminosity - 0.5);
-  return color.toOVColor();
+  return color.toHex();
 }

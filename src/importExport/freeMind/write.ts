@@ -49,10 +49,10 @@ const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
 /** The colour as it looks on the map's background, since files know no transparency. Undefined if it is invisible. */
 function webColor(cell: Property<string>, { bgColor }: MindMap): string | undefined {
   const color = cell.getValue();
-  if (color === '' || HexColor.getOvColorAlpha(color) === 0) return undefined;
+  if (color === '' || HexColor.getAlpha(color) === 0) return undefined;
   const [r, g, b] = blendOver(color, rgbOf(bgColor.getValue()));
   const seen = new RGBColor(Math.round(r), Math.round(g), Math.round(b));
-  return HexColor.convertOVColorToWebColor(seen.toOVColor());
+  return HexColor.toWeb(seen.toHex());
 }
 
 const WHITE: Rgb = [255, 255, 255];
@@ -146,7 +146,7 @@ function cloudOf({ map, boundaries: [boundary] }: Topic): FileElement[] {
 
 function iconsOf({ icons, map }: Topic): FileElement[] {
   return icons.flatMap(({ id }) => {
-    const BUILTIN = map.ports.library.iconFMName(id);
+    const BUILTIN = map.ports.library.freeMindIconName(id);
     return BUILTIN ? [{ name: 'icon', attributes: { BUILTIN } }] : [];
   });
 }
@@ -161,7 +161,7 @@ function arrowLink(line: Relationship): FileElement {
   line.recalculate();
   // Control points are relative to their end of the line. On the left side of the map, x is positive to the left.
   const inclination = (cp: number, end: Connectable) => {
-    const { x, y } = line.bezier.getCP(cp).minus(line.bezier.getSoEP(cp)).times(INCLINATION);
+    const { x, y } = line.bezier.getControlPoint(cp).minus(line.bezier.getEnd(cp)).times(INCLINATION);
     const isLeft = isTopic(end) && growsLeft(end);
     return `${Math.trunc(isLeft ? -x : x)};${Math.trunc(y)};`;
   };

@@ -52,7 +52,7 @@ export function readMindMaster({ root, theme, images, connections }: MMMap): For
     const formats = { lineColor: colorOf(connection.color), linePattern: PenPattern.solidLinePenPattern };
     return from && to ? [{ from, to, label: connection.label, formats }] : [];
   });
-  return { topics, relationships, iconSet: 'iconMMFromName', spreadsFloats: false };
+  return { topics, relationships, iconSet: 'mindMasterIcon', spreadsFloats: false };
 }
 
 const present = <T>(items: readonly unknown[] = [], read: (json: unknown) => T | undefined): T[] =>

@@ -12,7 +12,7 @@ export const colorOf = (digits = ''): string | undefined =>
 function withOpacity(digits: string | undefined, opacity: string | undefined): string | undefined {
   const color = colorOf(digits);
   const factor = Number(opacity || 1);
-  return color && HexColor.multiplyAlphaInOvColor(color, Number.isNaN(factor) ? 1 : factor);
+  return color && HexColor.multiplyAlpha(color, Number.isNaN(factor) ? 1 : factor);
 }
 
 export const shapeOf = (boxStyle?: number): TopicShape =>

@@ -3,9 +3,9 @@ import { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { setPlaceHolder } from '../../model/live/overlays.ts';
+import { setPlaceMark } from '../../model/live/overlays.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { coveredTopics, leaningSides } from '../../model/live/testing/tidiness.ts';
 import { NewTopicKind } from '../../model/properties/viewEnums.ts';
@@ -41,7 +41,7 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   stack.undo();
   comeToRest();
   expect(writeOutline(map)).toBe(before);
-  expect(stack.isOnZero).toBe(true);
+  expect(stack.isAtStart).toBe(true);
   stack.redo();
   comeToRest();
   expect(writeOutline(map)).toBe(
@@ -79,7 +79,7 @@ test('pasted lines and cells stand as if they had been typed', () => {
     ({ map, topic } = openWithHistory('C'));
     const type = (host: Topic, text: string) => {
       select(map, host);
-      const made = createTopicByUser(map, NewTopicKind.child) ?? host;
+      const made = createTopicForUser(map, NewTopicKind.child) ?? host;
       changeText(made, text);
       return made;
     };
@@ -140,7 +140,7 @@ test('on the left of its parent a topic carries its outline to the left', () => 
 });
 
 test('without a selected topic the outline stands where the map was touched last', () => {
-  setPlaceHolder(map, new Rect(1000, 1000, 100, 40));
+  setPlaceMark(map, new Rect(1000, 1000, 100, 40));
   pasteText(map, 'one');
   expect(named('one').isFloating).toBe(true);
   expect(String(named('one').box.position)).toBe('1000,1000');
@@ -199,7 +199,7 @@ test('a single address becomes the first link of the selected topic, or of a new
 
 test('text without any line does nothing', () => {
   pasteText(map, ' \r\n  ');
-  expect(stack.isOnZero).toBe(true);
+  expect(stack.isAtStart).toBe(true);
 });
 
 test('a text file fills a map, and hangs on nothing that is selected there', () => {

@@ -2,7 +2,7 @@
 import { Guid } from '../../foundation/guid.ts';
 import { base64 } from '../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { rewriteSources, urlToGuid } from '../../model/live/pictures/notePictures.ts';
+import { idOfAddress, rewriteSources } from '../../model/live/pictures/notePictures.ts';
 import { mapRecord } from '../../model/live/storage/saveMap.ts';
 import { type MapRecord, mapSchema, publicCopy } from '../../model/records/mapDocument.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
@@ -24,7 +24,7 @@ function withNotePictures(map: MindMap, record: MapRecord, pictures: EmbeddedPic
   const images = new Map(record.mapImages?.images.map((image) => [image.guid, image]));
   const inText = new Map<string, string>();
   for (const [source, data] of pictures.inNotes) {
-    const id = urlToGuid(map, source);
+    const id = idOfAddress(map, source);
     if (id === source) inText.set(source, data);
     else {
       const guid = Guid.from(id);

@@ -1,7 +1,7 @@
 /** Adds an answer of the graph service to the map: new topics with their contents, parents, relationships and boundaries. */
 import { Guid } from '../../foundation/guid.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { group } from '../../model/live/edit.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -130,7 +130,7 @@ class Merge {
     if (!parent || !child) return;
     // New topics have this parent already. The central topic can't have one, and callouts stay where they are.
     const mayMove = !this.made.has(child) && !child.isCentral && !child.isCallout;
-    if (mayMove && child.parentTopic !== parent) full_Switch_Topic_Parent(child, parent);
+    if (mayMove && child.parentTopic !== parent) reparentInPlace(child, parent);
     this.keep(edge, idOfTie(parent.id, child.id));
   }
 

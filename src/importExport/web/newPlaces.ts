@@ -69,7 +69,7 @@ function inRows(trees: readonly Tree[], map: Rect): [Topic, MapPoint][] {
   }
   const block = new Point(map.right + BESIDE, map.getCenter().y - (y + height) / 2);
   return trees.flatMap(({ topics, area }, index) => {
-    const way = block.plus(corners[index] ?? Point.empty).minus(area.LT);
+    const way = block.plus(corners[index] ?? Point.empty).minus(area.topLeft);
     return topics.map((topic): [Topic, MapPoint] => [topic, topic.box.position.plus(way)]);
   });
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { writeNote } from '../../model/live/formats/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
@@ -274,7 +274,7 @@ test('the first text of a tree is looked up when the keys have rested, for peopl
   void cloud.tryAutomaticLookUp(topic('C'));
   void cloud.tryAutomaticLookUp(topic('F'));
   select(map, 'F');
-  createTopicByUser(map, NewTopicKind.sibling);
+  createTopicForUser(map, NewTopicKind.sibling);
   await vi.advanceTimersByTimeAsync(900);
   expect(sent).toEqual([]);
   await run(() => false);

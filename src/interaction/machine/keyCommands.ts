@@ -1,8 +1,8 @@
 import { Point } from '../../foundation/geometry/point.ts';
-import { pageClock, TimeStuff } from '../../foundation/timers.ts';
+import { pageClock, Timers } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
-import { changeCollapseSelected } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsedSelected } from '../../model/live/commands/collapse.ts';
 import { addBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
@@ -46,13 +46,13 @@ export type KeyCommands = Readonly<
 
 export function createKeyCommands(machina: StateMachine): KeyCommands {
   const { mapVC } = machina.parts;
-  let lastCreation = TimeStuff.initAmortizer();
+  let lastCreation = Timers.never();
   let lastCreated: Topic | null = null;
 
   /** Creates the first topic of an empty map, or a topic at the place that a click on the canvas has marked. Else null. */
   const createAtMark = (map: MindMap): Topic | null => {
     if (map.topics.length === 0) return mapVC.createCentral();
-    return mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
+    return mapVC.getPlaceMark() && !selectedWithText(map) ? mapVC.createFloating() : null;
   };
 
   /** Creates a topic for the typed text. Returns null when the text is meant for the selected item instead. */
@@ -69,8 +69,8 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
         lastCreation = now;
       };
       // The pause only counts while the topic created last is still selected.
-      if (map.lastSelected !== lastCreated) lastCreation = TimeStuff.initAmortizer();
-      if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
+      if (map.lastSelected !== lastCreated) lastCreation = Timers.never();
+      if (!Timers.isDue(lastCreation, note, CREATION_PAUSE, { now: () => pressTime })) return;
       const marked = createAtMark(map);
       // With nothing selected, continue from the topic that was selected last.
       if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
@@ -106,7 +106,7 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
     addRelationship: () => mapVC.startRelation(),
     addBoundary,
     write(map, letters) {
-      lastCreation = TimeStuff.initAmortizer();
+      lastCreation = Timers.never();
       takeUpAgain(map);
       const before = map.lastSelected;
       const topic = createAtMark(map) ?? createForText(map);
@@ -160,7 +160,7 @@ export function createKeyCommands(machina: StateMachine): KeyCommands {
     bendEndDown: bendingEnd(0, SHIFT),
     bendEndLeft: bendingEnd(-SHIFT, 0),
     bendEndRight: bendingEnd(SHIFT, 0),
-    fold: changeCollapseSelected,
+    fold: toggleCollapsedSelected,
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),

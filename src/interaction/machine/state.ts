@@ -13,7 +13,7 @@ import type { States } from './statesByName.ts';
  *
  *   export class CollapseTopicInteractionState extends InteractionState {
  *     constructor(private readonly topic: Topic) { super(); }
- *     tap() { changeCollapseTopic(this.topic); }
+ *     tap() { toggleCollapsed(this.topic); }
  *     release(args: GestureArgs) { super.release(args); this.goIdle(); }
  *   }
  *

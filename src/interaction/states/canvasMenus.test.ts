@@ -62,7 +62,7 @@ describe('a button of the quick menu', () => {
   it('makes that topic beside others, not on them', () => {
     const hands = createHands({}, `${OUTLINE}\nF`);
     const { machina, map, topic } = hands;
-    vi.spyOn(MathUtils, 'randomishPointOnCircle').mockReturnValueOnce(topic('F').box.center);
+    vi.spyOn(MathUtils, 'randomPointLeftFirst').mockReturnValueOnce(topic('F').box.center);
     selectOnly(map, topic('A'));
     machina.go('QuickMenuInteractionState', createRelationshipByDrag, topic('A'), PRESS);
     click(hands);

@@ -1,4 +1,4 @@
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
@@ -18,7 +18,7 @@ export class CollapseTopicInteractionState extends InteractionState {
   drag(): void {}
 
   tap(): void {
-    changeCollapseTopic(this.topic);
+    toggleCollapsed(this.topic);
   }
 
   override release(args: GestureArgs): void {

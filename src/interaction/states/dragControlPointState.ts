@@ -3,8 +3,8 @@ import type { MapPoint } from '../../foundation/geometry/point.ts';
 import {
   BEND_KINDS,
   type Bend,
-  bendOf,
   handlesFixedWith,
+  readBend,
   recordBend,
 } from '../../model/live/commands/bendRelationships.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -32,9 +32,9 @@ export class DragControlPointState extends MovingState {
 
   protected begin(): void {
     const { relationship } = this.handle;
-    this.#before = handlesFixedWith(this.handle).map((handle) => [handle, bendOf(handle)]);
+    this.#before = handlesFixedWith(this.handle).map((handle) => [handle, readBend(handle)]);
     const places = this.#before.map(
-      ([{ controlPoint }]) => [controlPoint, relationship.bezier.getCP(controlPoint)] as const,
+      ([{ controlPoint }]) => [controlPoint, relationship.bezier.getControlPoint(controlPoint)] as const,
     );
     for (const [controlPoint, place] of places) {
       relationship.setControlPoint(controlPoint, place);
@@ -58,7 +58,7 @@ export class DragControlPointState extends MovingState {
   }
 
   doubletap(): void {
-    if (bendOf(this.handle).isAuto) return;
+    if (readBend(this.handle).isAuto) return;
     this.beforeMove();
     this.#isAuto = true;
     this.finish();

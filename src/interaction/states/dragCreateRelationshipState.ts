@@ -1,5 +1,5 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -13,7 +13,7 @@ import { itemAt } from './itemAt.ts';
  */
 export class DragCreateRelationshipState extends DrawOutState {
   protected preview(end: SurfacePoint | null): void {
-    this.mapVC.setRelationMover(this.start, end);
+    this.mapVC.setRelationshipPreview(this.start, end);
   }
 
   protected create(place: SurfacePoint): Topic | null {
@@ -22,8 +22,8 @@ export class DragCreateRelationshipState extends DrawOutState {
     return group(this.map, () => {
       const floating = target ? null : mapVC.createFloating(place);
       const end = target ?? floating;
-      const relationship = createRelation(this.map, start, end);
-      if (this.keys.shift) createRelation(this.map, end, start);
+      const relationship = createRelationship(this.map, start, end);
+      if (this.keys.shift) createRelationship(this.map, end, start);
       selectOnly(this.map, floating ?? relationship ?? end);
       return floating;
     });

@@ -7,7 +7,7 @@ import { DrawOutState } from './drawOutState.ts';
 /** Creates a subtopic where the pointer is released; with Shift, a callout. */
 export class DragCreateTopicState extends DrawOutState {
   protected preview(end: SurfacePoint | null): void {
-    this.mapVC.setLineMover(this.start, end);
+    this.mapVC.setTiePreview(this.start, end);
   }
 
   protected create(place: SurfacePoint): Topic | null {

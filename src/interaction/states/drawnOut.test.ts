@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 
@@ -33,12 +33,12 @@ describe('a topic that is drawn out of another one', () => {
     machina.go('DragCreateTopicState', topic('A'));
     keys.shift = shift;
     hands.gesture('drag', 500, 500);
-    expect(map.overlays.lineMover).not.toBeNull();
+    expect(map.overlays.tiePreview).not.toBeNull();
     drawTo(hands, FREE);
     const [made] = topic('A')[list];
     expect(made?.box.center.equals(FREE)).toBe(true);
     expect(map.lastSelected).toBe(made);
-    expect(map.overlays.lineMover).toBeNull();
+    expect(map.overlays.tiePreview).toBeNull();
     expect(steps).toEqual([[101]]);
     expect(log).toContain('keyboard');
   });
@@ -49,7 +49,7 @@ describe('a topic that is drawn out of another one', () => {
     hands.gesture('drag', FREE.x, FREE.y);
     hands.machina.losePress();
     expect(hands.steps).toEqual([]);
-    expect(hands.map.overlays.lineMover).toBeNull();
+    expect(hands.map.overlays.tiePreview).toBeNull();
   });
 });
 
@@ -80,7 +80,7 @@ describe('a relationship that is drawn out of a topic', () => {
       const hands = open();
       const { topic, machina, map, settings, comeToRest } = hands;
       settings.advancedRelationships = isAllowed;
-      const line = createRelation(map, topic('A'), topic('F'));
+      const line = createRelationship(map, topic('A'), topic('F'));
       comeToRest();
       machina.go('DragCreateRelationshipState', topic('B'));
       drawTo(hands, line?.getPoint50() ?? FREE);
@@ -90,7 +90,7 @@ describe('a relationship that is drawn out of a topic', () => {
       const boundary = createBoundary(map, [topic('F')]);
       comeToRest();
       machina.go('DragCreateRelationshipState', topic('B'));
-      const corner = boundary?.getAnchorRect().LT.plus(new Point(6, 20)) ?? FREE;
+      const corner = boundary?.getAnchorRect().topLeft.plus(new Point(6, 20)) ?? FREE;
       drawTo(hands, corner);
       expect(map.relationships.at(-1)?.ref2).toBe(boundary);
     }
@@ -107,13 +107,13 @@ describe('a relationship that waits for its second end', () => {
     expect(log).not.toContain('next step: null');
     const { x, y } = topic('B').box.center;
     hover(x, y);
-    expect(map.overlays.relationMover?.p2.equals(new Point(x, y))).toBe(true);
+    expect(map.overlays.relationshipPreview?.p2.equals(new Point(x, y))).toBe(true);
     machina.losePress();
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
     expect(log).toContain('next step: null');
     expect(steps).toEqual([[102]]);
-    expect(map.overlays.relationMover).toBeNull();
+    expect(map.overlays.relationshipPreview).toBeNull();
     expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
   });
 
@@ -135,7 +135,7 @@ describe('a relationship that waits for its second end', () => {
     expect(log.at(-1)).toBe('next step: anotherEnd');
     type('Down');
     const end = map.lastSelectedTopic;
-    expect(map.overlays.relationMover).not.toBeNull();
+    expect(map.overlays.relationshipPreview).not.toBeNull();
     type('Enter');
     expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([[[102]], end, false]);
   });

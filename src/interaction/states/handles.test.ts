@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { ImageResource } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
@@ -15,11 +15,11 @@ describe('a control point of a relationship', () => {
   function open() {
     const hands = createHands({}, 'C\n  A\n  B');
     const { map, topic, machina, comeToRest, steps } = hands;
-    const relationship = createRelation(map, topic('A'), topic('B'));
+    const relationship = createRelationship(map, topic('A'), topic('B'));
     if (!relationship) throw new Error('No relationship was made');
     comeToRest();
     steps.length = 0;
-    const offset = () => String(relationship.bezier.getCPP(1));
+    const offset = () => String(relationship.bezier.getOffset(1));
     const isAuto = () => relationship.control1polar.isAutomatic();
     const press = () => {
       machina.go('DragControlPointState', { relationship, controlPoint: 1 });
@@ -27,7 +27,7 @@ describe('a control point of a relationship', () => {
     };
     const distanceTo = (x: number, y: number) => {
       relationship.recalculate();
-      return relationship.bezier.getCP(1).distanceTo(new Point(x, y));
+      return relationship.bezier.getControlPoint(1).distanceTo(new Point(x, y));
     };
     const isPressed = () => machina.isIt('DragControlPointState');
     return { ...hands, distanceTo, offset, isAuto, press, isPressed, before: offset() };
@@ -58,17 +58,17 @@ describe('a control point of a relationship', () => {
       'C\n  A\n    a\n    b\n    c',
     );
     changeText(topic('b'), 'a longer text');
-    const relationship = createRelation(map, topic('a'), topic('c'));
+    const relationship = createRelationship(map, topic('a'), topic('c'));
     expect(relationship?.route).toBeTruthy();
     if (!relationship) return;
     comeToRest();
     const other = () => {
       relationship.recalculate();
-      return relationship.bezier.getCP(2);
+      return relationship.bezier.getControlPoint(2);
     };
     const before = other();
     machina.go('DragControlPointState', { relationship, controlPoint: 1 });
-    const { x, y } = relationship.bezier.getCP(1);
+    const { x, y } = relationship.bezier.getControlPoint(1);
     gesture('touch', x, y);
     for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, x + 60, y - 40);
     expect(other().distanceTo(before)).toBeLessThan(1);
@@ -132,7 +132,8 @@ describe('a control point of a relationship', () => {
     const [relationship] = map.relationships;
     if (!relationship) throw new Error('There is no relationship');
     selectOnly(map, relationship);
-    const places = () => [relationship.bezier.getCP(1), relationship.bezier.getCP(2)] as const;
+    const places = () =>
+      [relationship.bezier.getControlPoint(1), relationship.bezier.getControlPoint(2)] as const;
     relationship.recalculate();
     const [first, second] = places();
     const ways = () => {
@@ -172,7 +173,7 @@ describe('the frame around an image', () => {
     machina.go('ResizeImageState', topic('C'));
     comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
-      const corner = map.overlays.resizeImageMenu?.RB ?? new Point();
+      const corner = map.overlays.resizeImageMenu?.bottomRight ?? new Point();
       const { x, y } = viewport.transform(corner);
       gesture('touch', x, y);
       for (const [dx, dy] of ways) gesture('drag', x + dx, y + dy);
@@ -241,7 +242,7 @@ describe('the frame around an image', () => {
 
   it('stays for taps on its edges, and goes with one elsewhere', () => {
     const { gesture, viewport, map, isOpen, topic, machina } = open();
-    const edge = viewport.transform(map.overlays.resizeImageMenu?.RB ?? new Point());
+    const edge = viewport.transform(map.overlays.resizeImageMenu?.bottomRight ?? new Point());
     const middle = viewport.transform(topic('C').box.center);
     gesture('touch', edge.x, edge.y);
     gesture('tap', edge.x, edge.y);

@@ -1,6 +1,6 @@
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import { setRelationMover } from '../../model/live/overlays.ts';
+import { setRelationshipPreview } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
@@ -23,7 +23,7 @@ export class HoverCreateRelationshipState extends InteractionState {
 
   override onExit(): void {
     this.machina.parts.page.tellNextStep(null);
-    this.mapVC.setRelationMover(null, null);
+    this.mapVC.setRelationshipPreview(null, null);
   }
 
   /** A lost press doesn't end this state: the user may press again. */
@@ -31,7 +31,7 @@ export class HoverCreateRelationshipState extends InteractionState {
 
   hovermove({ center }: HoverArgs | GestureArgs): void {
     this.mapVC.tryAutoPanMap(center);
-    this.mapVC.setRelationMover(this.#start, center);
+    this.mapVC.setRelationshipPreview(this.#start, center);
   }
 
   drag(args: GestureArgs): void {
@@ -52,7 +52,7 @@ export class HoverCreateRelationshipState extends InteractionState {
       else this.#take(end);
     } else if (ARROWS.has(does)) {
       this.runShortcut(args);
-      setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getAnchor() ?? null);
+      setRelationshipPreview(this.map, this.#start, this.map.lastSelectedTopic?.getAnchor() ?? null);
     } else this.leaveForShortcut(args);
   }
 
@@ -61,7 +61,7 @@ export class HoverCreateRelationshipState extends InteractionState {
   }
 
   #take(end: MapItem | null): void {
-    if (end) selectOnly(this.map, createRelation(this.map, this.#start, end) ?? end);
+    if (end) selectOnly(this.map, createRelationship(this.map, this.#start, end) ?? end);
     this.goHome();
   }
 

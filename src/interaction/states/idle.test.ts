@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
@@ -82,23 +82,23 @@ describe('a press', () => {
 
   it('selects lines and boundaries too, and marks the place for a topic beside everything until one is selected', () => {
     const { click, map, topic, selected, log, type } = open();
-    const relationship = createRelation(map, topic('B'), topic('F'));
+    const relationship = createRelationship(map, topic('B'), topic('F'));
     const boundary = createBoundary(map, [topic('A')]);
     if (!relationship || !boundary) throw new Error('Nothing was made');
     relationship.recalculate();
     const middle = relationship.bezier.pointOnBezier(0.5);
     click(middle);
     expect(selected()).toEqual(['relationship']);
-    click(topic('A').box.rect.LT.minus(new Point(5, 5)));
+    click(topic('A').box.rect.topLeft.minus(new Point(5, 5)));
     expect(selected()).toEqual(['boundary']);
     click(NOWHERE);
-    expect([selected(), map.overlays.placeHolder?.getCenter(), log.includes('tap on map')]).toEqual([
+    expect([selected(), map.overlays.placeMark?.getCenter(), log.includes('tap on map')]).toEqual([
       [],
       NOWHERE,
       true,
     ]);
     type('Left');
-    expect([selected().length, map.overlays.placeHolder]).toEqual([1, null]);
+    expect([selected().length, map.overlays.placeMark]).toEqual([1, null]);
   });
 
   it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {
@@ -188,7 +188,7 @@ describe('a drag', () => {
     const { gesture, click, map, placeOf, topic } = open();
     const dragBelow = () => {
       const [before, { x, y }] = [topic('B').box.center, placeOf('B')];
-      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scaleXY;
+      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scale;
       gesture('touch', x, below, FINGER);
       for (const event of ['drag', 'drag', 'dragend', 'release'] as const)
         gesture(event, x, below + 90, FINGER);
@@ -243,7 +243,7 @@ it('by keys, the last sibling goes no further down, and topics without siblings 
 it('a finger that misses a topic by a little means it: it cuts, folds and makes nothing', () => {
   const { click, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
-  const way = (box.size.width / 2 + 4) * map.screen.scaleXY;
+  const way = (box.size.width / 2 + 4) * map.screen.scale;
   for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
     const place = placeOf('A').plus(aside);
     for (let tap = 0; tap < 2; tap++) {
@@ -319,7 +319,7 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
 it('a label beside the corner of a topic is clicked, not covered by the menu', () => {
   const hands = open();
   const { hover, click, selected, map, topic, viewport } = hands;
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   const corner = topic('F').getQuickMenuPoint(true).minus(new Point(5, 5));
   if (!line) throw new Error('No line');
   line.label.isHit = (point) => point.distanceTo(corner) < 1;

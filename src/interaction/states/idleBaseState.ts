@@ -1,8 +1,8 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { pageClock, TimeStuff } from '../../foundation/timers.ts';
+import { pageClock, Timers } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
-import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
+import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { isAddress, LinkTarget } from '../../model/records/links.ts';
@@ -22,7 +22,7 @@ export interface Press {
 /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
 function addressIn({ url, mail }: LinkTarget): string[] {
   const [text] = (url ?? mail ?? '').split('\t', 1);
-  const address = text && fixUrlPrefix(text);
+  const address = text && completeAddress(text);
   return address && isAddress(address) ? [address] : [];
 }
 
@@ -56,7 +56,7 @@ export abstract class IdleBaseState extends InteractionState {
   protected afterClick(_args: GestureArgs): void {}
 
   protected hideMenus(_withQuickMenu: boolean): void {
-    this.mapVC.setPlaceHolder(null);
+    this.mapVC.setPlaceMark(null);
     this.mapVC.updateToolTipPosition(null);
   }
 
@@ -142,7 +142,7 @@ export abstract class IdleBaseState extends InteractionState {
     if (part === IndicatorType.link) this.openLink(topic);
     else if (part === IndicatorType.note) {
       selectOnly(this.map, topic);
-      TimeStuff.async(() => page.triggerStartNotes());
+      Timers.afterThisEvent(() => page.triggerStartNotes());
     } else if (part === IndicatorType.customProperty) this.showProperties(topic);
     else return false;
     return true;

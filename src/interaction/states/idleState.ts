@@ -103,7 +103,7 @@ export class IdleState extends IdleBaseState {
     // The first click of a double click may have shown the dot. Under a finger, the dot may also cover the topic that is meant.
     const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
     this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
-    const handle = mapVC.getIntersectedRelationshipCP(place);
+    const handle = mapVC.getHandle(place);
     if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
     else if (this.#quickAction) {
       this.go('QuickMenuInteractionState', this.#quickAction, this.#menuItem, place);
@@ -150,7 +150,7 @@ export class IdleState extends IdleBaseState {
     }
     const boundary = mapVC.getBoundary(args.center);
     if (!boundary) {
-      mapVC.setPlaceHolder(args.center);
+      mapVC.setPlaceMark(args.center);
       this.machina.parts.host.onTapOnMap();
     }
     return boundary;
@@ -224,7 +224,7 @@ export class IdleState extends IdleBaseState {
     mapVC.hitTestAlternateMenu(args.center);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      if (mapVC.getIntersectedRelationshipCP(args.center)) this.#hideQuickMenu();
+      if (mapVC.getHandle(args.center)) this.#hideQuickMenu();
       else this.#hoverQuickMenu(args.center);
       if (this.#menuItem) this.#hideTieMenu();
     }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
@@ -69,7 +69,7 @@ describe('with Ctrl held', () => {
     ['Ctrl+Space+A', ['relationship']],
   ] as const)('%s selects all of a kind', (keys, expected) => {
     const { map, topic, type, selected } = open();
-    createRelation(map, topic('A'), topic('B'));
+    createRelationship(map, topic('A'), topic('B'));
     type(keys);
     expect(selected()).toEqual(expected);
   });

@@ -1,7 +1,7 @@
 import { MathUtils } from '../../foundation/geometry/numbers.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { Timers } from '../../foundation/timers.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { isTopic, type MapItem, type TopicHost } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -83,15 +83,15 @@ export class QuickMenuInteractionState extends InteractionState {
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = this.mapVC.createFloatingNear(MathUtils.randomishPointOnCircle(this.press, ASIDE));
-        createRelation(this.map, item, floating);
+        const floating = this.mapVC.createFloatingNear(MathUtils.randomPointLeftFirst(this.press, ASIDE));
+        createRelationship(this.map, item, floating);
         return floating;
       });
       selectOnly(this.map, end);
       return this.mapVC.bringIntoSight(end);
     }
-    const relationship = createRelation(this.map, start, item);
-    if (this.keys.shift) createRelation(this.map, item, start);
+    const relationship = createRelationship(this.map, start, item);
+    if (this.keys.shift) createRelationship(this.map, item, start);
     selectOnly(this.map, relationship ?? item);
     return null;
   }
@@ -101,7 +101,7 @@ export class QuickMenuInteractionState extends InteractionState {
     const { page } = this.machina.parts;
     if (!this.settings.isInWebView) {
       this.goIdle();
-      TimeStuff.async(() => page.triggerStartNotes());
+      Timers.afterThisEvent(() => page.triggerStartNotes());
     } else if (isTopic(item)) {
       this.goIdle(item);
       this.machina.process('needsToEditTextOnTopic', args);

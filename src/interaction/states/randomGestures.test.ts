@@ -20,9 +20,9 @@ function anyPlace({ map, viewport }: Hands, draw: SeededRandom): SurfacePoint {
   const places = [
     quickMenu?.plus(new Point(draw.below(30) - 15, draw.below(30) - 15)),
     reParentMenu?.plus(new Point(30, 0)),
-    resizeImageMenu?.RB,
+    resizeImageMenu?.bottomRight,
     tieMenu,
-    bezier?.getCP(1 + draw.below(2)),
+    bezier?.getControlPoint(1 + draw.below(2)),
     bezier?.middlePoint50,
     topic?.box.center,
     topic?.getQuickMenuPoint(true).plus(new Point(2, -5)),
@@ -105,10 +105,11 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
       machina.quit();
       machina.setStateIdle();
       comeToRest();
-      const { reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle } = map.overlays;
-      const shown = [reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle];
+      const { reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle } =
+        map.overlays;
+      const shown = [reParentMenu, resizeImageMenu, tiePreview, relationshipPreview, selectionRectangle];
       expect(shown.filter(Boolean)).toEqual([]);
-      while (!stack.isOnZero) stack.undo();
+      while (!stack.isAtStart) stack.undo();
       comeToRest();
       expect(differences(before, stateOf(map), 20)).toEqual([]);
     },

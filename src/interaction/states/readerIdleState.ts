@@ -1,4 +1,4 @@
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
@@ -37,7 +37,7 @@ export class ReaderIdleState extends IdleBaseState {
     const count = super.openLink(topic);
     if (count > 1) {
       selectOnly(this.map, topic);
-      TimeStuff.async(() => this.machina.parts.page.triggerStartLinks());
+      Timers.afterThisEvent(() => this.machina.parts.page.triggerStartLinks());
     }
     return count;
   }

@@ -99,7 +99,7 @@ export class ResizeImageState extends InteractionState {
   #show(width: number, height: number): boolean {
     if (!this.#image || Math.min(width, height) <= MIN_SIDE) return false;
     this.#size = wholeSize(width, height);
-    this.mapVC.setResizeImageMenuRect(Rect.at(this.#image.LT, this.#size));
+    this.mapVC.setResizeImageMenuRect(Rect.at(this.#image.topLeft, this.#size));
     return true;
   }
 

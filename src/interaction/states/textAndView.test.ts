@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -54,7 +54,7 @@ describe('text input', () => {
 
   it('labels a relationship', () => {
     const { map, topic, type, machina, steps } = openIdle(OUTLINE);
-    const relationship = createRelation(map, topic('A'), topic('B'));
+    const relationship = createRelationship(map, topic('A'), topic('B'));
     selectOnly(map, relationship);
     steps.length = 0;
     type('Character');
@@ -103,7 +103,7 @@ describe('text input', () => {
     expect(texts()).toEqual(['Alpha', 'Beta', 'Final']);
 
     // A topic that was created by typing a letter waits for its text.
-    stack.clear_IAmSure();
+    stack.clear();
     selectOnly(map, null);
     type('Character');
     machina.quit();
@@ -197,7 +197,7 @@ describe('text input', () => {
     type('Character');
     comeToRest();
     click(new Point(300, 650));
-    const end = () => viewport.transform(topic('A').box.rect.RB).x;
+    const end = () => viewport.transform(topic('A').box.rect.bottomRight).x;
     expect(end()).toBeGreaterThan(viewport.windowSize.width);
     vi.advanceTimersByTime(TWO_TAPS);
     comeToRest();
@@ -362,7 +362,7 @@ describe('the map', () => {
       gesture('pinch', 600, 600, { scale });
       gesture('pinchout', 600, 600, { scale });
     }
-    expect(viewport.scaleXY).toBeCloseTo(1.2);
+    expect(viewport.scale).toBeCloseTo(1.2);
     expect(viewport.transform(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
     gesture('release', 600, 600);
     expect(machina.isIt('IdleState')).toBe(true);

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { Timers } from '../../foundation/timers.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { fontCommands } from '../../model/live/formats/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
@@ -106,7 +106,7 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
   const isFreeAfter = async (work: () => void) => {
     const heard = activitySignal.waitUntil(isFree, 1000);
     // Lets earlier notices arrive first.
-    await TimeStuff.delay(5);
+    await Timers.delay(5);
     expect(isFree()).toBe(false);
     work();
     return heard;
@@ -129,11 +129,11 @@ it('tells those who wait for the hand whenever it may have let go', async () => 
 
 it('takes along the callouts of boundaries around it, and those of its relationships keep their place beside the middle', () => {
   const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
-  const lines = [createBoundary(map, [topic('F')]), createRelation(map, topic('F1'), topic('G'))];
+  const lines = [createBoundary(map, [topic('F')]), createRelationship(map, topic('F1'), topic('G'))];
   const { callout } = NewTopicKind;
   const callouts = lines.map((line) => {
     selectOnly(map, line);
-    return createTopicByUser(map, callout);
+    return createTopicForUser(map, callout);
   });
   const [atBoundary, atLine] = callouts.map((made) => made ?? expect.fail('no callout'));
   const places = () => [atBoundary?.box.center ?? FREE, centerOf('F')];
@@ -156,7 +156,7 @@ it('takes along the callouts of boundaries around it, and those of its relations
 it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {
   const { map, topic, press, drop, centerOf, comeToRest, keys } = open('C\n  A\n    A1\n  B\nF');
   selectOnly(map, createBoundary(map, [topic('A')]));
-  const callout = createTopicByUser(map, NewTopicKind.callout);
+  const callout = createTopicForUser(map, NewTopicKind.callout);
   comeToRest();
   const place = String(callout?.box.center);
   press('A1');
@@ -240,7 +240,7 @@ describe('a topic that leaves its place in a column', () => {
     const { machina, map, drop, topic, centerOf, movedAfterUndo } = openColumn();
     const boundary = createBoundary(map, [topic('b')]);
     if (boundary) selectOnly(map, boundary);
-    const remark = createTopicByUser(map, NewTopicKind.callout);
+    const remark = createTopicForUser(map, NewTopicKind.callout);
     const apart = () => String(remark?.box.center.minus(centerOf('b')));
     const before = apart();
     selectOnly(map, topic(held));
@@ -356,7 +356,7 @@ describe('a topic that is dropped on another one', () => {
     drop(centerOf('B'));
     tap(centerOf('B').minus(new Point(30, 0)));
     comeToRest();
-    expect(viewport.visibleArea.contains(topic('F').box.rect.RB)).toBe(true);
+    expect(viewport.visibleArea.contains(topic('F').box.rect.bottomRight)).toBe(true);
   });
 
   it('hangs there at once with Shift, unless that one hangs on it', () => {
@@ -374,7 +374,7 @@ describe('a topic that is dropped on another one', () => {
 
   it('is seen there: a collapsed branch opens in the same step', () => {
     const { press, drop, centerOf, keys, topic, comeToRest, steps, stack } = open();
-    changeCollapseTopic(topic('A'));
+    toggleCollapsed(topic('A'));
     keys.shift = true;
     press('F');
     drop(centerOf('A'));

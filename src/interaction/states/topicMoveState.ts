@@ -1,4 +1,4 @@
-import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentDragged } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -38,7 +38,7 @@ export abstract class TopicMoveState extends MovingState {
   /** Makes `target` the parent. The undo step for this includes the move. */
   protected reParent(values: BranchMove, target: Topic): void {
     this.forgetMove();
-    switch_Topic_Parent(values, target);
+    reparentDragged(values, target);
     // The new parent gives it another place than the one where it was dropped.
     this.mapVC.bringIntoSight(values.root);
     this.finish();

@@ -1,6 +1,6 @@
 import type { MapPoint } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive, isTopic, type MapObject } from '../../model/live/item.ts';
@@ -61,7 +61,7 @@ export class UserInputMenuState extends InteractionState {
     this.machina.lateTexts.stopSoon();
     if (settings.isInWebView) {
       // The view glides there, and the host's text field waits for it.
-      const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
+      const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.topLeft) : center;
       const { x, y } = mapVC.panMapAtText(corner, center);
       host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
@@ -93,7 +93,7 @@ export class UserInputMenuState extends InteractionState {
       const isElsewhere = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
       if (!isElsewhere && !settings.actionDown && machina.isIt('IdleState')) this.#showWritten();
     };
-    if (this.#isPressed) TimeStuff.later(TWO_TAPS, afterPress);
+    if (this.#isPressed) Timers.later(TWO_TAPS, afterPress);
     else this.#showWritten();
   }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import { KEY_TABLE, type Shortcut } from '../keyTable.ts';
 import { KeyArgs, ShortcutArgs } from '../machine/events.ts';
@@ -92,12 +92,12 @@ function begin(steps: readonly TourStep[]) {
 
 test('only what a step asks for reaches the map, and only in its hole', () => {
   const { click, gesture, selected, step, viewport, type, tour } = begin([SELECT, END]);
-  const scale = viewport.scaleXY;
+  const scale = viewport.scale;
   click('A');
   click('C', { isRight: true });
   gesture('pinchout', 500, 350, { scale: 2 });
   type('Tab');
-  expect([step(), selected(), viewport.scaleXY]).toEqual(['select', [], scale]);
+  expect([step(), selected(), viewport.scale]).toEqual(['select', [], scale]);
   click('C');
   expect([selected(), step()]).toEqual([['C'], 'end']);
   click('A');
@@ -128,7 +128,7 @@ test('a press beside a thin line counts as one on it, in the field that is lit',
     },
     END,
   ]);
-  const line = createRelation(map, topic('A'), topic('F'));
+  const line = createRelationship(map, topic('A'), topic('F'));
   click('C');
   expect(step()).toBe('line');
   const { left, bottom } = Rect.around(...(line?.getPolyLine() ?? []));

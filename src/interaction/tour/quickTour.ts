@@ -1,4 +1,4 @@
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { selectionClear } from '../../model/live/selection.ts';
 import { isTimer, type TourStep } from './step.ts';
 import { type TourControl, TourStepState } from './stepGate.ts';
@@ -21,7 +21,7 @@ export class QuickTour {
 
   /** Called for a new map: starts the tour if the previous page has asked for it. */
   maybeBeginQuickTour(): void {
-    if (this.parts.memory.asksForTour()) TimeStuff.later(DELAY, () => this.startOrStopQuickTour(true));
+    if (this.parts.memory.asksForTour()) Timers.later(DELAY, () => this.startOrStopQuickTour(true));
   }
 
   /** Remembers that the tour shall not be offered again. */
@@ -41,7 +41,7 @@ export class QuickTour {
     if (this.#steps.length === 0) return;
     machina.quit();
     page.closePanels();
-    mapVC.setPlaceHolder(null);
+    mapVC.setPlaceMark(null);
     mapVC.resetMatrix();
     mapVC.p.ports.frames.animation.maybeFlushOnGoingAnimation();
     this.parts.prepareQuickTour();
@@ -68,7 +68,7 @@ export class QuickTour {
   #stopNow(withQuestion: boolean): void {
     this.startOrStopQuickTour(false);
     if (!withQuestion) return;
-    TimeStuff.later(DELAY, async () => {
+    Timers.later(DELAY, async () => {
       if (await this.parts.page.askWhetherToEnd()) this.userEndedQuickTour();
     });
   }

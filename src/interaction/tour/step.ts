@@ -11,7 +11,7 @@ export interface TourStep {
   readonly zoneType?: string;
   /** On controls: selects what is framed. For the zone "topic": its text. For a timer: "reset" resets the view. */
   readonly zoneSelector?: string;
-  /** Makes the frame smaller; see `padMe`. */
+  /** Makes the frame smaller; see `pad`. */
   readonly zonePadding?: string;
   /** The events that complete the step, separated by commas; or "timer", "activate" (a tab) or "pickcolor". */
   readonly commandName: string;

@@ -1,7 +1,7 @@
 /** What a step of the guided tour frames, and where that is now: in page pixels, since the veil lies over the page. */
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Point } from '../../foundation/geometry/point.ts';
-import { padMe, Rect } from '../../foundation/geometry/rect.ts';
+import { pad, Rect } from '../../foundation/geometry/rect.ts';
 import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
@@ -72,7 +72,7 @@ export function holeOf(step: TourStep, guide: ZoneParts): Hole | null {
 
 function framed(place: Rect | null, { machina }: ZoneParts, padding?: string): Hole | null {
   if (!place) return null;
-  const rect = padMe(place, padding);
+  const rect = pad(place, padding);
   const least = machina.parts.settings.actionWasFinger ? MIN_SIZE.finger : MIN_SIZE.mouse;
   const middle = rect.getCenter();
   rect.width = Math.max(rect.width, least);

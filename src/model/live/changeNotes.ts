@@ -25,7 +25,7 @@ export class ChangeNotes implements CellNotes {
   cell(cell: Property<unknown>): void {
     // New objects had no values before: new items, and also fonts and notes, which are made when they are first read.
     const mayBeNew = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
-    const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isPolished();
+    const hadNoValue = mayBeNew && cell.isAutomatic() && !cell.isComputed();
     if (!hadNoValue && !this.cells.has(cell)) this.cells.set(cell, cell.state);
     this.onChange();
   }

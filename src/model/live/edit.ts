@@ -38,11 +38,11 @@ export function groupAfter<T>(map: MindMap, earlier: object | undefined, work: (
 }
 
 function join<T>(map: MindMap, work: () => T, earlier?: object): T {
-  map.stack.startBigGlue(earlier);
+  map.stack.beginGroup(earlier);
   try {
     return makeRoomOnce(map, work);
   } finally {
-    map.stack.endBigGlue();
+    map.stack.endGroup();
   }
 }
 

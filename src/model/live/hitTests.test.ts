@@ -60,7 +60,7 @@ test('a collapse sign is hit beside its topic', () => {
 test('curve handles are hit on selected relationships only', () => {
   const { map, topic } = openTestMap('C\n  A');
   const relationship = new Relationship(map, topic('C'), topic('A'));
-  const handle = relationship.bezier.getCP(2);
+  const handle = relationship.bezier.getControlPoint(2);
   expect(hits.handleAt(map, handle)).toBeNull();
   selectionAdd(map, relationship);
   expect(hits.handleAt(map, handle)).toEqual({ relationship, controlPoint: 2 });
@@ -76,10 +76,10 @@ test('a finger may miss a curve and its handles by as much at every zoom, a mous
     selectionAdd(map, relationship);
     return [
       hits.relationshipAt(map, relationship.getAnchor().plus(aside)),
-      hits.handleAt(map, relationship.bezier.getCP(1).plus(aside))?.controlPoint,
+      hits.handleAt(map, relationship.bezier.getControlPoint(1).plus(aside))?.controlPoint,
     ];
   };
-  vi.spyOn(map.screen, 'scaleXY', 'get').mockReturnValue(0.5);
+  vi.spyOn(map.screen, 'scale', 'get').mockReturnValue(0.5);
   expect(found()).toEqual([null, undefined]);
   map.ports.settings.actionWasFinger = true;
   expect(found()).toEqual([relationship, 1]);

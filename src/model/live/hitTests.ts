@@ -35,7 +35,7 @@ const FINGER_REACH = 14;
 /** Looks for what is hit exactly, then for what a finger may mean that far around, in map units. */
 function hitNear<T>(map: MindMap, find: (reach?: number) => T | undefined): T | null {
   const isFinger = map.ports.settings.actionWasFinger;
-  return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scaleXY) : undefined) ?? null;
+  return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scale) : undefined) ?? null;
 }
 
 /**
@@ -59,7 +59,7 @@ const LINE_REACH = 3;
 /** Whether the point is on a relationship, or on the line around a boundary. */
 export const isOnLine = (map: MindMap, point: MapPoint): boolean =>
   relationshipAt(map, point) !== null ||
-  map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scaleXY));
+  map.boundaries.some((boundary) => boundary.isLineHit(point, LINE_REACH / map.screen.scale));
 
 function nearestTopic(map: MindMap, point: MapPoint, reach: number): Topic | undefined {
   let nearest: Topic | undefined;

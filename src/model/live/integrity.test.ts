@@ -8,7 +8,7 @@ import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
 import { cellOf } from '../properties/property.ts';
 import { clipboard } from './clipboard/clipboard.ts';
-import { changeCollapseTopic } from './commands/collapse.ts';
+import { toggleCollapsed } from './commands/collapse.ts';
 import type { MindMap } from './map.ts';
 import { mapRecord } from './storage/saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
@@ -59,7 +59,7 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   }
   comeToRest();
   for (const topic of allItems(map)) {
-    if ('collapsed' in topic && topic.collapsed.getValue()) changeCollapseTopic(topic);
+    if ('collapsed' in topic && topic.collapsed.getValue()) toggleCollapsed(topic);
   }
   comeToRest();
   expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);

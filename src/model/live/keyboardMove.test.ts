@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
-import { createBoundary, createRelation } from './commands/createLines.ts';
+import { createBoundary, createRelationship } from './commands/createLines.ts';
 import { deleteSelected } from './commands/deleteSelected.ts';
 import { Relationship } from './items/relationship.ts';
 import { extendSelection, keyboardMove, MoveDirection, selectLine } from './keyboardMove.ts';
@@ -59,8 +59,8 @@ test('Shift with arrows takes topics into the selection, and lets go of them on 
 test('keys go round all relationships and boundaries, from those of the selected topic on', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   const [first, second] = [
-    createRelation(map, topic('C'), topic('A')),
-    createRelation(map, topic('A'), topic('B')),
+    createRelationship(map, topic('C'), topic('A')),
+    createRelationship(map, topic('A'), topic('B')),
   ];
   const boundary = createBoundary(map, [topic('A')]);
   selectOnly(map, topic('B'));

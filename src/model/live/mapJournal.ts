@@ -21,12 +21,12 @@ export class MapJournal implements Journal {
   /** The notes of the edit under way. */
   #notes: ChangeNotes | undefined;
   /** Changes outside edits, as during a drag. Undefined while nobody calls `takeLatest`. */
-  #besides: ChangeNotes | undefined;
+  #outsideEdits: ChangeNotes | undefined;
   #latest: ChangeNotes[] = [];
-  #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
+  #current: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #fromOthers = new WeakSet<MapItem>();
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
-  readonly #followers = new Set<(changes: NotedChanges) => void>();
+  readonly #lastListeners = new Set<(changes: NotedChanges) => void>();
 
   constructor(
     private readonly needsRender: () => void,
@@ -36,7 +36,7 @@ export class MapJournal implements Journal {
 
   /** Where code records the state of things that it is about to change. */
   get changeNotes(): ChangeNotes | undefined {
-    return this.#notes ?? this.#besides;
+    return this.#notes ?? this.#outsideEdits;
   }
 
   /** Whether an edit, an undo or redo, or a change by others is under way. */
@@ -46,24 +46,24 @@ export class MapJournal implements Journal {
 
   /** All changes since the last call, in edits and outside. Undefined when they were not recorded. */
   takeLatest(): readonly ChangeNotes[] | undefined {
-    const latest = this.#besides && [...this.#latest, this.#besides];
+    const latest = this.#outsideEdits && [...this.#latest, this.#outsideEdits];
     this.#latest = [];
-    this.#besides = new ChangeNotes(false, this.needsRender);
+    this.#outsideEdits = new ChangeNotes(false, this.needsRender);
     return latest;
   }
 
   #keep(notes: ChangeNotes): void {
-    if (!this.#besides) return;
+    if (!this.#outsideEdits) return;
     this.#latest.push(notes);
     if (this.#latest.length <= MAX_KEPT) return;
     // Nobody calls `takeLatest` any more, as when the map is not drawn.
     this.#latest = [];
-    this.#besides = undefined;
+    this.#outsideEdits = undefined;
   }
 
   get changesSoFar(): NotedChanges | undefined {
-    if (!this.#notes || !this.#underWay) return undefined;
-    const { kind, cause } = this.#underWay;
+    if (!this.#notes || !this.#current) return undefined;
+    const { kind, cause } = this.#current;
     return changesOf(this.#notes, kind, cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
@@ -74,8 +74,8 @@ export class MapJournal implements Journal {
 
   /** As `onChange`, for listeners that have to be called after all others. */
   onChangeLast(listener: (changes: NotedChanges) => void): () => void {
-    this.#followers.add(listener);
-    return () => this.#followers.delete(listener);
+    this.#lastListeners.add(listener);
+    return () => this.#lastListeners.delete(listener);
   }
 
   /** Whether others have added the item to the map. */
@@ -85,27 +85,27 @@ export class MapJournal implements Journal {
 
   /** Whether the change under way comes from others. */
   get isByOthers(): boolean {
-    return this.#underWay?.cause === 'others';
+    return this.#current?.cause === 'others';
   }
 
   /** Records what the work changes. Within another change, it counts as a part of that one. */
   record<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
-    if (this.#underWay) return work();
+    if (this.#current) return work();
     const notes = new ChangeNotes();
     this.#notes = notes;
-    this.#underWay = { kind, cause };
+    this.#current = { kind, cause };
     try {
       return this.#settled(work);
     } finally {
       this.#notes = undefined;
-      this.#underWay = undefined;
+      this.#current = undefined;
       if (cause === 'others') for (const item of notes.created) this.#fromOthers.add(item);
       this.#keep(notes);
       this.needsRender();
-      if (this.#listeners.size + this.#followers.size > 0) {
+      if (this.#listeners.size + this.#lastListeners.size > 0) {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
-        for (const follower of [...this.#followers]) follower(changes);
+        for (const follower of [...this.#lastListeners]) follower(changes);
       }
     }
   }
@@ -164,7 +164,7 @@ function changesOf(
     if (!isStill(topic)) continue;
     const { rect } = topic.box;
     // The former size of a topic that was not measured is unknown, so it counts as unchanged.
-    const before = isStale ? Rect.at(area.LT, rect.getSize()) : area;
+    const before = isStale ? Rect.at(area.topLeft, rect.getSize()) : area;
     if (!before.equals(rect)) boxes.set(topic, before);
   }
   const parents = new Map<Topic, TopicHost | null>();

@@ -16,12 +16,12 @@ export class MapOverlays {
   /** What they would be dropped on. */
   dropTarget: Topic | null = null;
   /** Preview of the tie to a topic that is being drawn out. */
-  lineMover: Line | null = null;
+  tiePreview: Line | null = null;
   /** Preview of a relationship that is being drawn out. */
-  relationMover: Line | null = null;
-  placeHolder: Rect | null = null;
+  relationshipPreview: Line | null = null;
+  placeMark: Rect | null = null;
   /** Outlives the placeholder: content without a target is pasted there. */
-  lastPlaceHolder = new Rect(0, 0, 0, 0);
+  lastPlaceMark = new Rect(0, 0, 0, 0);
 
   /** Centre of the round menu of an item. */
   quickMenu: MapPoint | null = null;
@@ -32,8 +32,8 @@ export class MapOverlays {
   /** The dot that takes a topic off its parent. */
   tieMenu: MapPoint | null = null;
   /** The topic that carries the menu of web content, wherever it goes. */
-  alternateMenu: Topic | null = null;
-  alternateMenuAction = LookupMenuAction.none;
+  lookupMenu: Topic | null = null;
+  lookupMenuAction = LookupMenuAction.none;
   /** The toolbar of the viewer is shown. */
   readerMenu = false;
   readerMenuAction = ReaderMenuAction.none;
@@ -71,26 +71,26 @@ export const watchedOverlays = (map: MindMap): MapOverlays =>
   });
 
 /** Shows the tie to a topic that is being drawn out of an item. */
-export function setLineMover(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {
-  map.overlays.lineMover =
+export function setTiePreview(map: MindMap, start: TopicHost | null, end: MapPoint | null): void {
+  map.overlays.tiePreview =
     start && end ? new Line(start.getAnchorAt(start.getAnchor().angle(end)), end) : null;
 }
 
 /** Shows the relationship that is being drawn out of an item. */
-export function setRelationMover(map: MindMap, start: Connectable | null, end: MapPoint | null): void {
-  map.overlays.relationMover =
+export function setRelationshipPreview(map: MindMap, start: Connectable | null, end: MapPoint | null): void {
+  map.overlays.relationshipPreview =
     start && end
       ? new Line(start.getOutgoingPoint(start.getOutgoingCenter().angle(end) - Math.PI / 2), end)
       : null;
 }
 
 /** Marks the place where the next floating topic would go, or no place. */
-export function setPlaceHolder(map: MindMap, place: Rect | null): void {
-  map.overlays.placeHolder = place;
-  if (place) map.overlays.lastPlaceHolder = place;
+export function setPlaceMark(map: MindMap, place: Rect | null): void {
+  map.overlays.placeMark = place;
+  if (place) map.overlays.lastPlaceMark = place;
 }
 
-export const getPlaceHolder = (map: MindMap): Rect | null => map.overlays.placeHolder?.getCopy() ?? null;
+export const getPlaceMark = (map: MindMap): Rect | null => map.overlays.placeMark?.getCopy() ?? null;
 
 /** Where content goes that is pasted onto nothing. */
-export const getLastPlace = (map: MindMap): MapPoint => map.overlays.lastPlaceHolder.getCenter();
+export const getLastPlace = (map: MindMap): MapPoint => map.overlays.lastPlaceMark.getCenter();

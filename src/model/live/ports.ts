@@ -15,7 +15,7 @@ import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 
 export interface Measurer {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
-  measureTextWithFont(text: string, font: string): number;
+  measureWidth(text: string, font: string): number;
   /** How many times wider letters are than in the font itself, when the system uses another font in its place. */
   wideningOf(font: string): number;
 }
@@ -70,12 +70,12 @@ export interface UndoState {
 /** The map's edit history. Only `edit.ts` opens steps; cells record into the open one. */
 export interface EditStack extends ChangeRecorder {
   begin(kind: number): OpenStep;
-  /** Joins the steps from here to `endBigGlue` into one undo, with `earlier` too if that is still the last step. */
-  startBigGlue(earlier?: object): void;
+  /** Joins the steps from here to `endGroup` into one undo, with `earlier` too if that is still the last step. */
+  beginGroup(earlier?: object): void;
   /** Returns how many steps were joined. */
-  endBigGlue(): number;
+  endGroup(): number;
   /** Nothing to undo, and no step open. */
-  readonly isOnZero: boolean;
+  readonly isAtStart: boolean;
   /** The last step, if any. While a step is open, this is an object that never stands for a closed one. */
   readonly lastStep: object | undefined;
   /** Whether a step that was once the last one has not been taken back. */
@@ -86,7 +86,7 @@ export interface EditStack extends ChangeRecorder {
   undo(): void;
   redo(): void;
   /** Forgets everything, so that an import cannot be undone. */
-  clear_IAmSure(): void;
+  clear(): void;
   /** Sends edits to others who have the map open. Replaced when sharing begins or ends. */
   channel: SharingChannel;
 }
@@ -96,11 +96,11 @@ export interface MapScreen {
   /** In page pixels. */
   readonly windowSize: Size;
   /** Page pixels for each map unit, on average of both directions. */
-  readonly scaleXY: number;
+  readonly scale: number;
   /** Where the map's origin stands until somebody moves the view, in page pixels. */
-  readonly rest: PagePoint;
+  readonly restingOrigin: PagePoint;
   /** A random point in view, at least 5 % away from every edge. */
-  randomPointOnScreenInWorld(): MapPoint;
+  randomVisiblePoint(): MapPoint;
   getCurrentMatrix(): Matrix;
 }
 

@@ -13,7 +13,7 @@ function notifySelection(map: MindMap): void {
   map.mayHaveLostKeys = false;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   // The next topic belongs to the selected item, not to the marked place.
-  if (map.lastSelected) map.overlays.placeHolder = null;
+  if (map.lastSelected) map.overlays.placeMark = null;
   for (const listener of [...map.selectionListeners]) listener();
   map.ports.page.onSelectionChanged();
   map.needsRender();

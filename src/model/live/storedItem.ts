@@ -66,7 +66,7 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<Guid> }
       return automaticValue(defaults, this, name, field);
     }
 
-    getDB(): ValuesOf<F> {
+    toRecord(): ValuesOf<F> {
       return userValues(this.cells, fields);
     }
   }

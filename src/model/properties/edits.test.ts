@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest';
 import { ItemType, MethodType } from './editEnums.ts';
 import {
+  actionWord,
   animationNameOf,
+  deletionKindOf,
   EditKind,
-  getTRMethodType,
   invertKind,
-  lastUserAction,
   MethodId,
-  toDeleteEnum,
-  toTRMethodAliasEnum,
+  methodTypeOf,
+  toMethodId,
 } from './edits.ts';
 import * as tables from './fields.ts';
 
 test('the number of an edit tells what it does and how it is taken back', () => {
-  expect([228, 227, 223, 1002, 7].map(getTRMethodType)).toEqual([0, 1, 2, 0, 0]);
+  expect([228, 227, 223, 1002, 7].map(methodTypeOf)).toEqual([0, 1, 2, 0, 0]);
   expect([101, 121, 104, 124, 185, 186, 195, 1009, 9999].map(invertKind)).toEqual([
     121, 101, 124, 124, 186, 186, 196, 1009, 9999,
   ]);
-  expect([183, 182, 229, 6010, 1902, 9999].map(lastUserAction)).toEqual([
+  expect([183, 182, 229, 6010, 1902, 9999].map(actionWord)).toEqual([
     'cut',
     'deleted',
     'icons--',
@@ -44,17 +44,17 @@ test('what is inverted twice is the same, and creating is taken back by deleting
     const back = invertKind(kind);
     if (back === kind) continue;
     if (!oneWay.includes(kind)) expect(invertKind(back)).toBe(kind);
-    const type = getTRMethodType(kind);
+    const type = methodTypeOf(kind);
     const isSwitch = type === MethodType.switch || formats.includes(kind);
-    expect(getTRMethodType(back) === type).toBe(isSwitch);
+    expect(methodTypeOf(back) === type).toBe(isSwitch);
   }
 });
 
 test('what has no method or cannot be deleted is refused', () => {
-  expect(toTRMethodAliasEnum(294)).toBe(294);
-  expect(() => toTRMethodAliasEnum(1001)).toThrow('Method is Property');
-  expect(toDeleteEnum(ItemType.boundary)).toBe(143);
-  expect(() => toDeleteEnum(ItemType.map)).toThrow("don't delete map");
+  expect(toMethodId(294)).toBe(294);
+  expect(() => toMethodId(1001)).toThrow('Method is Property');
+  expect(deletionKindOf(ItemType.boundary)).toBe(143);
+  expect(() => deletionKindOf(ItemType.map)).toThrow("don't delete map");
 });
 
 test('every recorded field has a kind of edit', () => {

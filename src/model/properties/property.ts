@@ -90,7 +90,7 @@ export class Property<T> {
     return this.automatic;
   }
 
-  isPolished(): boolean {
+  isComputed(): boolean {
     return this.computed;
   }
 

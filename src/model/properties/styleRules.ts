@@ -76,7 +76,7 @@ const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level
 function withValue(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTopic {
   const waiting: StyledTopic[] = [];
   for (let above: StyledTopic | null = topic; above; above = above.parentTopic) {
-    if (!above[name].isAutomatic() || above[name].isPolished()) break;
+    if (!above[name].isAutomatic() || above[name].isComputed()) break;
     waiting.push(above);
   }
   for (const above of waiting.reverse()) above[name].getValue();
@@ -166,5 +166,5 @@ export function automaticBoundaryFill(boundary: StyledBoundary): string {
   const style = boundary.map.mapStyles.boundaryStyle.fillColor;
   const first = boundary.enclosed[0];
   if (!first || !style.isAutomatic()) return style.getValue();
-  return HexColor.multiplyAlphaInOvColor(first.fillColor.getValue(), 0.3);
+  return HexColor.multiplyAlpha(first.fillColor.getValue(), 0.3);
 }

@@ -31,12 +31,12 @@ export function carriesMoreThanText(topic: TopicRecord): boolean {
   );
 }
 
-export function asFreshTextNode({ guid, text, html, fontColor, font }: TopicRecord): TextNodeRecord {
+export function toTextNode({ guid, text, html, fontColor, font }: TopicRecord): TextNodeRecord {
   return { guid: guid ?? Guid.create(), text, html, fontColor, font: copyOfFont(font) };
 }
 
 /** For other editions, which show a label as such a callout. */
-export function asFreshDTopic({ guid, text, html, fontColor, font }: TextNodeRecord): TopicRecord {
+export function toCallout({ guid, text, html, fontColor, font }: TextNodeRecord): TopicRecord {
   return newRecord(topicSchema, {
     guid: guid ?? Guid.create(),
     topicType: TopicType.calloutElement,

@@ -30,7 +30,7 @@ export const relationshipSchema = schemaOf<RelationshipRecord>('relationship', {
 });
 
 /** For programs that write relationships: one with an empty end joins nothing. A missing end does not count as empty. */
-export function ref12Empty({ ref1Id, ref2Id }: RelationshipRecord): boolean {
+export function lacksEnds({ ref1Id, ref2Id }: RelationshipRecord): boolean {
   return ref1Id === Guid.empty || ref2Id === Guid.empty;
 }
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { EMergeSpecial, LinkTarget } from './links.ts';
+import { LinkTarget, linkMerging } from './links.ts';
 
 const ID = '12345678-ABCD-4321-9876-0123456789AB';
 const TOPIC = `topic:${ID}#t;`;
@@ -46,7 +46,7 @@ describe('a link list', () => {
 
   it('goes to programs that know web links only, and comes back from them', () => {
     const list = 'file://f;http://a\tA;http://b;';
-    const { allWebLinks, oneWebLink, mergeAllWebLinks, mergeLink } = EMergeSpecial;
+    const { allWebLinks, oneWebLink, mergeAllWebLinks, mergeLink } = linkMerging;
     expect([undefined, '', 'mailto:a@b', list].map(allWebLinks)).toEqual([
       undefined,
       '',

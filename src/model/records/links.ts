@@ -123,7 +123,7 @@ function partition(links: readonly LinkTarget[]): { web: LinkTarget[]; others: L
 }
 
 /** For programs that know web links only, and for hosts that exchange maps with them. */
-export const EMergeSpecial = {
+export const linkMerging = {
   allWebLinks(link: string | undefined): string | undefined {
     return link && LinkTarget.writeUrls(partition(LinkTarget.parseUrls(link)).web);
   },

@@ -1,7 +1,7 @@
 /** The order in which a stored map's items can be loaded one by one: each after all items that it depends on. */
 import { Guid } from '../../foundation/guid.ts';
 import { TopicType } from '../properties/enums.ts';
-import { asFreshTextNode, canBeTextNode, carriesMoreThanText } from './labels.ts';
+import { canBeTextNode, carriesMoreThanText, toTextNode } from './labels.ts';
 import type { BoundaryRecord, RelationshipRecord } from './lineRecords.ts';
 import type { MapRecord } from './mapDocument.ts';
 import type { MapItemRecord } from './mapItems.ts';
@@ -232,5 +232,5 @@ const labelsAmong = (callouts: readonly TopicRecord[], own: string | undefined):
 /** The relationship's own label wins when it has a text. */
 function withLabel(relationship: RelationshipRecord, callout: TopicRecord | undefined): RelationshipRecord {
   if (!callout || relationship.textNode?.text !== undefined) return relationship;
-  return { ...relationship, textNode: asFreshTextNode(callout) };
+  return { ...relationship, textNode: toTextNode(callout) };
 }

@@ -28,7 +28,7 @@ export function loadPosition(
 ): MapPoint {
   const { layout, balanceTheBalancedImproved, hangsOnLine } = into;
   const useDesired = layout === LayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
-  const point = Point.parseN(useDesired ? posDesired : posReal) ?? Point.empty;
+  const point = Point.parseOptional(useDesired ? posDesired : posReal) ?? Point.empty;
   return new Point(readable(point.x), readable(point.y));
 }
 
@@ -47,7 +47,7 @@ type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
 
 /** Returns undefined for an unreadable text: the handle then takes its default place. */
 export function readHandle(text: string | undefined): PolarPoint | undefined {
-  const polar = PolarPoint.parseN(text);
+  const polar = PolarPoint.parseOptional(text);
   const isReadable = polar && Number.isFinite(polar.angle) && Math.abs(polar.distance) <= FARTHEST;
   return isReadable ? polar : undefined;
 }
@@ -59,7 +59,7 @@ export function storedHandle(
 ): StoredHandle | undefined {
   const polar = readHandle(polarText);
   if (polar) return { polar };
-  const fromCentre = Point.parseN(offsetText);
+  const fromCentre = Point.parseOptional(offsetText);
   if (!fromCentre || !Number.isFinite(fromCentre.x + fromCentre.y)) return undefined;
   return fromCentre.equals(Point.empty) ? undefined : { fromCentre };
 }

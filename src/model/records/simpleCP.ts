@@ -3,7 +3,7 @@ import { base64 } from '../../foundation/texts/codecs.ts';
 import type { CustomPropertyRecord } from './smallRecords.ts';
 
 /** A custom property as the page gets it. */
-export interface SimpleCP {
+export interface CustomPropertySummary {
   guid: string;
   name: string;
   /** The value's text; absent when what is stored cannot be read. */
@@ -11,8 +11,8 @@ export interface SimpleCP {
   type: number;
 }
 
-export const SimpleCP = {
-  from({ guid = Guid.empty, name = '', data = '', type = 0 }: CustomPropertyRecord): SimpleCP {
+export const CustomPropertySummary = {
+  from({ guid = Guid.empty, name = '', data = '', type = 0 }: CustomPropertyRecord): CustomPropertySummary {
     return { guid, name, data: data && base64.decode(data), type };
   },
 };

@@ -54,7 +54,7 @@ const growLine = (line: Relationship): Scene => ({
     const { startPoint, endPoint } = bezier;
     const handle = (cp: 1 | 2) => {
       const start = STRAIGHT[cp - 1] ?? STRAIGHT[0];
-      return interpolatedPP(start, turnedLeast(bezier.getCPP(cp), start), elapsed, LINE_MS);
+      return interpolatedPP(start, turnedLeast(bezier.getOffset(cp), start), elapsed, LINE_MS);
     };
     frame.fade(line, null, null);
     frame.bend(line, handle(1), handle(2));

@@ -4,7 +4,7 @@ import { PolarPoint, Size } from '../../foundation/geometry/point.ts';
 import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
-import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createBoundary, createRelationship } from '../../model/live/commands/createLines.ts';
 import { recordView } from '../../model/live/items/presentations.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
@@ -58,7 +58,7 @@ test('builds the map item by item, each after what it hangs on, while the map it
   const { map, topic, modes, frames, told, shown, saved } = present('C\n  A\n  B');
   const [a, b] = [topic('A'), topic('B')];
   createBoundary(map, [a]);
-  const line = createRelation(map, a, b);
+  const line = createRelationship(map, a, b);
   // The same direction as 2.28, to which the handle must turn the short way.
   line?.setControlOffset(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
   const before = saved();
@@ -77,7 +77,7 @@ test('builds the map item by item, each after what it hangs on, while the map it
   frames.run(250 + 500 + 1000 + 500, 20);
   const [reached, angle] = shown(() => {
     line?.recalculate();
-    return [line?.bezier.endPoint.y ?? 0, line?.bezier.getCPP(1).angle ?? 0];
+    return [line?.bezier.endPoint.y ?? 0, line?.bezier.getOffset(1).angle ?? 0];
   });
   line?.recalculate();
   expect(reached).not.toBeCloseTo(line?.bezier.endPoint.y ?? 0);
@@ -230,7 +230,7 @@ test('a pan comes back to the replay, which goes on, and two fingers zoom', () =
   frames.run(200);
   gesture('touch', 100, 100);
   gesture('pinchout', 100, 100, { scale: 1.5 });
-  expect([viewport.scaleXY, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
+  expect([viewport.scale, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
 
   answers.creation = () => modes.creationLeave();
   gesture('drag', 120, 100);
@@ -286,7 +286,7 @@ test('a view that still glides is recorded and played from where it comes to res
   frames.run(200, 20);
   modes.playMatrices();
   frames.run(4100, 20);
-  expect(viewport.scaleXY).toBe(1);
+  expect(viewport.scale).toBe(1);
 });
 
 test('a recorded view has the same middle in a window of any size', () => {
@@ -310,7 +310,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   frames.run(200, 20);
   expect([map.lastSelected, map.overlays.focusLensCenter === null]).toEqual([topic('A'), false]);
   frames.run(900, 20);
-  expect([isInMiddle('C'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
+  expect([isInMiddle('C'), viewport.scale, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
   expect(map.lastSelected).toBe(topic('C'));
 
   key('kb_right_down');
@@ -330,7 +330,7 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and on to
   expect([isInMiddle('C'), map.lastSelected]).toEqual([true, topic('C')]);
   modes.focusLensLeave();
   frames.run(1100, 20);
-  expect([viewport.scaleXY, map.overlays.focusLens]).toEqual([1, false]);
+  expect([viewport.scale, map.overlays.focusLens]).toEqual([1, false]);
 });
 
 test('topics sway by time around where they are, until somebody has enough', () => {
@@ -386,5 +386,5 @@ test('people who want less motion see the same as cuts', () => {
   modes.stopMatrices();
 
   replays.lens(topic('C'), topic('A'), () => {});
-  expect([map.lastSelected, viewport.scaleXY, replays.isPlaying]).toEqual([topic('A'), 3, false]);
+  expect([map.lastSelected, viewport.scale, replays.isPlaying]).toEqual([topic('A'), 3, false]);
 });

@@ -209,8 +209,8 @@ export class MapUpdater {
     for (const { aspect, value } of pictures) {
       const icon = aspect === ASPECT.icon ? readStored(iconSchema, value.text) : undefined;
       const image = aspect === ASPECT.image ? readStored(imageSchema, value.text) : undefined;
-      if (icon) mapIcons.takeIcon(icon);
-      if (image) mapImages.takeImage(image);
+      if (icon) mapIcons.addRecord(icon);
+      if (image) mapImages.addRecord(image);
     }
   }
 

@@ -1,6 +1,6 @@
 import type { Guid } from '../../foundation/guid.ts';
 import type { MapObject } from '../../model/live/item.ts';
-import { lastUserAction } from '../../model/properties/edits.ts';
+import { actionWord } from '../../model/properties/edits.ts';
 import type { Participants } from '../thisPage.ts';
 import { ASPECT, type SharedValue, type SharedValues, type ValueKey } from '../values.ts';
 
@@ -26,6 +26,6 @@ export function noteLastUsers(
     if (!user || !item) continue;
     item.lastUser = user.name;
     item.lastUserColor = user.color;
-    item.lastUserAction = lastUserAction(kind);
+    item.lastUserAction = actionWord(kind);
   }
 }

@@ -9,7 +9,7 @@ export function showIcons(topic: Topic, text = ''): void {
   const before = new Map(topic.icons.map((icon) => [icon.id, icon]));
   topic.removeAllIcons();
   for (const id of Guid.parseNGuids(text)) {
-    const icon = before.get(id) ?? topic.map.mapIcons.dictIcons.get(id)?.clone();
+    const icon = before.get(id) ?? topic.map.mapIcons.iconsById.get(id)?.clone();
     // Two people may have put different icons of one marker on the topic.
     const belongsToMarker = icon && !icon.markerOrder.isAutomatic();
     const isThere = belongsToMarker && topic.icons.some(({ markerName }) => markerName === icon.markerName);

@@ -62,7 +62,7 @@ export class PropertyWriter {
     // The next new relationship looks like the one that was formatted last, by whomever.
     if (isRelationship(item)) cellOf(this.map.nextRelationshipStyle, cell.name)?.setValue(value, isAuto);
     if (isTopic(item) && id === PropertyId.property_Change_Topic_image) {
-      showTopicImage(item, this.map.mapImages.getImageByID(Guid.from(text ?? '')));
+      showTopicImage(item, this.map.mapImages.getImage(Guid.from(text ?? '')));
     }
     if (item instanceof CustomProperty) this.#renamed.add(item.list.topic);
     this.#written.push({ item, id, cell });

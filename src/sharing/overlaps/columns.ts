@@ -26,16 +26,16 @@ export function columnsOf(topics: Iterable<Topic>): Topic[][] {
 }
 
 /** Whether the middle of a column is as high as that of its topic. */
-export function isLevel(column: readonly Topic[]): boolean {
+export function isCentered(column: readonly Topic[]): boolean {
   const host = column[0]?.parentTopic;
   return !host || isSideCentered(host, column, boxOf);
 }
 
 /** The subtopics of these that stand in a centred column. */
-export const levelBeside = (hosts: Iterable<Topic>): ReadonlySet<Topic> =>
+export const centeredBeside = (hosts: Iterable<Topic>): ReadonlySet<Topic> =>
   new Set(
     columnsOf([...new Set(hosts)].flatMap(({ children }) => children))
-      .filter(isLevel)
+      .filter(isCentered)
       .flat(),
   );
 

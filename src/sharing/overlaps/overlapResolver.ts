@@ -20,7 +20,7 @@ import {
   type SharedValues,
   type ValueKey,
 } from '../values.ts';
-import { closedIn, levelBeside } from './columns.ts';
+import { centeredBeside, closedIn } from './columns.ts';
 import { idsOf } from './placed.ts';
 import { type ColumnsBefore, type IsMine, type Pair, type Sides, separateTopics } from './separateTopics.ts';
 import { UnconfirmedTopics } from './unconfirmedTopics.ts';
@@ -77,7 +77,7 @@ export class OverlapResolver {
   /** How the columns stand that others have changed. Has to be called before the map shows these changes. */
   before(arrived: readonly ValueKey[]): ColumnsBefore {
     const hosts = arrived.map(({ id }) => this.map.getTopic(this.updater.hostOf(id))).filter(isTopic);
-    const centered = levelBeside(hosts);
+    const centered = centeredBeside(hosts);
     return { centered, closed: closedIn(centered) };
   }
 

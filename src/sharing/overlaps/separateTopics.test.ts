@@ -6,11 +6,11 @@ import { styledMap } from '../../history/testing/maps.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
 import { isTopic } from '../../model/live/item.ts';
@@ -27,14 +27,14 @@ import { EditKind } from '../../model/properties/edits.ts';
 import { MoveType, NewTopicKind } from '../../model/properties/viewEnums.ts';
 import { type Guest, Party } from '../testing/party.ts';
 import { idsText } from '../values.ts';
-import { levelBeside } from './columns.ts';
+import { centeredBeside } from './columns.ts';
 
 const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
 
 /** Adds a main topic, as the Tab key does. */
 function add({ opened }: Guest, text: string): Topic {
   select(opened.map, 'C');
-  const topic = createTopicByUser(opened.map, NewTopicKind.child);
+  const topic = createTopicForUser(opened.map, NewTopicKind.child);
   if (!topic) throw new Error('No topic');
   changeText(topic, text);
   return topic;
@@ -44,7 +44,7 @@ function add({ opened }: Guest, text: string): Topic {
 function addBelow({ opened: { map } }: Guest, { id }: Topic, text: string): void {
   const parent = itemOf(map, id);
   select(map, parent);
-  const topic = createTopicByUser(map, NewTopicKind.child);
+  const topic = createTopicForUser(map, NewTopicKind.child);
   if (!topic || !isTopic(parent)) throw new Error('No topic');
   const { right, top } = parent.box.rect;
   if (parent.children.length === 1) topic.box.setPosition(new Point(right + 36, top));
@@ -259,7 +259,7 @@ test.each([
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
       select(map, itemOf(map, host.id));
-      const topic = createTopicByUser(map, NewTopicKind.child);
+      const topic = createTopicForUser(map, NewTopicKind.child);
       if (!topic) throw new Error('No topic');
       return topic;
     };
@@ -294,9 +294,9 @@ test.each([1, 2])(
     const below = [route, route, packing].map((host) => createSubtopic(host));
     party.settle();
     for (const guest of party.guests) guest.breakLine();
-    full_Switch_Topic_Parent(itemOf(ben.opened.map, route.id) as Topic, ben.opened.topic(budget.id));
+    reparentInPlace(itemOf(ben.opened.map, route.id) as Topic, ben.opened.topic(budget.id));
     changeText(createSubtopic(route), 'added');
-    if (below[2]) full_Switch_Topic_Parent(below[2], route);
+    if (below[2]) reparentInPlace(below[2], route);
     party.settle();
     expect(route.parentTopic).toBe(budget);
     const heights = route.children.map(({ box }) => box.center.y);
@@ -316,7 +316,7 @@ test.each([1, 2])(
     ben.document.doc.clientID = 3 - client;
     const write = ({ opened: { map } }: Guest) => {
       select(map, 'A');
-      return createTopicByUser(map, NewTopicKind.child);
+      return createTopicForUser(map, NewTopicKind.child);
     };
     const below = Array.from({ length: 4 }, () => write(ada));
     party.settle();
@@ -335,7 +335,7 @@ test('where a text has more lines on one page than on another, nobody levels its
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
   const { measurer } = ben.opened.map.ports;
-  const measureTextWithFont = (text: string, font: string) => 1.25 * measurer.measureTextWithFont(text, font);
+  const measureTextWithFont = (text: string, font: string) => 1.25 * measurer.measureWidth(text, font);
   Object.assign(ben.opened.map.ports, { measurer: { ...measurer, measureTextWithFont } });
   const host = add(ada, 'Route');
   const [first] = [0, 1, 2].map(() => createSubtopic(host));
@@ -344,7 +344,7 @@ test('where a text has more lines on one page than on another, nobody levels its
   if (first) changeText(first, 'some words '.repeat(3));
   for (const { opened } of [ben, cara]) createSubtopic(itemOf(opened.map, host.id) as Topic);
   select(cara.opened.map, itemOf(cara.opened.map, first?.id ?? ''));
-  createTopicByUser(cara.opened.map, NewTopicKind.sibling);
+  createTopicForUser(cara.opened.map, NewTopicKind.sibling);
   for (const guest of party.guests) guest.comeBack();
   expect(() => party.settle()).not.toThrow();
 });
@@ -391,7 +391,7 @@ describe.each([0, 1])(
       for (const guest of party.guests) guest.breakLine();
       if (more) changeText(tent, `Tent${more}`);
       else createBoundary(ada.map, [packing as Topic]);
-      drag(ben.opened.topic(money.id), tent.box.rect.RT.plus(new Point(3, 0)));
+      drag(ben.opened.topic(money.id), tent.box.rect.topRight.plus(new Point(3, 0)));
       for (const guest of first ? [ben, ada] : [ada, ben]) guest.comeBack();
       party.settle();
       expectTidy(party, 8);
@@ -457,7 +457,7 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
       if (!isLater) take(ada, packing, way);
       const { map } = ben.opened;
       select(map, itemOf(map, below[0]?.id ?? ''));
-      const made = createTopicByUser(map, NewTopicKind.sibling);
+      const made = createTopicForUser(map, NewTopicKind.sibling);
       const child = made && createSubtopic(made);
       if (!isApart) for (const guest of [ben, ada]) guest.comeBack();
       if (isLater) take(ada, packing, way);
@@ -711,7 +711,7 @@ test('a callout that has come along with a branch, and made room there, goes bac
   const { topic, stack } = ada.opened;
   ada.isDragging = true;
   select(ben.opened.map, 'A');
-  const made = createTopicByUser(ben.opened.map, NewTopicKind.callout) as Topic;
+  const made = createTopicForUser(ben.opened.map, NewTopicKind.callout) as Topic;
   party.room.apply(ben.comeBack());
   ada.document.apply(party.room.since());
   drop(topic('A'), topic('B').box.center.plus(new Point(0, 60)));
@@ -731,7 +731,7 @@ test('a drag is undone although the branch has made room since for a callout of 
   drop(topic('A'), center.plus(new Point(20, 400)));
   party.settle();
   select(ben.opened.map, 'A');
-  createTopicByUser(ben.opened.map, NewTopicKind.callout);
+  createTopicForUser(ben.opened.map, NewTopicKind.callout);
   party.settle();
   stack.undo();
   party.settle();
@@ -754,12 +754,12 @@ test('who takes back where a branch hangs leaves the column inside it level that
     // Measures all texts, as drawing the map does.
     coveredTopics(guest.map);
   }
-  full_Switch_Topic_Parent(kitchen, guests);
+  reparentInPlace(kitchen, guests);
   changeText(createSubtopic(ben.opened.topic(menu.id)), 'Bread');
   party.settle();
   ada.opened.stack.undo();
   party.settle();
-  expect(levelBeside([menu]).size).toBe(4);
+  expect(centeredBeside([menu]).size).toBe(4);
 });
 
 test('what has made room for a drag stays together when a deletion beside it is undone', () => {
@@ -875,7 +875,7 @@ test('what others have hidden makes room for each other when it shows', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];
   const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
-  const collapse = ({ opened }: Guest) => changeCollapseTopic(opened.topic('A'));
+  const collapse = ({ opened }: Guest) => toggleCollapsed(opened.topic('A'));
   for (const guest of party.guests) guest.breakLine();
   below(ada, 'by Ada');
   below(ben, 'by Ben');
@@ -893,7 +893,7 @@ test('what others have written in a branch that they have folded makes room for 
   select(cara.map, 'A1');
   for (const guest of party.guests) guest.breakLine();
   for (const { opened } of [ada, ben]) createSubtopic(opened.topic('A'));
-  changeCollapseTopic(ada.opened.topic('A'));
+  toggleCollapsed(ada.opened.topic('A'));
   ada.comeBack();
   party.settle();
   expect(cara.map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(5);
@@ -904,12 +904,12 @@ test('an undone deletion makes room where others have unfolded the branch meanwh
   const party = new Party(mapOf('C\n  A\n    A1\nF'));
   const [ada, ben] = [party.join(), party.join()];
   const { topic, map, stack } = ada.opened;
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   drag(topic('F'), topic('A1').box.position);
   select(map, 'A1');
   deleteSelected(map);
   party.settle();
-  changeCollapseTopic(ben.opened.topic('A'));
+  toggleCollapsed(ben.opened.topic('A'));
   party.settle();
   stack.undo();
   party.settle();
@@ -925,7 +925,7 @@ test('what others were just hanging on deleted topics finds room, since it is la
   selectBoth(ada);
   deleteSelected(ada.opened.map);
   selectBoth(ben);
-  createTopicByUser(ben.opened.map, NewTopicKind.callout);
+  createTopicForUser(ben.opened.map, NewTopicKind.callout);
   ben.comeBack();
   const { length } = ada.opened.map.topics;
   party.settle();
@@ -991,7 +991,7 @@ test.each([0, 2])(
       for (const [guest, id] of next) {
         const { map } = guest.opened;
         select(map, itemOf(map, id));
-        const topic = createTopicByUser(map, NewTopicKind[i === 0 ? 'child' : 'sibling']);
+        const topic = createTopicForUser(map, NewTopicKind[i === 0 ? 'child' : 'sibling']);
         if (topic) next.set(guest, topic.id);
         for (let k = draw.below(3); k > 0; k--)
           for (const each of party.guests) party.handOn(each.deliver(draw), each);

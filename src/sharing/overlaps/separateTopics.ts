@@ -17,7 +17,7 @@ import { boxOf } from '../../model/live/measures/boxOf.ts';
 import { moveBy } from '../../model/live/placement/placement.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { IsInHand } from '../thisPage.ts';
-import { columnsOf, gapIn, isLevel } from './columns.ts';
+import { columnsOf, gapIn, isCentered } from './columns.ts';
 import { idsOf } from './placed.ts';
 
 /** Two sides, of which neither knew what the other one did. */
@@ -142,7 +142,7 @@ const isUpset = (column: readonly Topic[]): boolean =>
 
 /** A topic of each side, if their column is not centred: each side has kept it centred, but only with the topics that it knew. */
 function unevenPair(column: readonly Topic[], { mine, theirs }: Sides): Pair[] {
-  if (isLevel(column)) return [];
+  if (isCentered(column)) return [];
   const one = column.find(({ id }) => mine.has(id));
   const other = column.find((topic) => topic !== one && theirs.has(topic.id));
   return one && other ? [[one, other]] : [];

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { Guid } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { detachSelectedTopics, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { passSiblings } from '../../model/live/placement/passSiblings.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
@@ -19,7 +19,7 @@ test('what several people write between the same siblings at once stands there f
   const writeBelow = ({ opened: { map, topic } }: Guest, name: string, texts: string) => {
     select(map, name);
     for (const text of texts) {
-      const made = createTopicByUser(map, NewTopicKind.sibling) ?? topic('C');
+      const made = createTopicForUser(map, NewTopicKind.sibling) ?? topic('C');
       changeText(made, text);
       select(map, made);
     }
@@ -67,10 +67,10 @@ const STEPS: Readonly<Record<string, (ada: Guest) => void>> = {
   },
   'a new one'({ map }) {
     select(map, 'P');
-    createTopicByUser(map, NewTopicKind.child);
+    createTopicForUser(map, NewTopicKind.child);
   },
   'one that came from elsewhere'({ opened: { topic } }) {
-    full_Switch_Topic_Parent(topic('F'), topic('P'));
+    reparentInPlace(topic('F'), topic('P'));
   },
 };
 
@@ -96,7 +96,7 @@ test.each(Object.entries(STEPS))(
     select(ben.map, 'A');
     passSiblings(ben.map, 'down');
     select(ben.map, 'A');
-    createTopicByUser(ben.map, NewTopicKind.sibling);
+    createTopicForUser(ben.map, NewTopicKind.sibling);
     expectAsTheyStand();
     ada.opened.stack.undo();
     expectAsTheyStand();
@@ -118,7 +118,7 @@ test('siblings that one has moved in turn keep their order through undo, redo an
     const above = guest.opened.topic('P').children.find((each) => each.text.getValue() === beside);
     select(guest.map, above ?? 'P');
     const kind = above ? NewTopicKind.sibling : NewTopicKind.child;
-    changeText(createTopicByUser(guest.map, kind) ?? topic('P'), text);
+    changeText(createTopicForUser(guest.map, kind) ?? topic('P'), text);
   };
   for (const text of 'ABD') write(ada, '', text);
   party.settle();

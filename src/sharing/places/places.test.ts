@@ -8,9 +8,9 @@ import { letTimePass } from '../../history/testing/randomGame.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeImagePosition, fontCommands } from '../../model/live/formats/formats.ts';
@@ -95,13 +95,13 @@ test.each([
       select(map, 'A');
       deleteSelected(map);
     },
-    ben: (ben: Guest) => full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1')),
+    ben: (ben: Guest) => reparentInPlace(ben.opened.topic('B1'), ben.opened.topic('A1')),
     topic: 'B1',
   },
   {
     name: 'hung on what hangs on it',
-    ada: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('A'), topic('B1')),
-    ben: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1')),
+    ada: ({ opened: { topic } }: Guest) => reparentInPlace(topic('A'), topic('B1')),
+    ben: ({ opened: { topic } }: Guest) => reparentInPlace(topic('B'), topic('A1')),
   },
 ])(
   'everybody sees a topic at the same place when what it hangs on is $name',
@@ -126,7 +126,7 @@ test('what others have hung on a deleted topic floats beside where that stood la
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
-  full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1'));
+  reparentInPlace(ben.opened.topic('B1'), ben.opened.topic('A1'));
   const way = ben.opened.topic('B1').box.position.minus(ben.opened.topic('A1').box.position);
   move(ada, 'A1', new Point(50, 200));
   const place = ada.opened.topic('A1').box.position.plus(way);
@@ -143,8 +143,8 @@ test('of topics that hang on each other in a circle, the floating one stands whe
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const guest of party.guests) guest.breakLine();
-  full_Switch_Topic_Parent(ada.opened.topic('A'), ada.opened.topic('B1'));
-  full_Switch_Topic_Parent(ben.opened.topic('B'), ben.opened.topic('A1'));
+  reparentInPlace(ada.opened.topic('A'), ada.opened.topic('B1'));
+  reparentInPlace(ben.opened.topic('B'), ben.opened.topic('A1'));
   const place = ben.opened.topic('B').box.position;
   party.settle();
   expect(ben.opened.topic('B').parent).toBeNull();
@@ -156,7 +156,7 @@ test('each undo brings a topic back to where it hung or floated', () => {
   const party = new Party(mapOf(`${OUTLINE}\nF`));
   const [ada, ben] = [party.join(), party.join()];
   const { stack, topic } = ada.opened;
-  const hang = (name: string) => full_Switch_Topic_Parent(topic('F'), topic(name));
+  const hang = (name: string) => reparentInPlace(topic('F'), topic(name));
   const places = ['A', 'B', 'A'].map((name, step) => {
     const before = topic('F').box.position;
     hang(name);
@@ -175,7 +175,7 @@ test('each undo brings a topic back to where it hung or floated', () => {
 test('a redo leaves a topic where somebody else has hung it since', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
-  const hang = ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1'));
+  const hang = ({ opened: { topic } }: Guest) => reparentInPlace(topic('B'), topic('A1'));
   hang(ada);
   ada.opened.stack.undo();
   party.settle();
@@ -276,7 +276,7 @@ test('where letters are wider, subtopics stand as far from a long text as they w
   Object.assign(ben.opened.map.ports, { measurer: lettersOf(10) });
   const add = ({ opened: { map } }: Guest, host: Guid, text: string) => {
     select(map, host);
-    const topic = createTopicByUser(map, NewTopicKind.child) ?? expect.fail('no topic');
+    const topic = createTopicForUser(map, NewTopicKind.child) ?? expect.fail('no topic');
     changeText(topic, text);
     party.settle();
     return topic.id;

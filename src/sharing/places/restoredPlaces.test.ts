@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/geometry/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
-import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
+import { createSubtopic, createTopicForUser } from '../../model/live/commands/createTopics.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { shiftSelected } from '../../model/live/placement/shiftSelected.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -27,7 +27,7 @@ function typeTopics(guest: Guest): void {
 function hang(guest: Guest, name: string, onto: string): void {
   const [topic, { overlays }] = [named(guest, name), guest.map];
   overlays.draggedTopics = new Set(branchWithCallouts(topic));
-  full_Switch_Topic_Parent(topic, named(guest, onto));
+  reparentInPlace(topic, named(guest, onto));
   overlays.draggedTopics = new Set();
 }
 
@@ -95,7 +95,7 @@ test.each([1, 2])(
     ben.document.doc.clientID = 3 - client;
     const type = (host: Topic, text: string) => {
       selectOnly(host.map, host);
-      const topic = createTopicByUser(host.map, NewTopicKind.child) ?? host;
+      const topic = createTopicForUser(host.map, NewTopicKind.child) ?? host;
       changeText(topic, text);
       return topic;
     };
@@ -122,8 +122,8 @@ test('what has gone aside for a long text on a shared map comes back when that i
   const party = new Party(mapOf('C\n  A\n  B\n  D\nF\n  F1'));
   const ada = party.join();
   const { map } = ada;
-  selectOnly(map, createRelation(map, named(ada, 'A'), named(ada, 'D')));
-  const remark = createTopicByUser(map, NewTopicKind.callout);
+  selectOnly(map, createRelationship(map, named(ada, 'A'), named(ada, 'D')));
+  const remark = createTopicForUser(map, NewTopicKind.callout);
   const { right, top } = named(ada, 'B').box.rect;
   for (const [i, loose] of [remark, named(ada, 'F')].entries()) {
     selectOnly(map, loose);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -98,7 +98,7 @@ test('a topic that one has worked on comes back when others have deleted it', ()
 
 test('a label that has not reached the others comes back although its line is gone, and the topic at its end', () => {
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
-  const line = createRelation(ada.map, ada.topic('A'), ada.topic('B'));
+  const line = createRelationship(ada.map, ada.topic('A'), ada.topic('B'));
   ada.sent.clear();
   edit(ada.map, EditKind.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
@@ -243,7 +243,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   const old = 'C\n  A\n  B\n  D\n  E\n  X';
   const first = open(asStored(mapOf(`${old}\n  F\n    H\n  G`)), 'first', HOUR);
   writeNote(first.map, noteOf('Plan'), first.topic('B'));
-  createRelation(first.map, first.topic('A'), first.topic('H'));
+  createRelationship(first.map, first.topic('A'), first.topic('H'));
   recordView(first.map);
   const [ada, ben] = ['ada 1', 'ben 1'].map((page) => open(mapRecord(first.map), page, 2 * HOUR));
   if (!ada || !ben) throw new Error('Nobody is there');

@@ -5,11 +5,11 @@ import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { canHangOn, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { canHangOn, reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import { changeMapStyle } from '../../model/live/formats/mapStyle.ts';
@@ -109,11 +109,12 @@ const ACTS = {
     if (row) writeLink(topic, row, '');
   },
   nameLine({ map }, writer, draw) {
-    const line = draw.oneOf(map.relationships) ?? createRelation(map, map.topics[0], draw.oneOf(map.topics));
+    const line =
+      draw.oneOf(map.relationships) ?? createRelationship(map, map.topics[0], draw.oneOf(map.topics));
     const name = () => line?.textNode.text.changeValue(writer.newWord());
     edit(map, EditKind.property_Change_Relation_Text, name);
   },
-  fold: (topic) => changeCollapseTopic(topic),
+  fold: (topic) => toggleCollapsed(topic),
   delete: onBranch((topic) => {
     select(topic.map, topic);
     deleteSelected(topic.map);
@@ -128,8 +129,7 @@ const ACTS = {
   }),
   hang: onBranch((topic, _, draw) => {
     const parent = draw.oneOf(topic.map.topics);
-    if (parent && topic.parent !== parent && canHangOn(topic, parent))
-      full_Switch_Topic_Parent(topic, parent);
+    if (parent && topic.parent !== parent && canHangOn(topic, parent)) reparentInPlace(topic, parent);
   }),
   style: ({ map }, _, draw) => changeMapStyle(map, draw.below(28)),
   undo: ({ map }) => map.stack.undo(),

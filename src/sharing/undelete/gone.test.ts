@@ -5,10 +5,10 @@ import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { reparentInPlace } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { changeLinks, writeNote } from '../../model/live/formats/formats.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
@@ -123,7 +123,7 @@ test.each([
     const party = new Party(mapOf('C\n  A\n    A1\n      A2\n  B'));
     const [ada, ben] = [party.join(), party.join()];
     ben.breakLine();
-    full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+    reparentInPlace(ben.opened.topic('A1'), ben.opened.topic('B'));
     remove(ada, name);
     ada.comeBack();
     if (what.startsWith('closes')) comeAgain(party, close(party, ben));
@@ -180,7 +180,7 @@ test.each(['one after the other', 'while apart'])(
   'nobody is told that a topic is back which two people only move: %s',
   (when) => {
     const { party, ada, ben } = meet();
-    createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     party.settle();
     if (when === 'while apart') ben.breakLine();
     for (const { opened } of [ada, ben]) {
@@ -473,7 +473,7 @@ test('what others take away is selected again when it comes back, unless one has
 
 test('whoever has deleted what somebody else still writes on hears that it is back, and only they', () => {
   const { party, ada, ben, cara } = meet();
-  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   changeText(ada.opened.topic('A'), '');
   party.settle();
   for (const id of [line?.id, idOf('A')]) {
@@ -602,7 +602,7 @@ test.each([
   'the name of a line stays when somebody deletes a topic there who has not heard of it, also when both have left: %o',
   ({ line, deletion, isSaved }) => {
     const { party, ada, ben, cara } = meet();
-    const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
     const name = () => named?.textNode.text.changeValue('by Ada');
     edit(ada.map, EditKind.property_Change_Relation_Text, name);
     remove(ben, 'B');
@@ -632,7 +632,7 @@ test.each([
 
 test('the name of a line stays that arrives after a room has ended, where an end was deleted before that', () => {
   const { party, ada, ben, cara } = meet();
-  const named = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const named = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   const name = (text: string) =>
     edit(ada.map, EditKind.property_Change_Relation_Text, () => named?.textNode.text.changeValue(text));
   name('draft');
@@ -651,7 +651,7 @@ test('the name of a line stays that arrives after a room has ended, where an end
 
 test('a line that somebody has renamed stays when another one has deleted it with one of its ends', () => {
   const { party, ada, ben, cara } = meet();
-  const line = createRelation(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  const line = createRelationship(ada.map, ada.opened.topic('A'), ada.opened.topic('B'));
   party.settle();
   const name = () => line?.textNode.text.changeValue('by Ada');
   edit(ada.map, EditKind.property_Change_Relation_Text, name);
@@ -676,7 +676,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
   // The undo leaves the topic cut, and then the page closes.
   stack.undo();
   for (const guest of [ben, cara]) guest.comeBack();
-  full_Switch_Topic_Parent(ada.opened.topic('B'), ada.opened.topic('A1'));
+  reparentInPlace(ada.opened.topic('B'), ada.opened.topic('A1'));
   party.room.apply(ada.document.since(party.room.state));
   for (const guest of [ada, ben]) close(party, guest);
   expect(texts(party)).toEqual([['A', 'A1', 'B', 'C!', 'D']]);
@@ -685,7 +685,7 @@ test('a topic that nobody has any more comes back with its name, and with the to
 test('a topic comes back for whoever hangs another one there by undo, and has not got it any more', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B\n  D'));
   const [ada, ben] = [party.join(), party.join()];
-  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('D'));
+  reparentInPlace(ada.opened.topic('A1'), ada.opened.topic('D'));
   party.settle();
   const { map, topic, stack } = ben.opened;
   select(map, topic('A'));

@@ -1,5 +1,5 @@
 /** How entry points read what the page and native hosts send: nearly always text. */
-import { parseIntN } from '../../foundation/geometry/numbers.ts';
+import { parseOptionalInt } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
 
 interface ArgumentTypes {
@@ -31,7 +31,7 @@ export type ArgumentsOf<A extends readonly ArgumentKind[]> = {
 const asText = (value: unknown): string | undefined => (value == null ? undefined : String(value));
 
 function readWhole(value: unknown): number {
-  const number = parseIntN(asText(value));
+  const number = parseOptionalInt(asText(value));
   if (number === undefined || Number.isNaN(number)) throw new Error(`"${value}" is no whole number`);
   return number;
 }
@@ -50,7 +50,7 @@ const READERS: { [K in ArgumentKind]: (value: unknown) => ArgumentTypes[K] } = {
   truth: Boolean,
   whole: readWhole,
   'whole?': (value) => (value == null ? undefined : readWhole(value)),
-  steps: (value) => parseIntN(asText(value)) || undefined,
+  steps: (value) => parseOptionalInt(asText(value)) || undefined,
   real: (value) => Number.parseFloat(String(value)),
   guid: (value) => Guid.from(asText(value) ?? ''),
   'guids?': (value) => (value == null ? undefined : Guid.parseNGuids(String(value))),

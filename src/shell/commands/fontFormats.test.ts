@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
@@ -22,7 +22,7 @@ function drawn(draw: (pen: Pen) => void): string {
 
 test.each(FONT_FORMAT_NAMES)('the %s of a text shows, can be undone, and goes with its formats', (name) => {
   const { map, topic, stack } = openWithHistory('C\n  A\n  B');
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('There is no relationship');
   line.textNode.text.setValue('why');
   select(map, 'A', line);

@@ -3,11 +3,11 @@ import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geomet
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { Guid } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { TimeStuff } from '../../foundation/timers.ts';
+import { Timers } from '../../foundation/timers.ts';
 import { TWO_TAPS } from '../../interaction/input/gesture.ts';
 import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
-import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createRelationship } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { isAlive, isRelationship, isTopic, type MapObject } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
@@ -38,7 +38,7 @@ function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
 
 /** Reads the text of two numbers, a point on the page. */
 const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
-  (Point.parseN(text) ?? Point.empty).times(ratio);
+  (Point.parseOptional(text) ?? Point.empty).times(ratio);
 
 /** Menus are larger after an action by finger. */
 const menuLength = (length: number, { settings }: Guide) =>
@@ -87,7 +87,7 @@ const QUERIES = {
       if (!settings.actionDown && machina.isIt('IdleState')) moveBack();
     };
     // The press that closed the panel may begin a double tap: the map must not move before the second one.
-    if (settings.actionDown) TimeStuff.later(TWO_TAPS, afterPress);
+    if (settings.actionDown) Timers.later(TWO_TAPS, afterPress);
     else moveBack();
     return {};
   },
@@ -151,13 +151,13 @@ const QUERIES = {
     const start = map.lastSelectedItem;
     const hit = itemAt(mapVC, point);
     if (hit && !isRelationship(hit)) {
-      const relationship = createRelation(map, start, hit);
+      const relationship = createRelationship(map, start, hit);
       finish(guide, hit, false);
       return relationship && { ...idOf(relationship), floating: 0, floatingId: Guid.empty };
     }
     const [relationship, topic] = group(map, () => {
       const floating = mapVC.createFloating(point);
-      return [createRelation(map, start, floating), floating] as const;
+      return [createRelationship(map, start, floating), floating] as const;
     });
     finish(guide, topic, true);
     return {

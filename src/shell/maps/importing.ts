@@ -131,8 +131,8 @@ export class Importing {
     const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
-      const { theirAdds } = await import('../../model/live/storage/merge.ts');
-      if (controller.activeMap) theirAdds(controller.activeMap, record);
+      const { mergeAdditions } = await import('../../model/live/storage/merge.ts');
+      if (controller.activeMap) mergeAdditions(controller.activeMap, record);
       afterLoad?.();
     } catch (error) {
       console.error(error);
@@ -171,7 +171,7 @@ export class Importing {
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
       makeRoomOnce(map, () => fill(map));
-      map.stack.clear_IAmSure();
+      map.stack.clear();
       return map;
     });
     if (!result.map) settings.defaultMapWithCentral = defaultMapWithCentral;

@@ -24,7 +24,7 @@ export function uploadsIntoMap(activeMap: () => MindMap | null): PictureUploads 
     if (!picture) return { reason: NOT_READ };
     const id = Guid.create();
     const content = `data:${file.type};base64,${await encodeBlob(file)}`;
-    activeMap()?.mapImages.takeImage(newRecord(imageSchema, { guid: id, name: id, base64: content }));
+    activeMap()?.mapImages.addRecord(newRecord(imageSchema, { guid: id, name: id, base64: content }));
     return { id, width: picture.naturalWidth, height: picture.naturalHeight };
   }
   return {

@@ -1,7 +1,7 @@
 import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { MindMap } from '../../model/live/map.ts';
-import { changesOnlyViews, lastUserAction } from '../../model/properties/edits.ts';
+import { actionWord, changesOnlyViews } from '../../model/properties/edits.ts';
 
 const KINDS = [
   ['topic', isTopic],
@@ -35,7 +35,7 @@ export function additionWords(added: ReadonlySet<MapItem>, me: string): string {
 }
 
 const wordOf = (kind: number): string | undefined =>
-  lastUserAction(kind)
+  actionWord(kind)
     ?.replace(/\++$/, ' added')
     .replace(/-+$/, ' removed')
     .replace(/ pos$/, ' position')

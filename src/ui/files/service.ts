@@ -1,5 +1,5 @@
 /** The page's own calls to the hosting service. */
-import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../foundation/browser/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE, PAYLOAD_TOO_LARGE } from '../../foundation/browser/networkLimit.ts';
 import type { UploadFolder } from '../../foundation/browser/uploadAddress.ts';
 import { backend } from '../backend.ts';
 
@@ -24,7 +24,7 @@ export async function post(path: string, body: string, mapKey?: string | null): 
 export class TooLong extends Error {}
 
 export function checkLength({ status }: Response): void {
-  if (status === TOO_LONG) throw new TooLong(NETWORK_LIMIT_MESSAGE);
+  if (status === PAYLOAD_TOO_LARGE) throw new TooLong(NETWORK_LIMIT_MESSAGE);
 }
 
 /** Tells the service where to keep a new picture of the open map. */

@@ -17,7 +17,7 @@ export function inkOf(color: string): Ink {
   const known = inks.get(color);
   if (known) return known;
   if (inks.size >= MAX_INKS) inks.clear();
-  const ink = { web: HexColor.convertOVColorToWebColor(color), alpha: HexColor.getOvColorAlpha(color) ?? 1 };
+  const ink = { web: HexColor.toWeb(color), alpha: HexColor.getAlpha(color) ?? 1 };
   inks.set(color, ink);
   return ink;
 }

@@ -29,10 +29,10 @@ export class TextMeasurer implements Measurer {
 
   /** For hosts and other programs that write beside the map. */
   measureText(text: string): number {
-    return this.measureTextWithFont(text, '16px Arial');
+    return this.measureWidth(text, '16px Arial');
   }
 
-  measureTextWithFont(text: string, font: string): number {
+  measureWidth(text: string, font: string): number {
     const known = this.#widths.get(font)?.get(text);
     if (known !== undefined) return known;
     if (this.#count >= MAX_WIDTHS) this.#forget();
@@ -47,7 +47,7 @@ export class TextMeasurer implements Measurer {
     const known = this.#widenings.get(font);
     if (known !== undefined) return known;
     const own = originalWidth(font);
-    const exact = own ? this.measureTextWithFont(SAMPLE_TEXT, font) / own : 1;
+    const exact = own ? this.measureWidth(SAMPLE_TEXT, font) / own : 1;
     const widening = Math.abs(exact - 1) < SAME ? 1 : exact;
     this.#widenings.set(font, widening);
     return widening;

@@ -5,7 +5,7 @@ import { SeededRandom } from '../../history/testing/draw.ts';
 import { styledMap } from '../../history/testing/maps.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
-import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { toggleCollapsed } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import type { MapItem } from '../../model/live/item.ts';
@@ -152,7 +152,7 @@ test('the elbow of a callout turns when a subtopic is dragged below their topic'
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   for (const name of ['A', 'A3']) topic(name).tieShape.setValue(TieShape.elbowTieShape);
   const { rect } = topic('A').box;
-  topic('A2').box.setPosition(rect.RB.plus(new Point(15, 80)));
+  topic('A2').box.setPosition(rect.bottomRight.plus(new Point(15, 80)));
   view.activate(map);
   for (const way of [0, -1, -1, -1, -20]) {
     drag(topic('A2'), new Point(way, 0));
@@ -164,7 +164,7 @@ test('the elbow of a callout turns when a subtopic is dragged below their topic'
 test('the sign of a closed topic changes sides when its parent passes by', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   view.activate(map);
   for (const way of [0, 9, 9, 700, -700]) {
     drag(topic('C'), new Point(way, 0));

@@ -294,8 +294,8 @@ const MARK = 5;
 function partsOf(whole: Rect, areas: readonly Rect[], { matrix, ratio }: PenView): Rect[] | undefined {
   const parts: Rect[] = [];
   const margin = Math.ceil(MARK * ratio);
-  for (const { allPoints } of areas) {
-    const corners = allPoints.map((point) => matrix.transform(point).times(ratio));
+  for (const area of areas) {
+    const corners = area.corners.map((point) => matrix.transform(point).times(ratio));
     const { left, top, right, bottom } = Rect.around(...corners);
     const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
     const width = Math.min(whole.right, Math.ceil(right) + margin) - x;

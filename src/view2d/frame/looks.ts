@@ -37,7 +37,7 @@ export const boundaryLook: Look<Boundary> = {
   drawInside(pen, boundary, seen) {
     const { inner } = boundary.outline;
     const area = seen.grownBy(MARGIN);
-    const isInside = area.allPoints.every((corner) => isPointInPolygon(inner, corner));
+    const isInside = area.corners.every((corner) => isPointInPolygon(inner, corner));
     if (isInside) drawInside(pen, boundary, area);
     return isInside;
   },

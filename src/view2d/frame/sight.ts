@@ -59,10 +59,14 @@ export function matrixToOpen(map: MindMap, area: Rect): Matrix {
 }
 
 /** The box on the page around an area of the map. */
-export const boxOnPage = (view: Matrix, { LT, RT, RB, LB }: Rect): Rect =>
-  Rect.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
+export const boxOnPage = (view: Matrix, { topLeft, topRight, bottomRight, bottomLeft }: Rect): Rect =>
+  Rect.around(
+    view.transform(topLeft),
+    ...[topRight, bottomRight, bottomLeft].map((corner) => view.transform(corner)),
+  );
 
-export const isWithin = ({ LT, RB }: Rect, area: Rect): boolean => area.contains(LT) && area.contains(RB);
+export const isWithin = ({ topLeft, bottomRight }: Rect, area: Rect): boolean =>
+  area.contains(topLeft) && area.contains(bottomRight);
 
 /** The nearest view that shows a part of the map in an area. Zooms out if necessary, but not until texts are illegible. */
 export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
@@ -77,7 +81,7 @@ export function matrixInto(view: Matrix, part: Rect, area: Rect): Matrix {
 
 /** The same for an item together with the one that it belongs to. Undefined if texts would be illegible. */
 export function matrixToBoth(view: Matrix, item: Rect, owner: Rect, area: Rect): Matrix | undefined {
-  const both = Rect.around(item.LT, ...item.allPoints, ...owner.allPoints);
+  const both = Rect.around(item.topLeft, ...item.corners, ...owner.corners);
   const matrix = matrixInto(view, both, area);
   return isWithin(boxOnPage(matrix, both), area.grownBy(ROUNDING)) ? matrix : undefined;
 }

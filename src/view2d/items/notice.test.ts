@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Rect } from '../../foundation/geometry/rect.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { createTopicForUser } from '../../model/live/commands/createTopics.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
@@ -40,7 +40,7 @@ test('the sign of who has changed a topic covers no text, on either side of the 
   const { map, topic } = openTestMap(mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() }));
   const add = (host: Topic) => {
     select(map, host);
-    const added = createTopicByUser(map, NewTopicKind.child) ?? host;
+    const added = createTopicForUser(map, NewTopicKind.child) ?? host;
     changeText(added, 'What to take along');
     return added;
   };

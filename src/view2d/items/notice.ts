@@ -20,8 +20,8 @@ export const isShared = () =>
 /** Writes who changed the topic last, and how, in one line below the topic. */
 export function drawNotice(pen: Pen, topic: Topic): void {
   if (!topic.showsNotice || !isShared()) return;
-  const { rect, tie, pinInLeft } = topic.box;
-  const x = pinInLeft ? rect.left : rect.right;
+  const { rect, tie, isTieOnLeft } = topic.box;
+  const x = isTieOnLeft ? rect.left : rect.right;
   const y = rect.bottom + (showsSelected(topic) ? GAP_SELECTED : GAP);
   const startX = tie ? tie.to.x : rect.left;
   const startY = tie ? tie.to.y : rect.bottom - 1;
@@ -29,11 +29,11 @@ export function drawNotice(pen: Pen, topic: Topic): void {
   pen.strokeLine(startX, startY, x, y, 'gray', 1);
   pen.strokeLine(x, y, x, y + 10, 'gray', 1);
   // The text extends away from the parent, whose ties are on the other side.
-  pen.alignText(pinInLeft ? 'start' : 'end', 'top');
+  pen.alignText(isTieOnLeft ? 'start' : 'end', 'top');
   const color = readableOn(topic.lastUserColor || BLACK, rgbOf(topic.map.bgColor.getValue()));
   pen.fillText(
     `${topic.lastUser}: ${topic.lastUserAction}`,
-    pinInLeft ? x + 2 : x - 2,
+    isTieOnLeft ? x + 2 : x - 2,
     y,
     inkOf(color).web,
     FONT,

@@ -33,7 +33,7 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
     [100, 50],
     [20, 20],
   ]);
-  const iconPlace = (box.measures.icons?.LT ?? new Point()).plus(new Point(20, 2));
+  const iconPlace = (box.measures.icons?.topLeft ?? new Point()).plus(new Point(20, 2));
   expect(pictures[1]?.[0].equals(box.position.plus(iconPlace))).toBe(true);
   expect(icons).toHaveLength(2);
 });

@@ -50,8 +50,8 @@ export function drawIcons(pen: Pen, { box, icons, opacities }: Topic): void {
   const { left, top } = box.rect;
   pen.fade(opacities[ITEM_LAYER.icons]);
   putPlace(left + area.left, top + area.top + ELEMENT_MARGIN, ICON_SIZE, ICON_SIZE);
-  for (const { picture, gammas } of icons) {
-    pen.image(picture, place, 1, gammas[0] ?? 1);
+  for (const { picture, visibleParts } of icons) {
+    pen.image(picture, place, 1, visibleParts[0] ?? 1);
     place.x += ICON_SIZE;
   }
 }
@@ -74,10 +74,10 @@ export type ImageRunner = (picture: Picture, position: MapPoint, width: number, 
 /** Calls `runImage` for each picture of a topic. */
 export function runImageRunner({ box, icons, image: resource }: Topic, runImage: ImageRunner): void {
   const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
-  const corner = box.rect.LT;
+  const corner = box.rect.topLeft;
   if (image && resource?.picture) {
     const { width, height } = image.getSize().grownBy(-ELEMENT_MARGIN);
-    const start = image.LT.plus(new Point(ELEMENT_MARGIN, ELEMENT_MARGIN));
+    const start = image.topLeft.plus(new Point(ELEMENT_MARGIN, ELEMENT_MARGIN));
     runImage(resource.picture, corner.plus(start), width, height);
   }
   const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, size: number) => {
@@ -87,7 +87,8 @@ export function runImageRunner({ box, icons, image: resource }: Topic, runImage:
   };
   if (iconArea) {
     const pictures = icons.map(({ picture }) => picture);
-    runRow(pictures, corner.plus(iconArea.LT).plus(new Point(0, ELEMENT_MARGIN)), ICON_SIZE);
+    runRow(pictures, corner.plus(iconArea.topLeft).plus(new Point(0, ELEMENT_MARGIN)), ICON_SIZE);
   }
-  if (indicators) runRow(indicatorKinds.map(indicatorPicture), corner.plus(indicators.LT), INDICATOR_SIZE);
+  if (indicators)
+    runRow(indicatorKinds.map(indicatorPicture), corner.plus(indicators.topLeft), INDICATOR_SIZE);
 }

@@ -35,33 +35,33 @@ const isOffered = ({ ports, surroundings }: MindMap) =>
 /** Shows the menu above the last selected topic, and returns that topic. Hides the menu if there is none. */
 export function maybePositionAlternateMenu(map: MindMap, action: LookupMenuAction): Topic | null {
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
-  map.overlays.alternateMenu = topic;
-  map.overlays.alternateMenuAction = topic ? action : none;
+  map.overlays.lookupMenu = topic;
+  map.overlays.lookupMenuAction = topic ? action : none;
   return topic;
 }
 
 export function hideAlternateMenu(map: MindMap): void {
-  map.overlays.alternateMenu = null;
-  map.overlays.alternateMenuAction = none;
+  map.overlays.lookupMenu = null;
+  map.overlays.lookupMenuAction = none;
 }
 
 /** Returns the button under a point, and highlights it. */
 export function hitTestAlternateMenu(map: MindMap, point: MapPoint): LookupMenuAction {
-  const { alternateMenu } = map.overlays;
-  if (!alternateMenu) return none;
-  const scale = map.screen.scaleXY;
-  const button = layout(anchorOn(alternateMenu), scale).find(
+  const { lookupMenu } = map.overlays;
+  if (!lookupMenu) return none;
+  const scale = map.screen.scale;
+  const button = layout(anchorOn(lookupMenu), scale).find(
     ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
   );
-  map.overlays.alternateMenuAction = button?.action ?? none;
-  return map.overlays.alternateMenuAction;
+  map.overlays.lookupMenuAction = button?.action ?? none;
+  return map.overlays.lookupMenuAction;
 }
 
 export function drawAlternateMenu(pen: Pen, map: MindMap): void {
-  const { alternateMenu, alternateMenuAction } = map.overlays;
-  if (!alternateMenu) return;
-  const anchor = anchorOn(alternateMenu);
-  const scale = map.screen.scaleXY;
+  const { lookupMenu, lookupMenuAction } = map.overlays;
+  if (!lookupMenu) return;
+  const anchor = anchorOn(lookupMenu);
+  const scale = map.screen.scale;
   const buttons = layout(anchor, scale);
   const start = Math.min(25, 25 / scale);
   for (const { center } of buttons) {
@@ -70,7 +70,7 @@ export function drawAlternateMenu(pen: Pen, map: MindMap): void {
   }
   const half = map.ports.settings.quickMenuRadius / scale;
   buttons.forEach(({ action, center }, column) => {
-    const cell = new Rect(column * CELL, action === alternateMenuAction ? CELL : 0, CELL, CELL);
+    const cell = new Rect(column * CELL, action === lookupMenuAction ? CELL : 0, CELL, CELL);
     pen.sprite(canvasPicture('mySprite_altmenu'), cell, squareAround(center, half));
   });
 }

@@ -90,7 +90,7 @@ it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const isHit = (distance: number) =>
     hitTestQuickMenu(map, around(quickMenu ?? new Point(), distance, 0)) !== none;
   expect([isHit(43), isHit(45)]).toEqual([true, false]);
-  screen.scaleXY = 2;
+  screen.scale = 2;
   expect([isHit(21), isHit(23)]).toEqual([true, false]);
 });
 

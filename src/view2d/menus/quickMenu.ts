@@ -120,7 +120,7 @@ export function forceQuickMenu<T extends TopicHost>(map: MindMap, item: T): T {
   // The lower corner lies opposite the upper one of the other side.
   const below = () => item.getAnchor().times(2).minus(above(!right));
   const place = edge.y >= TOOLS.height ? above(right) : below();
-  map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scaleXY : 0, 0));
+  map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scale : 0, 0));
   return item;
 }
 

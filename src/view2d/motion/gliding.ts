@@ -70,8 +70,8 @@ function handleSteps(changes: NotedChanges, between: Between): Step[] {
       const before = changes.cells.get(cell);
       // The value may be the same, and only no longer automatic.
       if (!before || before.value === cell.getValue()) return [];
-      const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
-      const way = line.getControlPointPath(cp, from ?? null, line.bezier.getCPP(cp));
+      const from = before.isAutomatic ? null : PolarPoint.parseOptional(String(before.value));
+      const way = line.getControlPointPath(cp, from ?? null, line.bezier.getOffset(cp));
       const end = cell.getValue();
       return [
         (_, elapsed) => cell.getValue() === end && line.setControlPoint(cp, between(way.p1, way.p2, elapsed)),
@@ -100,8 +100,8 @@ export const blend: Motion = ({ cells }) => {
     if (!COLORS.has(cell.name)) continue;
     const [from, to] = [String(value), String(cell.getValue())];
     const way = ways.get(`${from} ${to}`) ?? {
-      from: HSLColor.fromOVColor(from),
-      to: HSLColor.fromOVColor(to),
+      from: HSLColor.fromHex(from),
+      to: HSLColor.fromHex(to),
       cells: [],
     };
     ways.set(`${from} ${to}`, way);
@@ -112,7 +112,7 @@ export const blend: Motion = ({ cells }) => {
       ways.values(),
       ({ from, to, cells: colored }): Step =>
         (values, elapsed) => {
-          const color = interpolatedColor(from, to, elapsed, duration).toOVColor();
+          const color = interpolatedColor(from, to, elapsed, duration).toHex();
           for (const cell of colored) values.value(cell, color);
         },
     ),
@@ -123,11 +123,11 @@ export const blend: Motion = ({ cells }) => {
 export const grow: Motion = ({ created }) =>
   allTogether(
     [...created].filter(isRelationship).map((line): Step => {
-      const [start1, start2] = [Bezier.forMoverControlPPoint(), Bezier.forMoverControlPPoint()];
+      const [start1, start2] = [Bezier.previewOffset(), Bezier.previewOffset()];
       // A relationship from an item to itself is an open loop from the beginning.
-      if (line.isLoop) start2.thisAddAngle(-Math.PI / 2);
-      const end1 = turnedLeast(line.bezier.getCPP(1), start1);
-      const end2 = turnedLeast(line.bezier.getCPP(2), start2);
+      if (line.isLoop) start2.turnBy(-Math.PI / 2);
+      const end1 = turnedLeast(line.bezier.getOffset(1), start1);
+      const end2 = turnedLeast(line.bezier.getOffset(2), start2);
       return (values, elapsed) =>
         values.bend(
           line,

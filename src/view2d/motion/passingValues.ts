@@ -40,9 +40,9 @@ export class PassingValues implements PassingFrame {
   }
 
   /** How much of the icon shows, from 0 to 1. */
-  revealIcon({ gammas }: IconResource, alpha: Opacity): void {
-    gammas[0] = alpha;
-    this.#faded.add(gammas);
+  revealIcon({ visibleParts }: IconResource, alpha: Opacity): void {
+    visibleParts[0] = alpha;
+    this.#faded.add(visibleParts);
   }
 
   hide(item: MapItem): void {

@@ -24,7 +24,7 @@ export function moveReroutedLines({ changeNotes, created }: NotedChanges): Trans
       const [start1, start2] = offsetsOn(from, line, shape);
       const [end1, end2] = offsetsOn(to, line, shape);
       const handle = (cp: 1 | 2, start: PolarPoint, end: PolarPoint) => {
-        if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getCPP(cp);
+        if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getOffset(cp);
         return interpolatedPP(turnedLeast(start, end), end, part, 1);
       };
       values.bend(line, handle(1, start1, end1), handle(2, start2, end2));

@@ -61,7 +61,7 @@ export class Branches {
       bounds: topic.box.branchArea(boxOf).grownBy(TIE_INSET),
       addParts: (space) => {
         // The branch may have been moved since, so its parts have to follow.
-        const offset = space.mainBox.LT.minus(this.state.boxOf(topic).LT);
+        const offset = space.mainBox.topLeft.minus(this.state.boxOf(topic).topLeft);
         for (const part of directlyBelow(topic)) this.spaceOf(part).moveBy(offset);
         this.assemble(topic, space);
       },

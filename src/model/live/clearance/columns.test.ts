@@ -5,11 +5,11 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { cutSelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { reparentInPlace } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
 import { fontCommands } from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
@@ -25,7 +25,7 @@ const NAMES = ['Templates', 'Search', 'Migration', 'Accessibility'];
 function typeBelow(map: MindMap, parent: Topic, names: readonly string[]): Topic[] {
   return names.map((name) => {
     selectOnly(map, parent);
-    const made = createTopicByUser(map, child) ?? parent;
+    const made = createTopicForUser(map, child) ?? parent;
     // On a page the first subtopic ends up 36 from its topic. Texts have other widths in tests.
     if (parent.children.length === 1) {
       const { right, top } = parent.box.rect;
@@ -133,7 +133,7 @@ test('an only subtopic has a straight line again when a theme with lines below i
 });
 
 const MOVES: Readonly<Record<string, (map: MindMap, topic: Topic, parent: Topic) => void>> = {
-  'hung elsewhere': (_, topic, parent) => full_Switch_Topic_Parent(topic, parent),
+  'hung elsewhere': (_, topic, parent) => reparentInPlace(topic, parent),
   'cut and pasted': (map, topic, parent) => {
     selectOnly(map, topic);
     cutSelected(map);
@@ -169,14 +169,14 @@ test('a subtopic that is hung beside its parent leaves no hole there when the ot
   const [main = topic('C')] = typeBelow(map, topic('C'), ['M']);
   const [first = main, wider = main] = typeBelow(map, main, ['a', 'wider']);
   const [, , last = main] = typeBelow(map, first, ['b', 'c', 'd']);
-  full_Switch_Topic_Parent(last, main);
+  reparentInPlace(last, main);
   expect(stepsOf([wider, last])).toEqual([40]);
 });
 
 test('a subtopic that is hung on its own parent again comes last there, and leaves no hole', () => {
   const { main, column } = typed();
   const [first = main, second = main, ...others] = column;
-  full_Switch_Topic_Parent(second, main);
+  reparentInPlace(second, main);
   expect(stepsOf([first, ...others, second])).toEqual(EVEN);
 });
 
@@ -186,7 +186,7 @@ test('a text that gets long and is hung elsewhere in one go leaves no hole', () 
   const [, second = main] = column;
   group(map, () => {
     changeText(second, 'three\nlines\nhere');
-    full_Switch_Topic_Parent(second, other);
+    reparentInPlace(second, other);
   });
   expect(stepsOf(main.children)).toEqual([40, 40]);
 });
@@ -194,8 +194,8 @@ test('a text that gets long and is hung elsewhere in one go leaves no hole', () 
 const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three: Topic) => void>> = {
   'hangs elsewhere for a while': (_, one, three) => {
     const topic = three.children.at(-1) ?? three;
-    full_Switch_Topic_Parent(topic, one);
-    full_Switch_Topic_Parent(topic, three);
+    reparentInPlace(topic, one);
+    reparentInPlace(topic, three);
   },
   'is typed and deleted': (map, one) => {
     const [more = one] = typeBelow(map, one, ['more']);
@@ -205,13 +205,13 @@ const COMING_AND_GOING: Readonly<Record<string, (map: MindMap, one: Topic, three
   },
   'is said beside a subtopic and deleted': (map, one) => {
     selectOnly(map, one.children[1] ?? one);
-    selectOnly(map, createTopicByUser(map, callout));
+    selectOnly(map, createTopicForUser(map, callout));
     deleteSelected(map);
   },
   'is folded when it gets long, and gets short again': (_, one) => {
-    changeCollapseTopic(one);
+    toggleCollapsed(one);
     changeText(one, 'three\nlines\nhere');
-    changeCollapseTopic(one);
+    toggleCollapsed(one);
     changeText(one, 'One');
   },
   'is enclosed for a while': (map, one) => {
@@ -237,7 +237,7 @@ test('a callout that gets long and short again comes back to its topic, and the 
   const { 1: two = topic('C') } = mains;
   for (const host of [two, two.children[1] ?? two]) {
     selectOnly(map, host);
-    const said = createTopicByUser(map, callout) ?? two;
+    const said = createTopicForUser(map, callout) ?? two;
     changeText(said, 'short');
     const before = placesOf(map);
     for (const text of ['three\nlines\nwhich are as wide as all that stands beside them', 'short'])
@@ -253,8 +253,8 @@ test('what a hand has put close together stands so again after its topic was fol
   selectOnly(map, first);
   shiftSelected(map, new Point(0, 20));
   const before = placesOf(map);
-  changeCollapseTopic(main);
-  changeCollapseTopic(main);
+  toggleCollapsed(main);
+  toggleCollapsed(main);
   expect(placesOf(map)).toEqual(before);
 });
 
@@ -264,9 +264,9 @@ test('what a folded topic on the left hides stays beside it when its text change
   shiftSelected(map, new Point(-2 * main.box.center.x, 0));
   typeBelow(map, main, NAMES);
   const before = gapsOf(main.children);
-  changeCollapseTopic(main);
+  toggleCollapsed(main);
   changeText(main, 'Build and much more than that');
-  changeCollapseTopic(main);
+  toggleCollapsed(main);
   expect(gapsOf(main.children)).toEqual(before);
 });
 
@@ -311,7 +311,7 @@ test.each([
   const { map, topic } = openWithHistory('C');
   const type = (parent: Topic, text: string) => {
     selectOnly(map, parent);
-    const made = createTopicByUser(map, child) ?? parent;
+    const made = createTopicForUser(map, child) ?? parent;
     changeText(made, text);
     return made;
   };

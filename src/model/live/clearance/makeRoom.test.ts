@@ -8,11 +8,11 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { copySelected } from '../clipboard/copyTree.ts';
 import { pasteSelected } from '../clipboard/paste.ts';
 import { changeText } from '../commands/changeText.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
-import { createFloatingInMiddle, createTopicByUser } from '../commands/createTopics.ts';
+import { createFloatingInMiddle, createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
-import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { reparentInPlace } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import * as formats from '../formats/formats.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
@@ -49,14 +49,14 @@ function nextTopic(map: MindMap, draw: SeededRandom): Topic | null {
   const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
   if (boundary) {
     selectOnly(map, boundary);
-    return createTopicByUser(map, callout);
+    return createTopicForUser(map, callout);
   }
   const selected = map.lastSelectedTopic;
   if (!selected || draw.below(40) === 0) return createFloatingInMiddle(map);
   const { depth, callouts, isSubtopic } = selected;
   if (draw.below(12) === 0 && callouts.length < 2 && !selected.isCallout)
-    return createTopicByUser(map, callout);
-  return createTopicByUser(map, !isSubtopic || (depth < 4 && draw.below(3) === 0) ? child : sibling);
+    return createTopicForUser(map, callout);
+  return createTopicForUser(map, !isSubtopic || (depth < 4 && draw.below(3) === 0) ? child : sibling);
 }
 
 /** Types a map, and calls `afterEach` after each topic. */
@@ -100,8 +100,8 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   expectTidy();
   const typed = stateOf(map);
   for (const folded of map.topics.filter(({ children }) => children.length > 1).slice(0, 5)) {
-    changeCollapseTopic(folded);
-    changeCollapseTopic(folded);
+    toggleCollapsed(folded);
+    toggleCollapsed(folded);
   }
   // Topics that were only folded and unfolded are at their old places again.
   expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
@@ -133,10 +133,10 @@ const SIZES: readonly MapChange[] = [
 /** Changes that enlarge, move or show topics. */
 const CHANGES: readonly MapChange[] = [
   ...SIZES,
-  ({ lastSelectedTopic }) => lastSelectedTopic && changeCollapseTopic(lastSelectedTopic),
+  ({ lastSelectedTopic }) => lastSelectedTopic && toggleCollapsed(lastSelectedTopic),
   ({ lastSelectedTopic, topics }, draw) => {
     const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
-    if (lastSelectedTopic && parent) full_Switch_Topic_Parent(lastSelectedTopic, parent);
+    if (lastSelectedTopic && parent) reparentInPlace(lastSelectedTopic, parent);
   },
   (map) => deleteSelected(map),
   (map, draw) => {
@@ -190,7 +190,7 @@ test.each([5, 21, 25, 26, 32])(
     const { map } = openWithHistory(mapOf('C'));
     for (let count = 20; count > 0; count--) {
       selectOnly(map, draw.oneOf(map.topics.filter(({ depth }) => depth < 4)) ?? null);
-      const topic = createTopicByUser(map, child);
+      const topic = createTopicForUser(map, child);
       if (topic) changeText(topic, phrase(draw));
     }
     const typed = map.topics.map(({ box }) => box.position);

@@ -178,7 +178,9 @@ class RoomMaker {
       const { parentTopic: host } = topic;
       // Hidden subtopics are no part of their collapsed topic's space: they were arranged beside it before it moved.
       const isHidden = host?.isVisible && !topic.isVisible;
-      const start = isHidden ? this.boxNow(host).LT.minus(host.box.position) : host && this.offsetOf(host);
+      const start = isHidden
+        ? this.boxNow(host).topLeft.minus(host.box.position)
+        : host && this.offsetOf(host);
       const offset = this.offsetOf(topic).minus(start ?? new Point());
       if (Math.abs(offset.x) + Math.abs(offset.y) > NOISE) moves.set(topic, offset);
     }
@@ -189,7 +191,7 @@ class RoomMaker {
   private offsetOf(topic: Topic): Point {
     for (let each: Topic | null = topic; each; each = each.parentTopic) {
       const first = this.branchesNow.knownSpaceOf(each)?.mainBox;
-      if (first) return first.LT.minus(each.box.position);
+      if (first) return first.topLeft.minus(each.box.position);
     }
     return new Point();
   }
@@ -320,12 +322,12 @@ class RoomMaker {
   /** A tree that has gone aside comes back when there is room again. */
   private returnToSpot(tree: Space, spots: readonly Point[], trees: readonly Space[]): boolean {
     if (spots.length < 2) return false;
-    const { LT } = tree.mainBox;
+    const { topLeft } = tree.mainBox;
     const hasReturned = spots.some((spot) => {
       tree.moveTo(spot);
       return !trees.some((other) => other !== tree && tree.partsCollideWith(other));
     });
-    if (!hasReturned) tree.moveTo(LT);
+    if (!hasReturned) tree.moveTo(topLeft);
     return hasReturned;
   }
 
@@ -356,11 +358,11 @@ class RoomMaker {
               ),
         );
       }
-      const { LT } = tree.mainBox;
-      const isKnown = spots.some((spot) => isStillAt(spot, LT));
+      const { topLeft } = tree.mainBox;
+      const isKnown = spots.some((spot) => isStillAt(spot, topLeft));
       this.spotsByTree.set(root.id, {
         isPlacedByUser,
-        spots: isKnown ? spots : [...spots.slice(0, MAX_SPOTS), LT],
+        spots: isKnown ? spots : [...spots.slice(0, MAX_SPOTS), topLeft],
       });
       placed.add(tree);
     }

@@ -60,7 +60,7 @@ export class Past implements TreeState {
       // Topics of a branch may move differently, since it is mirrored on the other side of its parent. Those that were attached
       // meanwhile have no former centre, and have moved as far as the topic.
       const from = before.get(each) ?? each.box.center.minus(offset);
-      box.setPosition(box.LT.minus(each.box.center.minus(from)));
+      box.setPosition(box.topLeft.minus(each.box.center.minus(from)));
       this.note(each, Change.shown, box);
     }
     this.addNew(topic);
@@ -114,7 +114,7 @@ export class Past implements TreeState {
   /** The former box of a topic that has only changed its size, else the present one. Callers must not change it. */
   readonly boxBeforeGrowth = (topic: Topic): Rect => {
     const before = this.boxes.get(topic);
-    return before?.LT.equals(topic.box.position) ? before : boxOf(topic);
+    return before?.topLeft.equals(topic.box.position) ? before : boxOf(topic);
   };
 
   /** The middle of the topic if it still had its former size at its present place. */

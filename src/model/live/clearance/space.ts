@@ -114,7 +114,7 @@ export class Space {
   }
 
   moveTo(place: Point): void {
-    this.moveBy(place.minus(this.mainBox.LT));
+    this.moveBy(place.minus(this.mainBox.topLeft));
   }
 
   collidesWith(other: Space): boolean {

@@ -15,14 +15,14 @@ import {
   dataItemsSchema,
   newClipboardData,
 } from './clipboard.ts';
-import { copyOfItems, getADataCopyOfTree } from './copyTree.ts';
-import { DataCopyOfTree } from './pastePreparation.ts';
+import { copyOfItems, copySelection } from './copyTree.ts';
+import { PASTE_DEFAULTS } from './pastePreparation.ts';
 
 const parser = new DOMParser({ onError: () => {} });
 const read = (xml: string) => clipboardFromXml(xml, parser);
 
-function copyOf(map: Parameters<typeof getADataCopyOfTree>[0]) {
-  const data = getADataCopyOfTree(map);
+function copyOf(map: Parameters<typeof copySelection>[0]) {
+  const data = copySelection(map);
   if (!data) throw new Error('Nothing was copied');
   return data;
 }
@@ -71,9 +71,9 @@ test('references that lead out of a copy are empty when it is to stand alone', (
   ];
   expect(starts()).toMatchObject(leadingTo(idOf('A'), idOf('B'), idOf('F')));
   onTestFinished(() => {
-    DataCopyOfTree.selfContained = false;
+    PASTE_DEFAULTS.selfContained = false;
   });
-  DataCopyOfTree.selfContained = true;
+  PASTE_DEFAULTS.selfContained = true;
   expect(starts()).toMatchObject(leadingTo(Guid.empty, Guid.empty, Guid.empty));
 });
 
@@ -106,7 +106,7 @@ test('as plain text it is an outline, each topic once, with the labels of relati
   select(map, 'D', 'A', 'X');
   expect(clipboardToText(copyOf(map))).toBe('A\r\n\tB\r\n\t\tD\r\n\ttwo lines\r\n\tE');
   select(map);
-  expect(getADataCopyOfTree(map)).toBeNull();
+  expect(copySelection(map)).toBeNull();
   expect(copyOfItems(map, [topic('B')])?.topicStartingData[0]?.text).toBe('B\r\n\tD');
 });
 

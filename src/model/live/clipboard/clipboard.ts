@@ -83,10 +83,10 @@ export function clipboardFromXml(source: string | XmlElement, parser?: XmlParser
 
 /** Outlines of higher topics come first. */
 export function clipboardToText(data: ClipboardData): string {
-  const outlines = data.topicStartingData.toSorted((a, b) => levelOf(a) - levelOf(b));
+  const outlines = data.topicStartingData.toSorted((a, b) => depthOf(a) - depthOf(b));
   return [...outlines, ...data.boundaryStartingData, ...data.relationStartingData]
     .flatMap(({ text }) => text || [])
     .join('\r\n');
 }
 
-const levelOf = ({ items: [first] }: DataItems) => (first?.kind === 'topic' ? first.record._level : 0);
+const depthOf = ({ items: [first] }: DataItems) => (first?.kind === 'topic' ? first.record._level : 0);

@@ -13,18 +13,18 @@ import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
 export function copySelected(map: MindMap): void {
-  clipboard.object = getADataCopyOfTree(map);
+  clipboard.object = copySelection(map);
   clipboard.lastActionWasCut = false;
 }
 
 export function cutSelected(map: MindMap): void {
-  const object = getADataCopyOfTree(map, true);
+  const object = copySelection(map, true);
   Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.id } });
   deleteSelected(map, true);
 }
 
 /** A copy of the selected items; null when nothing is selected. Items that are cut keep their identifiers. */
-export function getADataCopyOfTree(map: MindMap, isCut = false): ClipboardData | null {
+export function copySelection(map: MindMap, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   return copyOfItems(map, [...selectedBoundaries, ...selectedTopics, ...selectedRelationships], isCut);
 }
@@ -94,14 +94,14 @@ function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, is
 
 /** The outlines and labels of what was selected. A boundary has no text: if nothing else has one, that of its callout is used. */
 function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): string {
-  const told = new Set<MapItem>();
+  const included = new Set<MapItem>();
   const texts: string[] = [];
   for (const item of copied) {
-    if (!selected.has(item) || told.has(item)) continue;
+    if (!selected.has(item) || included.has(item)) continue;
     if (isRelationship(item)) texts.push(inOneLine(item.textNode.text.getValue()));
     if (!isTopic(item)) continue;
     const branch = branchWithCallouts(item);
-    for (const topic of branch) told.add(topic);
+    for (const topic of branch) included.add(topic);
     texts.push(outlineOf(branch));
   }
   const text = texts.filter((text) => text !== '').join(LINE_BREAK);
@@ -120,11 +120,11 @@ export const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
 
 /** A line for each topic, with a tab for each level below the first one. */
 function outlineOf(branch: readonly Topic[]): string {
-  const levels = new Map<Topic | null, number>();
+  const depths = new Map<Topic | null, number>();
   const lines = branch.map((topic) => {
-    const level = (levels.get(topic.parentTopic) ?? -1) + 1;
-    levels.set(topic, level);
-    return '\t'.repeat(level) + inOneLine(topic.text.getValue());
+    const depth = (depths.get(topic.parentTopic) ?? -1) + 1;
+    depths.set(topic, depth);
+    return '\t'.repeat(depth) + inOneLine(topic.text.getValue());
   });
   return lines.join(LINE_BREAK);
 }

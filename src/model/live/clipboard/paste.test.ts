@@ -5,14 +5,14 @@ import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
-import { changeCollapseTopic } from '../commands/collapse.ts';
-import { createBoundary, createRelation } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { toggleCollapsed } from '../commands/collapse.ts';
+import { createBoundary, createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { changeMapStyle } from '../formats/mapStyle.ts';
 import type { MapObject } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { setPlaceHolder } from '../overlays.ts';
+import { setPlaceMark } from '../overlays.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { clipboard } from './clipboard.ts';
@@ -62,7 +62,7 @@ test.each([
 
 test('a pasted branch keeps its shape, and several ones stand below each other', () => {
   const { map, topic } = openTestMap(MAP);
-  setPlaceHolder(map, Rect.around(new Point(1000, 500)));
+  setPlaceMark(map, Rect.around(new Point(1000, 500)));
   select(map, 'A', 'F');
   copySelected(map);
   select(map);
@@ -78,7 +78,7 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
   const { map, topic } = openTestMap('C\n  A\n  B');
   changeMapStyle(map, 27);
   select(map, 'A');
-  const typed = createTopicByUser(map, NewTopicKind.child);
+  const typed = createTopicForUser(map, NewTopicKind.child);
   copySelected(map);
   select(map, 'B');
   const [pasted] = added(map, () => pasteSelected(map)).topics;
@@ -91,8 +91,8 @@ test('a pasted topic stands as far from its topic as a typed one', () => {
 
 test('lines between copied topics join the copies, lines to others keep their other end', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
-  createRelation(map, topic('A1'), topic('A2'));
-  createRelation(map, topic('A2'), topic('B'));
+  createRelationship(map, topic('A1'), topic('A2'));
+  createRelationship(map, topic('A2'), topic('B'));
   createBoundary(map, [topic('A1')]);
   select(map, 'A');
   cutSelected(map);
@@ -114,7 +114,7 @@ test('lines between copied topics join the copies, lines to others keep their ot
 
 test('what was selected is one piece: each item comes once, with the lines and boundaries in between', () => {
   const { map, topic, frames } = openTestMap('C\n  A\n    A1\n  B\n  D\nF');
-  const line = createRelation(map, topic('A1'), topic('B'));
+  const line = createRelationship(map, topic('A1'), topic('B'));
   const boundary = createBoundary(map, [topic('A'), topic('B')]);
   if (!line || !boundary) throw new Error('No lines were made');
   select(map, 'B', line, 'A1', 'A', boundary);
@@ -151,8 +151,8 @@ test('a pasted boundary takes the place of one, which goes with all that hung on
   if (!copied || !replaced) throw new Error('No boundary was made');
   copied.lineColor.setValue('0x123456');
   select(map, replaced);
-  createTopicByUser(map, 3);
-  createRelation(map, replaced, topic('F'));
+  createTopicForUser(map, 3);
+  createRelationship(map, replaced, topic('F'));
   select(map, copied, 'F');
   copySelected(map);
   select(map, replaced);
@@ -192,7 +192,7 @@ test('the callout of a boundary turns round with the branch that is pasted on th
   const { map, topic } = openTestMap('C\n  A\n    A1\n    A2\n  B\n  D');
   const boundary = createBoundary(map, [topic('A')]);
   if (boundary) select(map, boundary);
-  const former = createTopicByUser(map, NewTopicKind.callout);
+  const former = createTopicForUser(map, NewTopicKind.callout);
   former?.box.setCenter(topic('A2').box.center.plus(new Point(60, 60)));
   select(map, 'A');
   copySelected(map);
@@ -208,7 +208,7 @@ test('the callout of a boundary turns round with the branch that is pasted on th
 
 test('a copied relationship becomes a loop on the topic that it is pasted onto', () => {
   const { map, topic } = openTestMap(MAP);
-  const copied = createRelation(map, topic('A'), topic('B'));
+  const copied = createRelationship(map, topic('A'), topic('B'));
   if (copied) select(map, copied);
   copySelected(map);
   select(map);
@@ -222,8 +222,8 @@ test('a copied relationship becomes a loop on the topic that it is pasted onto',
 
 test('what was hidden when it was copied is seen where it is pasted', () => {
   const { map, topic, frames } = openTestMap(MAP);
-  createRelation(map, topic('A1'), topic('A2'));
-  changeCollapseTopic(topic('A'));
+  createRelationship(map, topic('A1'), topic('A2'));
+  toggleCollapsed(topic('A'));
   frames.run(400);
   select(map, 'A1');
   copySelected(map);
@@ -236,7 +236,7 @@ test('what is pasted onto a collapsed topic is seen', () => {
   const { map, topic, frames } = openTestMap(MAP);
   select(map, 'F');
   copySelected(map);
-  changeCollapseTopic(topic('A'));
+  toggleCollapsed(topic('A'));
   frames.run(400);
   select(map, 'A');
   const { topics } = added(map, () => pasteSelected(map));
@@ -250,7 +250,7 @@ test('pictures and custom properties come along into another map', () => {
   const { map } = openTestMap(MAP);
   const [pasted, again] = [0, 1].map(() => added(map, () => pasteSelected(map)).topics[0]);
   expect(pasted?.icons.map(({ id }) => id)).toEqual([idOf('number 1'), idOf('loose icon')]);
-  expect(map.mapImages.getImageByID(pasted?.imageId.getValue() ?? idOf('none')).id).toBe(idOf('picture'));
+  expect(map.mapImages.getImage(pasted?.imageId.getValue() ?? idOf('none')).id).toBe(idOf('picture'));
   expect(map.mapIcons.icons).toHaveLength(2);
   const [property, other] = [pasted, again].map((topic) => topic?.customProperties[0]);
   expect(property?.name.getValue()).toBe(other?.name.getValue());
@@ -260,7 +260,7 @@ test('pictures and custom properties come along into another map', () => {
 test('pictures that only a note shows come along where the map carries them', () => {
   const base64 = 'data:image/png;base64,AA';
   const { map: source, topic } = openTestMap(MAP);
-  source.mapImages.takeImage(newRecord(imageSchema, { guid: idOf('drawn'), base64 }));
+  source.mapImages.addRecord(newRecord(imageSchema, { guid: idOf('drawn'), base64 }));
   const note = `<p>Look</p><img src="${base64}">`;
   topic('A').note.html.setValue(note);
   select(source, 'A');
@@ -268,7 +268,7 @@ test('pictures that only a note shows come along where the map carries them', ()
   const { map } = openTestMap(MAP);
   const { topics } = added(map, () => pasteSelected(map));
   expect(topics[0]?.note.html.getValue()).toBe(note);
-  expect(map.mapImages.dictImages.get(idOf('drawn'))?.base64.getValue()).toBe(base64);
+  expect(map.mapImages.imagesById.get(idOf('drawn'))?.base64.getValue()).toBe(base64);
 });
 
 test('copying nothing empties the clipboard', () => {

@@ -6,7 +6,7 @@ import { changeCollapsed } from '../commands/collapse.ts';
 import { leaveSharedBoundaries } from '../commands/createLines.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { edit } from '../edit.ts';
-import { mayBeChangeLineColorByRainbow } from '../formats/rainbow.ts';
+import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isTopic, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -70,7 +70,7 @@ export function applyPaste(map: MindMap, data: ClipboardData, wasCut: boolean): 
       for (const { item, hasNewPictures } of made) {
         initVisibility(item);
         // The colour has to be there when the item is recorded: undo would take a later change for that of another user.
-        if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
+        if (isTopic(item)) updateRainbowColor(item);
         recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
       }
       map.clearance.past.notePasted(formerBoxes);

@@ -25,12 +25,12 @@ export const sameIdsFor = (items: readonly MapItemRecord[]): Ids =>
   new Map(idsIn(items).map((id) => [id, id]));
 
 /** For hosts and other programs: while this is on, references that lead out of a copy are empty. */
-export const DataCopyOfTree = { selfContained: false };
+export const PASTE_DEFAULTS = { selfContained: false };
 
 /** Copies the records with other identifiers, also in their references to each other. Those to other items usually stay. */
 export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecord[] {
   const renew = <I extends Guid | undefined>(id: I): Guid | I =>
-    ids.get(id) ?? (DataCopyOfTree.selfContained ? Guid.empty : id);
+    ids.get(id) ?? (PASTE_DEFAULTS.selfContained ? Guid.empty : id);
   return items.map((item) => {
     // Whether it is visible depends on what it will hang on.
     const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };

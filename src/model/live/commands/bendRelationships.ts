@@ -22,9 +22,9 @@ export interface Bend {
   readonly isAuto: boolean;
 }
 
-export function bendOf({ relationship, controlPoint }: RelationshipHandle): Bend {
+export function readBend({ relationship, controlPoint }: RelationshipHandle): Bend {
   const cell = controlPoint === 1 ? relationship.control1polar : relationship.control2polar;
-  return { value: String(relationship.bezier.getCPP(controlPoint)), isAuto: cell.isAutomatic() };
+  return { value: String(relationship.bezier.getOffset(controlPoint)), isAuto: cell.isAutomatic() };
 }
 
 /**
@@ -41,27 +41,27 @@ export function recordBend(step: OpenStep, handle: RelationshipHandle, before: B
     propertyType: ValueType.complex,
     oldIsAuto: before.isAuto,
     oldValue: before.value,
-    ...bendOf(handle),
+    ...readBend(handle),
   });
 }
 
 /** Moves control points of the selected relationships by keyboard: both together bend a line to a bow, one alone to an S. */
-export function bendSelected(map: MindMap, way: MapPoint, which: readonly ControlPoint[]): void {
+export function bendSelected(map: MindMap, offset: MapPoint, which: readonly ControlPoint[]): void {
   const handles = map.selectedRelationships.flatMap((relationship) => {
     // The line may be out of date, since several keys may be pressed between two frames.
     relationship.recalculate();
     // All places are read first, since moving one control point also moves the other.
     const taken = relationship.route ? BOTH : which;
     return taken.map((controlPoint) => {
-      const place = relationship.bezier.getCP(controlPoint);
-      return { relationship, controlPoint, place: which.includes(controlPoint) ? place.plus(way) : place };
+      const place = relationship.bezier.getControlPoint(controlPoint);
+      return { relationship, controlPoint, place: which.includes(controlPoint) ? place.plus(offset) : place };
     });
   });
   const [first] = handles;
   if (!first) return;
   edit(map, BEND_KINDS[first.controlPoint], (step) => {
     for (const { place, ...handle } of handles) {
-      const before = bendOf(handle);
+      const before = readBend(handle);
       handle.relationship.setControlPoint(handle.controlPoint, place);
       handle.relationship.setControlPointAutomatic(handle.controlPoint, false);
       recordBend(step, handle, before);

@@ -5,7 +5,7 @@ import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
 
 /** This identifier chooses a random picture of a built-in set. */
-const ANY = Guid.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}');
+const ANY_PICTURE = Guid.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}');
 
 /** A built-in set, as the map's own resources. */
 export interface BuiltIn<P> {
@@ -22,7 +22,7 @@ export function chosenPicture<P extends object>(
 ): P | undefined {
   if (typeof choice === 'object') return choice;
   if (Guid.isEmpty(choice)) return builtIn.none(map);
-  return choice === ANY ? builtIn.any(map) : builtIn.byId(choice, map);
+  return choice === ANY_PICTURE ? builtIn.any(map) : builtIn.byId(choice, map);
 }
 
 /** How long a new picture takes to replace an old one on the map, in milliseconds. */

@@ -9,17 +9,17 @@ import { foldHere, setIsCollapsed } from '../visibility.ts';
 import { branchOf, withoutDescendants } from '../walks.ts';
 
 /** Hides the subtopics, or shows them again. */
-export function changeCollapseTopic(topic: Topic): void {
+export function toggleCollapsed(topic: Topic): void {
   if (topic.map.unfoldedHere.has(topic)) foldHere(topic);
   else toggle(topic);
 }
 
 /** Folds the selected branches, or unfolds them: all do what the last one does. */
-export function changeCollapseSelected(map: MindMap): void {
+export function toggleCollapsedSelected(map: MindMap): void {
   const topics = withoutDescendants(map.selectedTopics).filter(({ children }) => children.length > 0);
   const isFolded = topics.at(-1)?.isFolded;
   const changed = topics.filter((topic) => topic.isFolded === isFolded);
-  group(map, () => changed.forEach(changeCollapseTopic), EditKind.property_Change_Topic_IsCollapsed);
+  group(map, () => changed.forEach(toggleCollapsed), EditKind.property_Change_Topic_IsCollapsed);
 }
 
 function toggle(topic: Topic): void {
@@ -38,9 +38,9 @@ export function changeCollapsed(step: OpenStep, topic: Topic, isCollapsed: boole
 /** For hosts and other programs, which arrange a topic's branch by its layout. Here topics stand where they are put. */
 export function changeTopicStructure(topic: Topic, layout: LayoutType): void {
   edit(topic.map, EditKind.property_Change_Topic_LayoutStructure, (step) => {
-    const before = getLayoutState(topic);
+    const before = layoutsOf(topic);
     topic.layout.setValue(layout, layout === LayoutType.noMapLayout);
-    for (const [each, old] of layoutStateDiff(before, getLayoutState(topic)))
+    for (const [each, old] of changedLayouts(before, layoutsOf(topic)))
       recordChange(step, each, each.layout, old);
   });
 }
@@ -48,11 +48,11 @@ export function changeTopicStructure(topic: Topic, layout: LayoutType): void {
 type LayoutState = ReadonlyMap<Topic, State<LayoutType>>;
 
 /** The layout of each topic in a branch, for callers that set several and then ask what has changed. */
-export const getLayoutState = (branch: Topic): LayoutState =>
+export const layoutsOf = (branch: Topic): LayoutState =>
   new Map(branchOf(branch).map((topic) => [topic, stateOf(topic.layout)]));
 
 /** The former layouts of the topics whose layout has changed. */
-export const layoutStateDiff = (before: LayoutState, now: LayoutState): LayoutState =>
+export const changedLayouts = (before: LayoutState, now: LayoutState): LayoutState =>
   new Map(
     [...before].filter(([topic, { value, isAutomatic }]) => {
       const state = now.get(topic);

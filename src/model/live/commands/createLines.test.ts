@@ -5,14 +5,14 @@ import { idOf } from '../../records/testing/fullMap.ts';
 import type { Relationship } from '../items/relationship.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { createBoundary, createRelation } from './createLines.ts';
+import { createBoundary, createRelationship } from './createLines.ts';
 import { deleteSelected } from './deleteSelected.ts';
 
 const MAP = 'C\n  A\n    A1\n  B\n  D';
 
 /** Angle in thousandths of a radian, distance. */
 const controls = (relationship: Relationship | null) =>
-  [1, 2].map((cp) => String(relationship?.bezier.getCPP(cp)));
+  [1, 2].map((cp) => String(relationship?.bezier.getOffset(cp)));
 
 test.each([
   ['a curve', 'B', RelationshipShape.bezierLineShape, ['700,37', '2441,37'], ['1570,75', '1570,75']],
@@ -22,7 +22,7 @@ test.each([
   const { map, topic, frames, stack } = openTestMap(MAP);
   map.nextRelationshipStyle.relationshipShape.setValue(shape);
   const shown = shownOf(map);
-  const made = createRelation(map, topic('A'), topic(end));
+  const made = createRelationship(map, topic('A'), topic(end));
   const [kind, values] = lastStep(stack);
   expect([kind, values]).toEqual([102, expect.arrayContaining([102, idOf('A'), idOf(end), ...final])]);
   expect(controls(made)).toEqual(final);
@@ -46,6 +46,6 @@ test('nothing is drawn to an item that has gone meanwhile', () => {
   const held = topic('A');
   select(map, 'A');
   deleteSelected(map);
-  expect(createRelation(map, held, topic('B'))).toBeNull();
+  expect(createRelationship(map, held, topic('B'))).toBeNull();
   expect(createBoundary(map, [held])).toBeNull();
 });

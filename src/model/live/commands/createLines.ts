@@ -12,7 +12,7 @@ import { NextRelationshipStyle } from '../styles/creationStyle.ts';
 import { initVisibility } from '../visibility.ts';
 
 /** The new relationship looks like the one that was formatted last. Null unless both ends exist. */
-export function createRelation(
+export function createRelationship(
   map: MindMap,
   ref1: MapItem | null | undefined,
   ref2: MapItem | null | undefined,
@@ -20,10 +20,10 @@ export function createRelation(
   if (!ref1 || !ref2 || !isAlive(ref1) || !isAlive(ref2)) return null;
   return edit(map, EditKind.method_Create_Relation, (step) => {
     const relationship = new Relationship(map, ref1, ref2);
-    map.nextRelationshipStyle.setValuesIn(relationship);
+    map.nextRelationshipStyle.applyTo(relationship);
     relationship.refreshAutomaticControlPoints();
     initVisibility(relationship);
-    step.addMethod(relationship, NextRelationshipStyle.asValues(relationship));
+    step.addMethod(relationship, NextRelationshipStyle.toTexts(relationship));
     return relationship;
   });
 }

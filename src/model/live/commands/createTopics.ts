@@ -6,7 +6,7 @@ import { TopicType } from '../../properties/enums.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { offsetClearOfTopics } from '../clearance/offsetToFreePlace.ts';
 import { edit } from '../edit.ts';
-import { mayBeChangeLineColorByRainbow } from '../formats/rainbow.ts';
+import { updateRainbowColor } from '../formats/rainbow.ts';
 import { isTopic, type MapItem, type TopicHost } from '../item.ts';
 import { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
@@ -33,19 +33,19 @@ const TYPES: { readonly [K in NewTopicKind]?: TopicType } = {
 };
 
 /** The type of the topic that the user asks for, unless its parent only takes another type. */
-export const toETopicType = (kind: NewTopicKind): TopicType => TYPES[kind] ?? topicElement;
+export const topicTypeOf = (kind: NewTopicKind): TopicType => TYPES[kind] ?? topicElement;
 
 /**
  * Creates a topic beside or on the last selected item. Of several selected items each gets its own, and the last new topic is
  * returned. Null when nothing is selected.
  */
-export function createTopicByUser(map: MindMap, kind: NewTopicKind, point?: MapPoint | null): Topic | null {
+export function createTopicForUser(map: MindMap, kind: NewTopicKind, point?: MapPoint | null): Topic | null {
   const { lastSelectedItem: lastSelected, selectedItems, selectedTopics } = map;
   if (kind === callout && selectedItems.length > 1)
     return createMultiTopics(map, selectedItems.filter(isMapItem), kind);
   if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
   if (!lastSelected) return null;
-  if (kind === sibling && lastSelected.isFloating) return createFloatingU(map);
+  if (kind === sibling && lastSelected.isFloating) return createFloatingTopic(map);
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
   const above =
     kind === sibling && isTopic(lastSelected) && hasNextSibling(lastSelected) ? lastSelected : null;
@@ -57,7 +57,7 @@ export function createTopicByUser(map: MindMap, kind: NewTopicKind, point?: MapP
 }
 
 /** A floating topic at the point, or without one somewhere on the screen. */
-export function createFloatingU(map: MindMap, point?: MapPoint | null): Topic {
+export function createFloatingTopic(map: MindMap, point?: MapPoint | null): Topic {
   return create(map, floating, { type: floatingElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
@@ -77,7 +77,7 @@ export function createFloatingNear(map: MindMap, point: MapPoint): Topic {
 }
 
 /** For a map that has no central topic. */
-export function createCentralU(map: MindMap, point?: MapPoint | null): Topic {
+export function createCentralTopic(map: MindMap, point?: MapPoint | null): Topic {
   return create(map, floating, { type: centralElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
@@ -112,25 +112,25 @@ function create(
     place(topic);
     initVisibility(topic);
     recordCreation(step, topic, kind);
-    maybeExpandParent(step, topic, kind);
-    mayBeChangeLineColorByRainbow(topic);
+    expandParent(step, topic, kind);
+    updateRainbowColor(topic);
     return topic;
   });
 }
 
 function createMultiTopics(map: MindMap, hosts: readonly MapItem[], kind: NewTopicKind): Topic | null {
   return edit(map, EditKind.method_Create_MultiTopics, (step) => {
-    const topicType = toETopicType(kind);
+    const topicType = topicTypeOf(kind);
     const topics = hosts.map((host) => {
       const topic = new Topic(map, { topicType }, host);
       placeNewTopic(topic);
       initVisibility(topic);
       return topic;
     });
-    for (const topic of topics) maybeExpandParent(step, topic, kind);
+    for (const topic of topics) expandParent(step, topic, kind);
     for (const topic of topics) {
       recordCreation(step, topic, kind);
-      mayBeChangeLineColorByRainbow(topic);
+      updateRainbowColor(topic);
     }
     return topics.at(-1) ?? null;
   });
@@ -142,7 +142,7 @@ function recordCreation(step: OpenStep, topic: Topic, kind: NewTopicKind): void 
 }
 
 /** Unfolds the parent of a new subtopic, so that the user sees it. */
-function maybeExpandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
+function expandParent(step: OpenStep, topic: Topic, kind: NewTopicKind): void {
   const parent = kind === child && !topic.isCallout ? topic.parentTopic : null;
   if (parent?.isFolded) changeCollapsed(step, parent, false);
 }

@@ -33,7 +33,7 @@ test('icons come with a pause after those that go, and all of them can go at onc
   const { map, topic, frames, stack } = openTestMap('C');
   const { icons } = topic('C');
   const shown = shownOf(map);
-  const gammas = () => shown(() => icons.map((icon) => icon.gammas[0]));
+  const gammas = () => shown(() => icons.map((icon) => icon.visibleParts[0]));
   selectOnly(map, topic('C'));
   for (const name of ['1', 'black1', 'black2']) {
     addIcon(map, iconNamed(map, name));

@@ -1,5 +1,5 @@
 /** Live items as records: in change records, and on the clipboard. */
-import { MethodId, toDeleteEnum } from '../../properties/edits.ts';
+import { deletionKindOf, MethodId } from '../../properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { toJsonText } from '../../records/schema.ts';
@@ -47,7 +47,7 @@ export function deleteItems(
 ): void {
   for (const item of items) {
     const json = jsonOf(recordOf(item));
-    step.addMethod(item, isWithoutFade ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
+    step.addMethod(item, isWithoutFade ? [json, 'true'] : [json], deletionKindOf(item.itemType));
     if (item.isSelected) selectionRemove(item.map, item);
     item.delete();
   }

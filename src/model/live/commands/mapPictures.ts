@@ -44,7 +44,7 @@ const FOREGROUND: Place = {
   // The same pictures as for topics.
   builtIn: {
     none: noImage,
-    any: (map) => map.ports.library.someWebImage(map),
+    any: (map) => map.ports.library.randomWebImage(map),
     byId: (id, map) => map.ports.library.image(id, map),
   },
   current: (map) => map.foregroundImage,

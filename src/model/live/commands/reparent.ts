@@ -3,7 +3,7 @@ import { Guid } from '../../../foundation/guid.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { MoveType } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
-import { mayBeChangeLineColorByRainbow, startsSpectrum } from '../formats/rainbow.ts';
+import { startsRainbow, updateRainbowColor } from '../formats/rainbow.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import type { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
@@ -39,11 +39,11 @@ export function detachSelectedTopics(map: MindMap): void {
 export function detach(step: OpenStep, topic: Topic): void {
   leaveSharedBoundaries(step, topic);
   const before = [idOfParent(topic), typeOf(topic)];
-  const startedBefore = startsSpectrum(topic);
+  const startedRainbow = startsRainbow(topic);
   setParent(topic, null);
   refreshVisibility(topic);
   step.addMethod(topic, [...before, typeOf(topic), idOfParent(topic)]);
-  mayBeChangeLineColorByRainbow(topic, startedBefore);
+  updateRainbowColor(topic, startedRainbow);
 }
 
 /** Whether a topic can hang there: not on itself, nor on anything that hangs on it at any distance. */
@@ -51,12 +51,12 @@ export const canHangOn = (topic: Topic, parent: MapItem): boolean =>
   isAlive(topic) && isAlive(parent) && !withDependencies([parent]).has(topic);
 
 /** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
-export function switch_Topic_Parent(values: BranchMove, parent: Topic): void {
+export function reparentDragged(values: BranchMove, parent: Topic): void {
   const { root: topic, oldCenter, offsets } = values;
   edit(topic.map, EditKind.method_Switch_Topic_Parent, (step) => {
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
-    const startedBefore = startsSpectrum(topic);
+    const startedRainbow = startsRainbow(topic);
     topic.map.clearance.past.noteMoved(topic, centersBefore(values));
     const formerBoxes = new Map(branchWithCallouts(topic).map((each) => [each, each.box.rect.getCopy()]));
     setParent(topic, parent);
@@ -64,16 +64,16 @@ export function switch_Topic_Parent(values: BranchMove, parent: Topic): void {
     refreshVisibility(topic);
     step.addMethod(topic, [...before, oldCenter, topic.box.center, typeOf(topic), idOfParent(topic)]);
     // That record moves the branch in its former shape, so topics that were mirrored are recorded one by one.
-    for (const [below, delta] of offsets) recordOwnMove(step, below, topic.box.center.plus(delta));
+    for (const [below, offset] of offsets) recordOwnMove(step, below, topic.box.center.plus(offset));
     moveCalloutsAlong(step, topic.map, centersBefore(values));
     // The user wants to see the dropped topic.
     if (parent.isFolded) changeCollapsed(step, parent, false);
-    mayBeChangeLineColorByRainbow(topic, startedBefore);
+    updateRainbowColor(topic, startedRainbow);
   });
 }
 
 /** Hangs a topic on another one, from where it stands; false when it cannot hang there. */
-export function full_Switch_Topic_Parent(topic: Topic, parent: Topic): boolean {
+export function reparentInPlace(topic: Topic, parent: Topic): boolean {
   if (!canHangOn(topic, parent)) return false;
   const values: BranchMove = {
     root: topic,
@@ -81,6 +81,6 @@ export function full_Switch_Topic_Parent(topic: Topic, parent: Topic): boolean {
     moveType: MoveType.withCallouts,
     offsets: offsetsFromRoot(topic),
   };
-  switch_Topic_Parent(values, parent);
+  reparentDragged(values, parent);
   return true;
 }

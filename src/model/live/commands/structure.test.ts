@@ -8,9 +8,9 @@ import { pasteSelected } from '../clipboard/paste.ts';
 import type { MindMap } from '../map.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
-import { createTopicByUser } from './createTopics.ts';
+import { createTopicForUser } from './createTopics.ts';
 import { deleteSelected } from './deleteSelected.ts';
-import { full_Switch_Topic_Parent } from './reparent.ts';
+import { reparentInPlace } from './reparent.ts';
 
 const { child, callout } = NewTopicKind;
 
@@ -41,12 +41,12 @@ const copied = (names: string, onto: string): Edit =>
 const hung =
   (name: string, parent: string): Edit =>
   ({ topic }) =>
-    full_Switch_Topic_Parent(topic(name), topic(parent));
+    reparentInPlace(topic(name), topic(parent));
 
 test.each<[string, Edit]>([
-  ['a subtopic of a collapsed topic', on('B', (map) => createTopicByUser(map, child))],
-  ['subtopics of open and collapsed topics', on('B, A', (map) => createTopicByUser(map, child))],
-  ['callouts of lines', on('B, boundary, relationship', (map) => createTopicByUser(map, callout))],
+  ['a subtopic of a collapsed topic', on('B', (map) => createTopicForUser(map, child))],
+  ['subtopics of open and collapsed topics', on('B, A', (map) => createTopicForUser(map, child))],
+  ['callouts of lines', on('B, boundary, relationship', (map) => createTopicForUser(map, callout))],
   ['a topic under a collapsed one', hung('F1', 'B')],
   ['the central topic under another one', hung('C', 'F1')],
   ['deleting all ends of a line', on('A, F, relationship', deleteSelected)],

@@ -40,7 +40,7 @@ export function changeTopicImage(
 /** Returns the map's own entry for the image. Without a step it leaves no trace in the history. */
 export function changeOneTopicImage(topic: Topic, image: ImageResource, step?: OpenStep): ImageResource {
   const { map, imageId } = topic;
-  const before = map.mapImages.getImageByID(imageId.getValue()).toRecord();
+  const before = map.mapImages.getImage(imageId.getValue()).toRecord();
   const oldIsAuto = imageId.isAutomatic();
   const entry = map.mapImages.addImage(image);
   const isAuto = Guid.isEmpty(entry.id);

@@ -169,7 +169,7 @@ test('the next new relationship takes over what relationships were given last', 
   selectionClear(map);
   formats.changeRelationshipShape(map, RelationshipShape.straightLineShape);
   expect(changed()).toEqual([true, true, true]);
-  expect(NextRelationshipStyle.asValues(plain)[12]).toBe('0');
+  expect(NextRelationshipStyle.toTexts(plain)[12]).toBe('0');
 });
 
 test('links get a web address unless they have another', () => {

@@ -15,7 +15,7 @@ import { isRelationship, type MapItem } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { fixUrlPrefix } from '../pictures/addresses.ts';
+import { completeAddress } from '../pictures/addresses.ts';
 import { changeFormat, type Format } from './changeFormat.ts';
 
 const {
@@ -42,7 +42,7 @@ type Command<T> = (map: MindMap, value?: T) => void;
 
 const colored =
   <Item extends MapItem>(format: Format<string, Item>): Command<string> =>
-  (map, color = HexColor.randomOVColor()) =>
+  (map, color = HexColor.random()) =>
     changeFormat(map, format, color);
 
 const formatted =
@@ -179,7 +179,7 @@ export function changeLinks(map: MindMap, links = '', of?: readonly Topic[]): vo
 
 /** For hosts that know one link for each topic: to the web, to a file or to a mail address. */
 export function changeLink(map: MindMap, link = ''): void {
-  changeLinks(map, link && fixUrlPrefix(link));
+  changeLinks(map, link && completeAddress(link));
 }
 
 /** Called without a side, it goes back to the one that the map's style says. */

@@ -5,7 +5,7 @@ import { edit } from '../edit.ts';
 import type { MindMap } from '../map.ts';
 import { chooseValue } from './chooseValue.ts';
 import { updateDependentValues } from './dependentValues.ts';
-import { changeLineColorByRainbow } from './rainbow.ts';
+import { applyRainbowColor } from './rainbow.ts';
 
 const changeCell =
   <T>(cellOf: (map: MindMap) => Property<T>, usual: NoInfer<T>) =>
@@ -19,7 +19,7 @@ export const changeBgIsTransformable = changeCell((map) => map.bgIsTransformable
 export const changeFgImageTransform = changeCell((map) => map.fgImageTransform, 0);
 export const changeFgIsTransformable = changeCell((map) => map.fgIsTransformable, false);
 
-export function changeBgColor(map: MindMap, color = HexColor.randomOVColor()): void {
+export function changeBgColor(map: MindMap, color = HexColor.random()): void {
   edit(map, map.bgColor.field.id, () => chooseValue(map.bgColor, color));
 }
 
@@ -28,7 +28,7 @@ export function changeHasRainbowStyle(map: MindMap, hasRainbow = false): void {
   const { id } = map.hasRainbowStyle.field;
   edit(map, id, () => {
     chooseValue(map.hasRainbowStyle, hasRainbow);
-    if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
+    if (hasRainbow) map.topics.forEach(applyRainbowColor);
     updateDependentValues(map, id);
   });
 }

@@ -6,7 +6,7 @@ import { addReplacedPart } from '../items/replacedPart.ts';
 import type { MindMap } from '../map.ts';
 import { MapStyle } from '../styles/styles.ts';
 import { allItems } from '../walks.ts';
-import { changeLineColorsByRainbow } from './rainbow.ts';
+import { applyRainbowColors } from './rainbow.ts';
 
 const { property_Change_Map_mapStyles: id } = EditKind;
 
@@ -17,7 +17,7 @@ export function changeMapStyle(map: MindMap, index: number): void {
   edit(map, id, (step) => {
     const before = map.mapStyles.toRecord();
     setMapStyle(map, style);
-    changeLineColorsByRainbow(map);
+    applyRainbowColors(map);
     addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
   });
 }
@@ -26,11 +26,11 @@ export function changeMapStyle(map: MindMap, index: number): void {
 export function setMapStyle(map: MindMap, style: MapStyleRecord): void {
   map.noteFields();
   map.mapStyles = new MapStyle(map, style);
-  polish(map);
+  updateLooks(map);
 }
 
 /** Computes anew whatever follows the map's style. Hosts and other programs may ask for it when they have changed values. */
-export function polish(map: MindMap): void {
+export function updateLooks(map: MindMap): void {
   map.hasRainbowStyle.recompute();
   map.bgColor.recompute();
   map.nextRelationshipStyle.followStyle();

@@ -9,7 +9,7 @@ import { branchOf } from '../walks.ts';
 const { centralElement, floatingElement } = TopicType;
 
 /** Whether a topic starts a branch: main topics do, subtopics of callouts don't. Other programs also ask about former places. */
-export function startsSpectrum({ depth, rootType }: Pick<Topic, 'depth' | 'rootType'>): boolean {
+export function startsRainbow({ depth, rootType }: Pick<Topic, 'depth' | 'rootType'>): boolean {
   return depth === 1 && (rootType === centralElement || rootType === floatingElement);
 }
 
@@ -18,15 +18,15 @@ function freshColor(topic: Topic): string {
   const { parent } = topic;
   const others = parent && isTopic(parent) ? parent.children.filter((other) => other !== topic) : [];
   for (let tries = 0; tries < RAINBOW.length; tries++) {
-    const color = HexColor.getRainbowColor();
+    const color = HexColor.nextRainbowColor();
     if (!others.some(({ lineColor }) => lineColor.getValue() === color)) return color;
   }
-  return HexColor.getRainbowColor();
+  return HexColor.nextRainbowColor();
 }
 
 /** Recorded in the open step. */
-export function changeLineColorByRainbow(topic: Topic): void {
-  changeLineColor(topic, startsSpectrum(topic) && freshColor(topic));
+export function applyRainbowColor(topic: Topic): void {
+  changeLineColor(topic, startsRainbow(topic) && freshColor(topic));
 }
 
 /** Without a colour the topic goes back to that of its style. */
@@ -36,10 +36,10 @@ function changeLineColor(topic: Topic, color: string | false): void {
   for (const below of branchOf(topic)) below.lineColor.recompute();
 }
 
-/** For a topic that is new in its place; `startedBefore` tells whether it started a branch in its old one. */
-export function mayBeChangeLineColorByRainbow(topic: Topic, startedBefore = false): void {
-  if (topic.map.hasRainbowStyle.getValue() && (startedBefore || startsSpectrum(topic))) {
-    changeLineColorByRainbow(topic);
+/** For a topic that is new in its place; `startedRainbow` tells whether it started a branch in its old one. */
+export function updateRainbowColor(topic: Topic, startedRainbow = false): void {
+  if (topic.map.hasRainbowStyle.getValue() && (startedRainbow || startsRainbow(topic))) {
+    applyRainbowColor(topic);
   }
 }
 
@@ -47,9 +47,9 @@ export function mayBeChangeLineColorByRainbow(topic: Topic, startedBefore = fals
 const formerColors = new WeakMap<Topic, string>();
 
 /** Gives every branch a colour or takes it away, as the new style of the map says. */
-export function changeLineColorsByRainbow(map: MindMap): void {
+export function applyRainbowColors(map: MindMap): void {
   const hasRainbow = map.hasRainbowStyle.getValue();
-  for (const topic of map.topics.filter(startsSpectrum)) {
+  for (const topic of map.topics.filter(startsRainbow)) {
     if (!topic.lineColor.isAutomatic()) formerColors.set(topic, topic.lineColor.getValue());
     changeLineColor(topic, hasRainbow && (formerColors.get(topic) ?? freshColor(topic)));
   }

@@ -13,12 +13,12 @@ function mapColor({ bgColor, backgroundImage, bgImagePlacement, bgimageTranspare
   const above = picture && isAround ? ports.pictures.colorOf(picture) : undefined;
   if (!above) return color;
   return blendOver(
-    HexColor.multiplyAlphaInOvColor(above, opacityOfTransparency(bgimageTransparency.getValue())),
+    HexColor.multiplyAlpha(above, opacityOfTransparency(bgimageTransparency.getValue())),
     color,
   );
 }
 
-const alphaOf = (fill: { getValue(): string }) => HexColor.getOvColorAlpha(fill.getValue()) ?? 1;
+const alphaOf = (fill: { getValue(): string }) => HexColor.getAlpha(fill.getValue()) ?? 1;
 
 /**
  * The colour behind a topic's text, mixed from the topic's fill, the boundaries around it and the map. Returns undefined

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { area } from '../../../foundation/geometry/polyline.ts';
+import { boundsOf } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { BoundaryShape } from '../../properties/enums.ts';
 import { boundaryAt } from '../hitTests.ts';
@@ -28,7 +28,7 @@ function enclosedMap() {
     return boundary;
   };
   /** The rectangle that a boundary draws. */
-  const around = (boundary: Boundary) => area(boundary.outline.polygon) ?? new Rect();
+  const around = (boundary: Boundary) => boundsOf(boundary.outline.polygon) ?? new Rect();
   const encloses = (outer: Boundary, inner: Rect) => {
     const { left, top, right, bottom } = around(outer);
     return left < inner.left && top < inner.top && right > inner.right && bottom > inner.bottom;

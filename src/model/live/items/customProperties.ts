@@ -11,7 +11,7 @@ import { ValueType } from '../../properties/fieldKinds.ts';
 import { CUSTOM_PROPERTY_FIELDS } from '../../properties/fields.ts';
 import { CustomPropertyType } from '../../properties/viewEnums.ts';
 import { toJsonText } from '../../records/schema.ts';
-import { SimpleCP } from '../../records/simpleCP.ts';
+import { CustomPropertySummary } from '../../records/simpleCP.ts';
 import { type CustomPropertyRecord, customPropertySchema } from '../../records/smallRecords.ts';
 import { edit } from '../edit.ts';
 import { isAlive, type MapObject } from '../item.ts';
@@ -61,8 +61,8 @@ export class CustomPropertyList {
   }
 
   /** In the form that the page receives. */
-  forPage(): SimpleCP[] {
-    return this.items.map((property) => SimpleCP.from(property.toRecord()));
+  forPage(): CustomPropertySummary[] {
+    return this.items.map((property) => CustomPropertySummary.from(property.toRecord()));
   }
 
   updateIndexes(): void {

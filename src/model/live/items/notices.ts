@@ -1,4 +1,4 @@
-import { TimeStuff } from '../../../foundation/timers.ts';
+import { Timers } from '../../../foundation/timers.ts';
 import type { Topic } from './topic.ts';
 
 /** How long the notice of another user's change stays. */
@@ -16,7 +16,7 @@ export class Notices {
   #goTogether(): void {
     const topics = this.#latest;
     this.#latest = [];
-    TimeStuff.later(NOTICE_MS, () => {
+    Timers.later(NOTICE_MS, () => {
       for (const topic of topics) topic.changeNotes?.box(topic);
     });
   }

@@ -90,7 +90,7 @@ test.each([
   A.box.setCenter(new Point(0, 0));
   B.box.setCenter(new Point(x, y));
   updateRelationships(map);
-  const [first, second] = [line.bezier.getCPP(1), line.bezier.getCPP(2)];
+  const [first, second] = [line.bezier.getOffset(1), line.bezier.getOffset(2)];
   expect(Math.cos(first.angle)).toBeCloseTo(Math.cos(angle));
   expect(Math.cos(second.angle)).toBeCloseTo(-Math.cos(angle));
   // The topics are about 40 wide and 27 high.
@@ -101,18 +101,18 @@ test.each([
 test('a dragged control point stays where it is put, measured from the outline', () => {
   const { A, B, relate } = threeTopics();
   const line = relate(A, B);
-  const ends = [line.bezier.getSoEP(1), line.bezier.getSoEP(2)];
+  const ends = [line.bezier.getEnd(1), line.bezier.getEnd(2)];
   expect(line.setControlPoint(3, new Point(1, 1))).toBe(false);
-  expect([line.bezier.getSoEP(1), line.bezier.getSoEP(2)]).toEqual(ends);
+  expect([line.bezier.getEnd(1), line.bezier.getEnd(2)]).toEqual(ends);
   expect(line.setControlPoint(1, new Point(0, -300))).toBe(true);
   line.recalculate();
   expectNear(line.bezier.controlPoint1, 0, -300, 8);
-  expect(line.bezier.controlPPoint1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
+  expect(line.bezier.controlOffset1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
 
-  const before = [line.toRecord(), line.bezier.getCP(1)];
+  const before = [line.toRecord(), line.bezier.getControlPoint(1)];
   const way = line.getControlPointPath(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
   expect(way.p1.y - way.p2.y).toBeCloseTo(150, 0);
-  expect([line.toRecord(), line.bezier.getCP(1)]).toEqual(before);
+  expect([line.toRecord(), line.bezier.getControlPoint(1)]).toEqual(before);
 });
 
 test('lines that begin and end on lines follow them in the same frame', () => {

@@ -11,7 +11,7 @@ import type { TextNodeRecord } from '../../records/lineRecords.ts';
 import { type FontRecord, htmlOfNote, type NoteRecord } from '../../records/smallRecords.ts';
 import type { MapObject } from '../item.ts';
 import type { MindMap } from '../map.ts';
-import { transformOnLoad, transformOnSave } from '../pictures/notePictures.ts';
+import { noteOnLoad, noteOnSave } from '../pictures/notePictures.ts';
 import { storedItem } from '../storedItem.ts';
 
 const { property_Change_Relation_Text, property_Change_Topic_Text, property_Change_Topic_note_html } =
@@ -67,7 +67,7 @@ export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
     record?: NoteRecord,
   ) {
     const html = record && htmlOfNote(record);
-    super(map, record && { guid: record.guid, html: html && transformOnLoad(map, html) });
+    super(map, record && { guid: record.guid, html: html && noteOnLoad(map, html) });
     this.recordOwner = recordOwner;
     this.font = record?.font ?? { guid: Guid.create() };
   }
@@ -78,7 +78,7 @@ export class Note extends storedItem(NOTE_FIELDS, { itemType: ItemType.note }) {
 
   override toRecord(): NoteRecord {
     const { html, ...others } = super.toRecord();
-    return { ...others, html: html && transformOnSave(this.map, html), font: this.font };
+    return { ...others, html: html && noteOnSave(this.map, html), font: this.font };
   }
 }
 

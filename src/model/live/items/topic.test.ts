@@ -75,7 +75,7 @@ test('pictures come late, and only to topics that still want them', async () => 
   expect(A.image).toBeNull();
   B.imageId.setValue(idOf('another'));
   await pictures.arrive();
-  expect([A.image, B.image]).toEqual([map.mapImages.dictImages.get(idOf('picture')), null]);
+  expect([A.image, B.image]).toEqual([map.mapImages.imagesById.get(idOf('picture')), null]);
   expect(A.icons.map(({ id, picture }) => [id, picture !== undefined])).toEqual([
     [idOf('number 1'), true],
     [idOf('loose icon'), true],

@@ -88,10 +88,10 @@ export class Topic extends TopicNode implements TopicHost {
         hangsOnLine: this.hangsOnLine,
       }),
     );
-    const image = record.imageId && map.mapImages.dictImages.get(record.imageId);
+    const image = record.imageId && map.mapImages.imagesById.get(record.imageId);
     if (image) void loadTopicImage(this, image);
     for (const id of iconIds) {
-      const icon = map.mapIcons.dictIcons.get(id)?.clone();
+      const icon = map.mapIcons.iconsById.get(id)?.clone();
       if (!icon) continue;
       this.icons.push(icon);
       void loadTopicIcon(this, icon);

@@ -1,6 +1,6 @@
 /** Where the tie between a topic and its parent leaves the parent and enters the topic. */
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { ge, type Tie } from '../../../shapes/ties.ts';
+import { ELBOW_END, type Tie } from '../../../shapes/ties.ts';
 import { topicShape } from '../../../shapes/topicShapes.ts';
 import { TieShape } from '../../properties/enums.ts';
 import { isTopic, type TopicHost } from '../item.ts';
@@ -11,12 +11,13 @@ const [RIGHT, DOWN, LEFT, UP] = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 
 const meetingPointOf = ({ shape }: Topic) => topicShape(shape.getValue()).tiesMeet;
 
-const bottomCorner = ({ box }: Topic, isLeft: boolean) => (isLeft ? box.rect.LB : box.rect.RB);
+const bottomCorner = ({ box }: Topic, isLeft: boolean) =>
+  isLeft ? box.rect.bottomLeft : box.rect.bottomRight;
 const bottomMiddle = ({ box }: Topic) => new Point(box.center.x, box.rect.bottom);
 
 /** Roots and callouts have ties on the side of each subtopic, other topics on the side opposite to their own tie. */
 function leavesLeft(topic: Topic, childCenter: MapPoint): boolean {
-  return topic.isSubtopic ? !topic.box.pinInLeft : childCenter.x < topic.box.center.x;
+  return topic.isSubtopic ? !topic.box.isTieOnLeft : childCenter.x < topic.box.center.x;
 }
 
 /** The child's centre is given, since the child may be about to move there. */
@@ -42,7 +43,7 @@ export function pinOut(topic: Topic, angle: number, child: Topic, childCenter: M
     case TieShape.elbowTieShape:
     case TieShape.roundedElbowTieShape: {
       const { left, right } = child.box.rect;
-      const isOverOrUnder = right + ge > box.rect.left && left - ge < box.rect.right;
+      const isOverOrUnder = right + ELBOW_END > box.rect.left && left - ELBOW_END < box.rect.right;
       if (!isOverOrUnder) return onSide(childCenter.x < box.center.x);
       return childCenter.y < box.center.y ? at(PinSide.t, UP) : at(PinSide.b, DOWN);
     }

@@ -128,7 +128,7 @@ export class TopicArea {
 
   /** The left top corner. */
   get position(): MapPoint {
-    return this.area.LT;
+    return this.area.topLeft;
   }
 
   get size(): Size {
@@ -165,12 +165,12 @@ export class TopicArea {
   }
 
   getQuickMenuPoint(right: boolean): MapPoint {
-    return this.outline.getQMenuPoint(this.center, right);
+    return this.outline.getQuickMenuPoint(this.center, right);
   }
 
   /** Where the topic's image stands on the map, with its margin; nothing without a loaded picture. */
   getImageRect(): Rect | null {
     const { image } = this.measures;
-    return image ? Rect.at(image.LT.plus(this.position), image.getSize()) : null;
+    return image ? Rect.at(image.topLeft.plus(this.position), image.getSize()) : null;
   }
 }

@@ -36,7 +36,7 @@ test('curved ties go on from the tie above, on the far side', () => {
   expect(first.box.tie).toMatchObject({ side: r, from: { x: rect.right, y: level } });
   // The ties of all topics below follow at once when the centre moves to the other side.
   C.box.setCenter(new Point(600, 0));
-  expect([M.box.pinInLeft, first.box.tie?.side, M.box.pinOut?.side]).toEqual([false, l, l]);
+  expect([M.box.isTieOnLeft, first.box.tie?.side, M.box.pinOut?.side]).toEqual([false, l, l]);
   // A tie that comes from the left would still enter on the left.
   expect(M.getTieEnd(Math.PI, C, new Point(0, 0))).toMatchObject({ x: rect.left, y: level });
 });
@@ -51,9 +51,9 @@ test('a tie runs between the ends that it is given', () => {
 test('underlined topics are tied at their bottom corners, dots at their middle', () => {
   const { C, M } = sample(TieShape.curveTieShape);
   for (const topic of [C, M]) topic.shape.setValue(TopicShape.underlineShape);
-  expect(M.box.tie).toMatchObject({ from: C.box.rect.RB, to: M.box.rect.LB, side: RB });
+  expect(M.box.tie).toMatchObject({ from: C.box.rect.bottomRight, to: M.box.rect.bottomLeft, side: RB });
   M.box.setCenter(new Point(-300, 0));
-  expect(M.box.tie).toMatchObject({ from: C.box.rect.LB, to: M.box.rect.RB, side: LB });
+  expect(M.box.tie).toMatchObject({ from: C.box.rect.bottomLeft, to: M.box.rect.bottomRight, side: LB });
   C.shape.setValue(TopicShape.dot);
   expect(M.box.tie).toMatchObject({ from: { x: C.box.center.x, y: C.box.rect.bottom }, side: b });
 });

@@ -57,7 +57,7 @@ export class TopicBox extends TopicArea {
   private updateTie(): void {
     const { parentTopic } = this.topic;
     if (!parentTopic) return;
-    const { movedAt, lastMove, pinInLeft: isTieOnLeft } = parentTopic.box;
+    const { movedAt, lastMove, isTieOnLeft } = parentTopic.box;
     const isStraight = parentTopic.tieShapeOfChildren === TieShape.straightTieShape;
     const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
     if (!this.cachedTie || lastChange > this.tieMadeAt || isTieOnLeft !== this.wasParentTieOnLeft) {
@@ -74,7 +74,7 @@ export class TopicBox extends TopicArea {
   }
 
   /** Whether the tie from the parent enters on the left. */
-  get pinInLeft(): boolean {
+  get isTieOnLeft(): boolean {
     const { parent } = this.topic;
     return parent ? this.tieTo(parent).entersLeft : true;
   }

@@ -113,7 +113,7 @@ test('a change is measured once, when the size is asked for, and keeps the corne
       ...measurer,
       measureTextWithFont: (text: string, font: string) => {
         measured += 1;
-        return measurer.measureTextWithFont(text, font);
+        return measurer.measureWidth(text, font);
       },
     },
   });
@@ -164,6 +164,6 @@ test('taps hit the indicators that show, and the image', () => {
   T.note.html.setValue('<p>Note</p>');
   expect(tapsOnIndicators()).toEqual([link, note, customProperty]);
   showImage(T, 100, 100);
-  const corner = T.box.getImageRect()?.LT.plus(new Point(1, 1)) ?? new Point();
+  const corner = T.box.getImageRect()?.topLeft.plus(new Point(1, 1)) ?? new Point();
   expect([T.box.indicatorAt(corner), T.box.indicatorAt(T.box.position)]).toEqual([image, none]);
 });

@@ -51,7 +51,7 @@ export function measureTopic(topic: Topic, imageSize?: Size): TopicMeasures {
   const font = getCssFont(shownFont);
   const lineHeight = pointsOf(shownFont) * UNITS_PER_POINT;
   const lineStep = LINE_STEP * lineHeight;
-  const widthOf = (text: string) => (text ? measurer.measureTextWithFont(text, font) : 0);
+  const widthOf = (text: string) => (text ? measurer.measureWidth(text, font) : 0);
   const maxWidth = MAX_TEXT_WIDTH * measurer.wideningOf(font);
   const lines = getTextLines(topic.text.getValue(), maxWidth, widthOf);
   const indicatorKinds = indicatorsOf(topic);
@@ -104,7 +104,7 @@ function indicatorsOf(topic: Topic): readonly IndicatorType[] {
 }
 
 function imageArea(topic: Topic, naturalSize: Size | undefined): Rect | undefined {
-  const chosen = Size.tryParseN(topic.imageSize.getUserValue());
+  const chosen = Size.tryParse(topic.imageSize.getUserValue());
   const size = naturalSize ? (chosen ?? fitTopicImage(naturalSize)) : sizeOfImage(topic);
   return size && Rect.at(new Point(), size.grownBy(ELEMENT_MARGIN));
 }
@@ -114,7 +114,7 @@ function sizeOfImage({ image, imageSize }: Topic): Size | undefined {
   const chosen = imageSize.getUserValue();
   const { naturalWidth, naturalHeight } = image.picture;
   return (
-    (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParseN(chosen)) ??
+    (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParse(chosen)) ??
     new Size(naturalWidth, naturalHeight)
   );
 }

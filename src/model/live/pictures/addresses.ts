@@ -20,17 +20,17 @@ export function pictureAddress(image: PictureResource, folder: UploadFolder, pat
 }
 
 /** For hosts that bring uploaded pictures themselves. */
-export const isDownloadImage = (image: PictureResource): boolean => image.getUrl().startsWith(DOWNLOAD);
+export const isUpload = (image: PictureResource): boolean => image.getUrl().startsWith(DOWNLOAD);
 
 /** For the same hosts: what the address asks the service for. Empty for pictures that come from elsewhere. */
-export const additionalUrlValues = (image: PictureResource): string =>
-  isDownloadImage(image) ? image.getUrl().slice(`${DOWNLOAD}?`.length) : '';
+export const uploadQuery = (image: PictureResource): string =>
+  isUpload(image) ? image.getUrl().slice(`${DOWNLOAD}?`.length) : '';
 
 /**
  * Keeps links to the web, to files, to mail addresses and for other programs. All others get the prefix of a web address, which
  * also keeps them from running a script.
  */
-export function fixUrlPrefix(link: string): string {
+export function completeAddress(link: string): string {
   // Feed readers put `feed:` before an address, or in place of its scheme.
   const address = link.replace(/^feed:(\/\/)?/i, '');
   const isComplete = /^(https?:\/\/|ftp:\/\/|file:|mailto:)/i.test(address) || isForOtherProgram(address);

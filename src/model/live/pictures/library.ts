@@ -79,7 +79,7 @@ class PictureSet<R extends PictureRecord> {
   }
 }
 
-const randomOf = <T>(all: readonly T[]): T | undefined => all[MathUtils.randomLTInt(all.length)];
+const randomOf = <T>(all: readonly T[]): T | undefined => all[MathUtils.randomBelow(all.length)];
 
 const idOf = ({ guid = Guid.empty }: PictureRecord) => guid;
 
@@ -100,8 +100,8 @@ export class GlobalLibrary {
   private readonly icons: PictureSet<IconRecord>;
   private backgrounds: PictureSet<ImageRecord>;
   /** The icons of two other programs, for maps that come from there. */
-  private iconsMM: PictureSet<IconRecord>;
-  private iconsFM: PictureSet<IconRecord>;
+  private mindMasterIcons: PictureSet<IconRecord>;
+  private freeMindIcons: PictureSet<IconRecord>;
 
   /** A set that the page does not have is empty, unless `loadLater` gets it later. */
   constructor(
@@ -112,8 +112,8 @@ export class GlobalLibrary {
     this.images = imageSet('images', page.ovglobal_ImagesLibrary);
     this.backgrounds = imageSet('backgroundImages', page.ovglobal_BackgroundImagesLibrary);
     this.icons = iconSet('icons', page.ovglobal_IconsLibrary);
-    this.iconsMM = iconSet('iconsmm', page.ovglobal_IconsMMLibrary);
-    this.iconsFM = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
+    this.mindMasterIcons = iconSet('iconsmm', page.ovglobal_IconsMMLibrary);
+    this.freeMindIcons = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
     const { ovglobal_IconsMMLibrary, ovglobal_IconsFMLibrary, ovglobal_BackgroundImagesLibrary } = page;
     if (ovglobal_IconsMMLibrary && ovglobal_IconsFMLibrary && ovglobal_BackgroundImagesLibrary)
       this.loadLater = undefined;
@@ -126,18 +126,18 @@ export class GlobalLibrary {
 
   /** Loads the sets that few maps need. Rejects when that fails, and the next call tries again. */
   async complete(): Promise<void> {
-    const later = await this.loadLater?.();
-    if (!later || this.isComplete) return;
-    const sets = { ...later, ...this.page };
-    this.iconsMM = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
-    this.iconsFM = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
+    const laterSets = await this.loadLater?.();
+    if (!laterSets || this.isComplete) return;
+    const sets = { ...laterSets, ...this.page };
+    this.mindMasterIcons = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
+    this.freeMindIcons = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
     this.backgrounds = imageSet('backgroundImages', sets.ovglobal_BackgroundImagesLibrary);
     this.loadLater = undefined;
   }
 
   /** The address of a built-in picture of any set. */
   addressOf(id: Guid): string | undefined {
-    for (const set of [this.images, this.backgrounds, this.icons, this.iconsMM, this.iconsFM]) {
+    for (const set of [this.images, this.backgrounds, this.icons, this.mindMasterIcons, this.freeMindIcons]) {
       const picture = set.byId.get(id);
       if (picture) return this.settings.globalUri + set.addressOf(picture);
     }
@@ -174,17 +174,17 @@ export class GlobalLibrary {
   }
 
   /** For hosts and other programs: one of the topic images and backgrounds. */
-  randomIm(map: MindMap): ImageResource | undefined {
+  randomOfAllImages(map: MindMap): ImageResource | undefined {
     return asImage(randomOf([...this.images.byId.values(), ...this.backgrounds.byId.values()]), map);
   }
 
   /** For hosts and other programs: one of the topic images, backgrounds and icons. */
-  randomAny(map: MindMap): ImageResource | undefined {
+  randomPicture(map: MindMap): ImageResource | undefined {
     const sets = [this.images, this.backgrounds, this.icons];
     return asImage(randomOf(sets.flatMap(({ byId }) => [...byId.values()])), map);
   }
 
-  someWebImage(map: MindMap): ImageResource {
+  randomWebImage(map: MindMap): ImageResource {
     const guid = Guid.create();
     const link = this.settings.sampleWebImageUrl;
     return new ImageResource(map, { guid, name: guid, link, imageType: ImageType.jpegImage });
@@ -207,21 +207,21 @@ export class GlobalLibrary {
   }
 
   /** For programs that put icons where images stand. */
-  static convertToPImage(icon: IconResource): ImageResource {
+  static imageFromIcon(icon: IconResource): ImageResource {
     const { guid, name, imageType } = icon.toRecord();
     return new ImageResource(icon.map, { guid, name, imageType, link: icon.link.getUserValue() });
   }
 
-  iconMMFromName(name: string, map: MindMap): IconResource | undefined {
-    return asIcon(this.iconsMM.byName(name), map);
+  mindMasterIcon(name: string, map: MindMap): IconResource | undefined {
+    return asIcon(this.mindMasterIcons.byName(name), map);
   }
 
-  iconFMFromName(name: string, map: MindMap): IconResource | undefined {
-    return asIcon(this.iconsFM.byName(name), map);
+  freeMindIcon(name: string, map: MindMap): IconResource | undefined {
+    return asIcon(this.freeMindIcons.byName(name), map);
   }
 
-  iconFMName(id: Guid): string | undefined {
-    return this.iconsFM.byId.get(id)?.name;
+  freeMindIconName(id: Guid): string | undefined {
+    return this.freeMindIcons.byId.get(id)?.name;
   }
 
   getGroupedImages(): PictureGroup[] {

@@ -52,14 +52,14 @@ const IDENTIFIER = /^\{?[\da-f]{8}-?(?:[\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
 const PICTURE_DATA = /^data:image\//i;
 
 /** Converts a stored note for the open map. */
-export function transformOnLoad(map: MindMap, html: string): string {
+export function noteOnLoad(map: MindMap, html: string): string {
   const { ports, mapImages } = map;
   if (ports.surroundings.iOS) return html;
   return rewriteSources(html, (source) => {
     if (!IDENTIFIER.test(source)) return undefined;
     const id = Guid.from(source);
     // A map that was saved as a page carries its pictures itself, also after it was uploaded to a service.
-    const data = mapImages.dictImages.get(id)?.base64.getValue() ?? '';
+    const data = mapImages.imagesById.get(id)?.base64.getValue() ?? '';
     if (PICTURE_DATA.test(data)) return data;
     return ports.settings.imagesOffline64 ? undefined : addressOfUpload(ports, 'images', id, id);
   });
@@ -70,10 +70,10 @@ const idOfData = ({ mapImages }: MindMap, data: string): Guid | undefined =>
   mapImages.images.find(({ base64 }) => base64.getValue() === data)?.id;
 
 /** Converts a note of the open map for storing. */
-export function transformOnSave(map: MindMap, html: string): string {
+export function noteOnSave(map: MindMap, html: string): string {
   if (map.ports.surroundings.iOS) return html;
   return rewriteSources(html, (source) => {
-    const id = PICTURE_DATA.test(source) ? idOfData(map, source) : urlToGuid(map, source);
+    const id = PICTURE_DATA.test(source) ? idOfData(map, source) : idOfAddress(map, source);
     return id === source ? undefined : id;
   });
 }
@@ -90,7 +90,7 @@ export function getImageUrls(map: MindMap, html: string): string[] {
 const DOWNLOAD = '/editor/downloadimage';
 
 /** The identifier in the address of one of the map's own pictures; any other source as it is. */
-export function urlToGuid(map: MindMap, source: string): string {
+export function idOfAddress(map: MindMap, source: string): string {
   if (!source.toLowerCase().startsWith(DOWNLOAD)) return source;
   if (map.ports.surroundings.iOS) return source.slice(DOWNLOAD.length + 1);
   return /&imageid=(.+?)&path=/.exec(source)?.[1] ?? source;

@@ -9,7 +9,7 @@ import { schemaOf } from '../../records/schema.ts';
 import type { TopicRecord } from '../../records/topicRecord.ts';
 import type { Topic } from '../items/topic.ts';
 import type { MindMap } from '../map.ts';
-import { pictureIdsIn, transformOnSave } from '../pictures/notePictures.ts';
+import { noteOnSave, pictureIdsIn } from '../pictures/notePictures.ts';
 import { IconResource, ImageResource } from '../pictures/resources.ts';
 
 export interface Pictures {
@@ -22,15 +22,15 @@ export const picturesSchema = schemaOf<Pictures>('pictures', PICTURE_LISTS);
 
 /** The identifiers of pictures in a topic's note. Some of them may be in the map's library. */
 const picturesInNote = (topic: Topic): Guid[] =>
-  topic.hasNote ? pictureIdsIn(transformOnSave(topic.map, topic.note.html.getValue())) : [];
+  topic.hasNote ? pictureIdsIn(noteOnSave(topic.map, topic.note.html.getValue())) : [];
 
 /** The pictures that the topics and their notes show, each once. */
 export function picturesOf({ mapIcons, mapImages }: MindMap, topics: readonly Topic[]): Pictures {
   const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ id }) => id)));
   const imageIds = new Set(topics.flatMap((topic) => [topic.imageId.getValue(), ...picturesInNote(topic)]));
   return {
-    icons: [...iconIds].flatMap((id) => mapIcons.dictIcons.get(id)?.toRecord() ?? []),
-    images: [...imageIds].flatMap((id) => mapImages.dictImages.get(id)?.toRecord() ?? []),
+    icons: [...iconIds].flatMap((id) => mapIcons.iconsById.get(id)?.toRecord() ?? []),
+    images: [...imageIds].flatMap((id) => mapImages.imagesById.get(id)?.toRecord() ?? []),
   };
 }
 
@@ -47,13 +47,13 @@ export function pictureImporter(
   const imageOf = new Map(images.map((image) => [image.guid, image]));
   // Content from elsewhere may come without its pictures, but every page has the built-in ones.
   const keepIcon = (id: Guid) => {
-    if (mapIcons.dictIcons.has(id)) return id;
+    if (mapIcons.iconsById.has(id)) return id;
     const record = iconOf.get(id);
     const icon = record ? new IconResource(map, record) : ports.library.icon(id, map);
     return icon ? mapIcons.addIcon(icon).id : id;
   };
   const keepImage = (id: Guid) => {
-    if (mapImages.dictImages.has(id)) return id;
+    if (mapImages.imagesById.has(id)) return id;
     const record = imageOf.get(id);
     const image = record ? new ImageResource(map, record) : ports.library.image(id, map);
     return image ? mapImages.addImage(image).id : id;

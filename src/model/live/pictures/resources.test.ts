@@ -4,7 +4,7 @@ import { ImageType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import type { MindMap } from '../map.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { additionalUrlValues, fixUrlPrefix, isDownloadImage } from './addresses.ts';
+import { completeAddress, isUpload, uploadQuery } from './addresses.ts';
 import {
   BackgroundImage,
   ForegroundImage,
@@ -44,9 +44,9 @@ test('every picture has its address', () => {
   ] as const;
   for (const [picture, address] of cases) {
     expect(picture.getUrl()).toBe(address);
-    const isUpload = address.startsWith('/Editor/');
-    expect(isDownloadImage(picture)).toBe(isUpload);
-    expect(additionalUrlValues(picture)).toBe(isUpload ? address.replace(/.*\?/, '') : '');
+    const isUploaded = address.startsWith('/Editor/');
+    expect(isUpload(picture)).toBe(isUploaded);
+    expect(uploadQuery(picture)).toBe(isUploaded ? address.replace(/.*\?/, '') : '');
   }
 });
 
@@ -61,9 +61,9 @@ test('a library holds a picture once, also when it is chosen again after the map
   expect(ownIcon.clone().toRecord()).toEqual(ownIcon.toRecord());
 
   const reopened = new MapImages(map, map.mapImages.toRecord());
-  expect(reopened.addImage(image)).toBe(reopened.getImageByID(image.id));
+  expect(reopened.addImage(image)).toBe(reopened.getImage(image.id));
   expect(reopened.images.length).toBe(1);
-  expect(reopened.getImageByID(idOf('unknown')).id).toBe(Guid.empty);
+  expect(reopened.getImage(idOf('unknown')).id).toBe(Guid.empty);
 });
 
 test('taking a picture away leaves no entry without identifier, and one of an earlier version goes', () => {
@@ -95,7 +95,7 @@ test('stored libraries keep their folders, and their icons learn their markers',
     iconMarkers: [{ guid: idOf('marker'), name: 'Flags', iconIds: [guid, idOf('gone')] }],
     iconGroups: [],
   });
-  expect(marked.dictIcons.get(guid)?.toRecord()).toEqual({
+  expect(marked.iconsById.get(guid)?.toRecord()).toEqual({
     guid,
     markerGuiD: idOf('marker'),
     markerName: 'Flags',
@@ -124,11 +124,11 @@ test('links get a scheme unless they have a harmless one', () => {
     'geo:48.2,16.4',
   ];
   for (const link of [...harmless, 'HTTPS://a.org', 'ftp://a', 'file:///a', 'mailto:ada@example.org']) {
-    expect(fixUrlPrefix(link)).toBe(link);
+    expect(completeAddress(link)).toBe(link);
   }
   for (const link of ['a.org', 'javascript:alert(1)', 'data:text/html,x', 'tel.example', 'httpsomething']) {
-    expect(fixUrlPrefix(link)).toBe(`http://${link}`);
+    expect(completeAddress(link)).toBe(`http://${link}`);
   }
-  expect(fixUrlPrefix('feed:https://a.org/new')).toBe('https://a.org/new');
-  expect(fixUrlPrefix('feed://a.org/new')).toBe('http://a.org/new');
+  expect(completeAddress('feed:https://a.org/new')).toBe('https://a.org/new');
+  expect(completeAddress('feed://a.org/new')).toBe('http://a.org/new');
 });

@@ -46,7 +46,7 @@ const embedded = (image: PictureResource, dataOf: DataOf | undefined): { base64?
 export class IconResource extends storedItem(ICON_FIELDS) implements PictureResource {
   picture: Picture | undefined;
   /** While the icon comes or goes, the first one is the part of its picture that shows, from 0 to 1. */
-  readonly gammas: Opacity[] = [null];
+  readonly visibleParts: Opacity[] = [null];
   /** The marker that the icon belongs to: a topic shows one icon of each marker. */
   readonly markerGuiD: Guid;
   readonly markerName: string;
@@ -104,7 +104,7 @@ export class MetaObject extends storedItem(META_OBJECT_FIELDS) {
 }
 
 /** One of the two pictures behind the map. Another picture is another object. */
-abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements PictureResource {
+abstract class MapLayerImage extends storedItem(MAP_IMAGE_FIELDS) implements PictureResource {
   protected abstract readonly folder: UploadFolder;
   picture: Picture | undefined;
 
@@ -128,12 +128,12 @@ abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements PictureR
   }
 }
 
-export class BackgroundImage extends MapImage {
+export class BackgroundImage extends MapLayerImage {
   protected readonly folder = 'background';
 }
 
 /** Lies over the background, and behind everything else. */
-export class ForegroundImage extends MapImage {
+export class ForegroundImage extends MapLayerImage {
   protected readonly folder = 'foreground';
 }
 
@@ -150,13 +150,13 @@ const isSome = ({ id }: ImageResource): boolean => !Guid.isEmpty(id);
 /** All icons that topics of the map have carried; it only grows. */
 export class MapIcons extends storedItem(LIBRARY_FIELDS) {
   readonly icons: IconResource[];
-  readonly dictIcons: Map<Guid, IconResource>;
+  readonly iconsById: Map<Guid, IconResource>;
   readonly getIconPath: PathOf;
   /** Folders of icons, and sets of which a topic shows one: for hosts and other programs. */
   readonly iconGroups: IconLibraryRecord['iconGroups'];
   readonly iconMarkers: IconLibraryRecord['iconMarkers'];
   /** The icons added since the map was opened, by address. */
-  private readonly usedDictIcons = new Map<string, IconResource>();
+  private readonly iconsByAddress = new Map<string, IconResource>();
 
   constructor(
     override readonly map: MindMap,
@@ -167,7 +167,7 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
       record ?? { icons: [], iconGroups: [], iconMarkers: [] },
     );
     this.icons = icons.map((icon) => new IconResource(map, icon));
-    this.dictIcons = new Map(this.icons.map((icon) => [icon.id, icon]));
+    this.iconsById = new Map(this.icons.map((icon) => [icon.id, icon]));
     this.iconGroups = iconGroups;
     this.iconMarkers = iconMarkers;
     this.getIconPath = iconPaths(this);
@@ -176,22 +176,22 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
   /** The library's own entry for an icon: one for each address. */
   addIcon(icon: IconResource): IconResource {
     const address = icon.getUrl();
-    const known = this.usedDictIcons.get(address) ?? this.dictIcons.get(icon.id);
+    const known = this.iconsByAddress.get(address) ?? this.iconsById.get(icon.id);
     if (known) return known;
-    return this.enter(address, new IconResource(this.map, { ...icon.toRecord(), name: icon.id }));
+    return this.register(address, new IconResource(this.map, { ...icon.toRecord(), name: icon.id }));
   }
 
-  private enter(address: string, icon: IconResource): IconResource {
+  private register(address: string, icon: IconResource): IconResource {
     this.icons.push(icon);
-    this.dictIcons.set(icon.id, icon);
-    this.usedDictIcons.set(address, icon);
+    this.iconsById.set(icon.id, icon);
+    this.iconsByAddress.set(address, icon);
     return icon;
   }
 
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
-  takeIcon(record: IconRecord): void {
+  addRecord(record: IconRecord): void {
     const icon = new IconResource(this.map, record);
-    if (!this.dictIcons.has(icon.id)) this.enter(icon.getUrl(), icon);
+    if (!this.iconsById.has(icon.id)) this.register(icon.getUrl(), icon);
   }
 
   override toRecord(dataOf?: DataOf): IconLibraryRecord {
@@ -204,13 +204,13 @@ export class MapIcons extends storedItem(LIBRARY_FIELDS) {
 /** All images that the map and its topics have shown; it only grows. */
 export class MapImages extends storedItem(LIBRARY_FIELDS) {
   readonly images: ImageResource[];
-  readonly dictImages: Map<Guid, ImageResource>;
+  readonly imagesById: Map<Guid, ImageResource>;
   readonly getImagePath: PathOf;
   /** What is chosen to take an image away. It is no entry, and is never stored. */
   private readonly none: ImageResource;
   /** Folders of images: for hosts and other programs. */
   readonly imageGroups: ImageLibraryRecord['imageGroups'];
-  private usedDictImages: Map<string, ImageResource> | undefined;
+  private imagesByAddress: Map<string, ImageResource> | undefined;
 
   constructor(
     override readonly map: MindMap,
@@ -221,7 +221,7 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
     this.none = noImage(map);
     // Maps of earlier versions hold an entry for it.
     this.images = images.map((image) => new ImageResource(map, image)).filter(isSome);
-    this.dictImages = new Map(this.images.map((image) => [image.id, image]));
+    this.imagesById = new Map(this.images.map((image) => [image.id, image]));
     this.imageGroups = imageGroups;
     this.getImagePath = imagePaths(this);
   }
@@ -230,29 +230,29 @@ export class MapImages extends storedItem(LIBRARY_FIELDS) {
   addImage(image: ImageResource): ImageResource {
     if (!isSome(image)) return this.none;
     // Made when first needed, since addresses depend on the map that the library belongs to.
-    this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrl(), entry]));
+    this.imagesByAddress ??= new Map(this.images.map((entry) => [entry.getUrl(), entry]));
     const address = image.getUrl();
-    const known = this.usedDictImages.get(address) ?? this.dictImages.get(image.id);
+    const known = this.imagesByAddress.get(address) ?? this.imagesById.get(image.id);
     if (known) return known;
-    return this.enter(address, new ImageResource(this.map, { ...image.toRecord(), name: image.id }));
+    return this.register(address, new ImageResource(this.map, { ...image.toRecord(), name: image.id }));
   }
 
-  private enter(address: string, image: ImageResource): ImageResource {
+  private register(address: string, image: ImageResource): ImageResource {
     this.images.push(image);
-    this.dictImages.set(image.id, image);
-    this.usedDictImages?.set(address, image);
+    this.imagesById.set(image.id, image);
+    this.imagesByAddress?.set(address, image);
     return image;
   }
 
   /** Adds an entry from another user's copy of the map. It keeps its identifier. */
-  takeImage(record: ImageRecord): void {
+  addRecord(record: ImageRecord): void {
     const image = new ImageResource(this.map, record);
-    if (isSome(image) && !this.dictImages.has(image.id)) this.enter(image.getUrl(), image);
+    if (isSome(image) && !this.imagesById.has(image.id)) this.register(image.getUrl(), image);
   }
 
   /** An image that the library lacks counts as none. */
-  getImageByID(id: Guid): ImageResource {
-    return this.dictImages.get(id) ?? noImage(this.map);
+  getImage(id: Guid): ImageResource {
+    return this.imagesById.get(id) ?? noImage(this.map);
   }
 
   override toRecord(dataOf?: DataOf): ImageLibraryRecord {

@@ -97,7 +97,8 @@ class Follower {
     const { rect } = callout.box;
     const known = knownPlaces.get(callout);
     // Its size may have changed since, so either upper corner counts.
-    if (known && (isStillAt(known.box.LT, rect.LT) || isStillAt(known.box.RT, rect.RT))) return known;
+    if (known && (isStillAt(known.box.topLeft, rect.topLeft) || isStillAt(known.box.topRight, rect.topRight)))
+      return known;
     const middle = isRelationship(line) ? line.middleBefore?.minus(lineOffset) : undefined;
     const [first, ...others] = isBoundary(line) ? line.outline.outer : [];
     const isInside = first !== undefined && Rect.around(first, ...others).isIntersecting(rect);
@@ -115,8 +116,8 @@ class Follower {
     const spot = mustSearch ? this.findSpot(piece, home, surroundings) : place.spot;
     piece.moveTo(home.plus(spot));
     if (isVisible) surroundings.obstacles.push(piece);
-    if (!piece.mainBox.LT.equals(box.position)) {
-      moveAndRecord(step, callout, piece.mainBox.LT.minus(box.position));
+    if (!piece.mainBox.topLeft.equals(box.position)) {
+      moveAndRecord(step, callout, piece.mainBox.topLeft.minus(box.position));
       for (const each of branchWithCallouts(callout)) surroundings.changed.add(each);
     }
     const spots = place.spots.includes(spot) ? place.spots : [...place.spots.slice(0, MAX_SPOTS), spot];

@@ -147,7 +147,7 @@ function arrangeCalloutsOfLines(map: MindMap): void {
     .map((callout) => ({ callout, area: areaOf(callout) }));
   let x = -parked.reduce((width, { area }) => width + area.width, 0) / 2;
   for (const { callout, area } of parked) {
-    const shift = new Point(x, PARKING_BOTTOM - area.height).minus(area.LT);
+    const shift = new Point(x, PARKING_BOTTOM - area.height).minus(area.topLeft);
     for (const { box } of branchWithCallouts(callout)) box.setPosition(box.position.plus(shift));
     x += area.width;
   }

@@ -3,7 +3,7 @@ import { openShared } from '../../../history/testing/openWithHistory.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { mapRecord } from '../storage/saveMap.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -21,7 +21,7 @@ test.each([
   const { map, topic, stack } = mine;
   const add = (to: string, kind: NewTopicKind, text: string) => {
     select(map, map.topics.find((each) => each.text.getValue() === to) ?? to);
-    const made = createTopicByUser(map, kind);
+    const made = createTopicForUser(map, kind);
     if (made) changeText(made, text);
     return made;
   };
@@ -54,12 +54,12 @@ test('above a long text, too, Enter makes the next one right below', () => {
   const { map, topic } = openTestMap('C');
   for (const text of ['a', 'b\n'.repeat(9), 'c']) {
     select(map, 'C');
-    const made = createTopicByUser(map, child);
+    const made = createTopicForUser(map, child);
     if (made) changeText(made, text);
   }
   const [first] = topic('C').children;
   select(map, first ?? 'C');
-  const made = createTopicByUser(map, sibling);
+  const made = createTopicForUser(map, sibling);
   const column = made ? sideOf(made) : [];
   expect(column.indexOf(made ?? topic('C'))).toBe(1);
   expect(sortedByHeight(column)).toEqual(column);

@@ -3,7 +3,7 @@ import { Point } from '../../../foundation/geometry/point.ts';
 import { MoveType, NewTopicKind } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { fontCommands } from '../formats/formats.ts';
 import type { Topic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
@@ -19,7 +19,7 @@ const rounded = (distance: number) => Math.round(distance * 10) / 10;
 function placesOn(parent: Topic, kind: NewTopicKind, count: number): string[] {
   selectOnly(parent.map, parent);
   return Array.from({ length: count }, () => {
-    const { x, y } = createTopicByUser(parent.map, kind)?.box.center ?? new Point();
+    const { x, y } = createTopicForUser(parent.map, kind)?.box.center ?? new Point();
     const { rect, center } = parent.box;
     const down = rounded(y - center.y);
     if (x > rect.right) return `right ${rounded(x - rect.right)}, ${down}`;
@@ -58,7 +58,7 @@ test('the line under a topic goes on straight under its only subtopic, whose tex
   let last: Topic | null = topic('A');
   const [first, second] = ['Text', 'Smaller text'].map((text) => {
     selectOnly(map, last);
-    last = createTopicByUser(map, child);
+    last = createTopicForUser(map, child);
     if (last) changeText(last, text);
     return last?.box.rect;
   });
@@ -73,10 +73,10 @@ test('the line under a topic goes on straight under its only subtopic, whose tex
 test('new topics never cover others', () => {
   const { map, topic } = openTestMap('C');
   selectOnly(map, topic('C'));
-  const mains = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  const mains = Array.from({ length: 6 }, () => createTopicForUser(map, child));
   for (const main of mains) {
     selectOnly(map, main);
-    for (const kind of [child, child, child, callout]) createTopicByUser(map, kind);
+    for (const kind of [child, child, child, callout]) createTopicForUser(map, kind);
   }
   const rects = map.topics.map(({ box }) => box.rect);
   const covered = rects.filter((rect) => rects.some((other) => other !== rect && other.isIntersecting(rect)));
@@ -88,11 +88,11 @@ test.each(['right', 'left'])('on the %s, a boundary low in a column has its call
   const sign = side === 'left' ? -1 : 1;
   topic('A').box.setCenter(new Point(sign * 200, 0));
   selectOnly(map, topic('A'));
-  const column = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  const column = Array.from({ length: 6 }, () => createTopicForUser(map, child));
   const last = column.at(-1) ?? topic('C');
   const boundary = createBoundary(map, [last]);
   if (boundary) selectOnly(map, boundary);
-  const remark = createTopicByUser(map, callout) ?? topic('C');
+  const remark = createTopicForUser(map, callout) ?? topic('C');
   changeText(remark, 'borrow boxes');
   const { x, y } = remark.box.center.minus(last.box.center);
   expect([Math.sign(x), Math.abs(x) < 200, Math.abs(y) < 20]).toEqual([sign, true, true]);

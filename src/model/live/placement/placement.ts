@@ -210,7 +210,7 @@ export function positionFloating(topic: Topic, point?: MapPoint | null): void {
   const { map, box } = topic;
   if (point) positionByUser(topic, point);
   for (let attempt = 0; !point && attempt < MAX_ATTEMPTS; attempt++) {
-    box.setCenter(map.screen.randomPointOnScreenInWorld());
+    box.setCenter(map.screen.randomVisiblePoint());
     if (!coversOthers(topic)) return;
   }
 }
@@ -245,7 +245,7 @@ export function placePasted(
     keepEdges(root, formerBoxes);
   } else if (hasTarget) {
     // These hang on a pasted line, and follow it. A random step aside keeps them from covering the originals.
-    moveBy(topics, new Point(MathUtils.randomLEInt(PASTED.aside), 0));
+    moveBy(topics, new Point(MathUtils.randomUpTo(PASTED.aside), 0));
   }
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { Line } from '../../../foundation/geometry/line.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { isThrough } from '../../../foundation/geometry/polyline.ts';
+import { passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { hitTie } from '../../../shapes/ties.ts';
@@ -11,8 +11,8 @@ import { RelationshipShape } from '../../properties/enums.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createRelation } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { edit } from '../edit.ts';
@@ -28,7 +28,7 @@ const write = (line: Relationship, text: string) =>
 function covered({ map, label }: Relationship): string[] {
   const ring = label.area();
   return map.topics
-    .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
+    .filter(({ box }) => passesThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
     .map(({ text }) => text.getValue());
 }
 
@@ -43,14 +43,14 @@ function liesOnTie({ map, label }: Relationship): boolean {
 
 test('a label without room on its line stands straight beside it', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
-  const line = createRelation(map, topic('a'), topic('b'));
+  const line = createRelationship(map, topic('a'), topic('b'));
   if (!line) throw new Error('No relationship');
   write(line, 'has to be done before');
   expect(line.labelSpot?.beside).toBeDefined();
   expect(line.label.lineAt().angle).toBe(0);
   expect(covered(line)).toEqual([]);
   selectOnly(map, line);
-  createTopicByUser(map, NewTopicKind.callout);
+  createTopicForUser(map, NewTopicKind.callout);
   expect(covered(line)).toEqual([]);
 });
 
@@ -78,7 +78,7 @@ test.each([
   ['level and upright', normalAngledLineShape],
 ])('a label keeps off its own line: %s', (_, shape) => {
   const { map, topic } = openTestMap('a\nb');
-  const line = createRelation(map, topic('a'), topic('b'));
+  const line = createRelationship(map, topic('a'), topic('b'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(shape);
   const handles = [
@@ -125,7 +125,7 @@ test('a label goes along its line where something large hides the middle of it',
   // Lines as long as this one are not led around texts.
   topic('A').box.setCenter(new Point(-800, 0));
   topic('B').box.setCenter(new Point(800, 20));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(normalAngledLineShape);
   write(line, 'see also');
@@ -135,7 +135,7 @@ test('a label goes along its line where something large hides the middle of it',
 test('a label looks for room again when the picture of a topic has come', async () => {
   const { map, topic, pictures } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
   pictures.onDemand = true;
-  const line = createRelation(map, topic('a'), topic('c'));
+  const line = createRelationship(map, topic('a'), topic('c'));
   if (!line) throw new Error('No relationship');
   write(line, 'before');
   selectOnly(map, topic('a'));
@@ -161,7 +161,7 @@ test('a label stands beside the lines to topics, however they bend', () => {
   topic('b').box.setCenter(new Point(-300, 185));
   A.setCenter(new Point(-158 - A.size.width / 2, 125));
   B.setCenter(new Point(-137 - B.size.width / 2, 185));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   write(line, 'thank all of them');
   expect(liesOnTie(line)).toBe(false);
@@ -173,12 +173,12 @@ test('a label stays beside its short line when a branch grows there', () => {
   topic('M').box.setCenter(new Point(115, 140));
   changeText(topic('B'), 'Hotel');
   changeText(topic('C'), 'Concert');
-  const line = createRelation(map, topic('B'), topic('C'));
+  const line = createRelationship(map, topic('B'), topic('C'));
   if (!line) throw new Error('No relationship');
   write(line, 'park near it');
   for (const text of ['Hotel A', 'Hotel B', 'Deposit']) {
     selectOnly(map, topic('C'));
-    createTopicByUser(map, NewTopicKind.child);
+    createTopicForUser(map, NewTopicKind.child);
     const made = topic('C').children.at(-1);
     if (made) changeText(made, text);
   }
@@ -191,7 +191,7 @@ test('a label slides along its line off one that it crosses', () => {
   const { map, topic } = openTestMap('M\n  A\nX\nY');
   topic('X').box.setCenter(new Point(-300, 0));
   topic('Y').box.setCenter(new Point(300, 0));
-  const line = createRelation(map, topic('X'), topic('Y'));
+  const line = createRelationship(map, topic('X'), topic('Y'));
   if (!line) throw new Error('No relationship');
   const { x, y } = line.getPoint50();
   topic('M').box.setCenter(new Point(x - 30, y - 150));
@@ -203,7 +203,7 @@ test('a label slides along its line off one that it crosses', () => {
 test('a label changes to the other side of its line where a text stands on its own', () => {
   const { map, topic } = openTestMap('M\nA\nB');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(straightLineShape);
   write(line, 'then');
@@ -220,7 +220,7 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   const { map, topic } = openTestMap('C\nA\nB\nD');
   for (const [i, name] of ['A', 'B'].entries()) topic(name).box.setCenter(new Point(900 * i, 1000));
   topic('D').box.setCenter(new Point(450, 2000));
-  const line = createRelation(map, topic('A'), topic('B'));
+  const line = createRelationship(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   // A line of another shape would be led around the text, and take its label along.
   line.relationshipShape.setValue(RelationshipShape.straightLineShape);
@@ -251,7 +251,7 @@ test('labels keep clear of each other, and take the room of one that is gone', (
     one.labelBoxes.some((box) => other.labelBoxes.some((its) => its.shrunkBy(2).isIntersecting(box)));
   for (const other of others) {
     expect(touches(first, other)).toBe(false);
-    expect(isThrough(other.getPolyLine(), first.labelBoxes[0] ?? Rect.empty)).toBe(false);
+    expect(passesThrough(other.getPolyLine(), first.labelBoxes[0] ?? Rect.empty)).toBe(false);
   }
   const [one, two] = others as [Relationship, Relationship];
   expect(touches(one, two)).toBe(false);

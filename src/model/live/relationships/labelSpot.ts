@@ -1,7 +1,7 @@
 /** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/geometry/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/geometry/point.ts';
-import { area, closestPoint, isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
+import { boundsOf, closestPoint, lengthOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { TextRect } from '../../../shapes/textRect.ts';
 import { tiePath } from '../../../shapes/ties.ts';
@@ -80,14 +80,14 @@ export function findSpot(
   const { label } = relationship;
   const line = relationship.getPolyLine();
   const isFree = (ring: readonly MapPoint[], distance: number) =>
-    !texts.some((text) => isThrough(ring, text, distance) || isPointInPolygon(ring, text.getCenter()));
+    !texts.some((text) => passesThrough(ring, text, distance) || isPointInPolygon(ring, text.getCenter()));
   if (label.hasRoomOnLine) {
     let overTie: LabelSpot | null | undefined;
     for (const spot of spotsOnLine(label)) {
       const ring = label.area(spot);
       if (!isFree(ring, MIN_GAP.onLine) || crossesItself(line, ring, label, spot)) continue;
       const ties = tiesIn(relationship.map, Rect.around(...ring));
-      if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
+      if (!ties.some((tie) => tie.some((part) => passesThrough(ring, part)))) return spot;
       if (overTie === undefined) overTie = spot;
     }
     if (overTie !== undefined) return overTie;
@@ -95,7 +95,7 @@ export function findSpot(
   const around = aroundLabel(relationship, line);
   const tiesNear = tiesIn(relationship.map, around);
   const lines = before
-    .filter(({ bezier }) => area(bezier.get4Points())?.isIntersecting(around))
+    .filter(({ bezier }) => boundsOf(bezier.get4Points())?.isIntersecting(around))
     .map((other) => other.getPolyLine());
   let best: LabelSpot = label.hasRoomOnLine
     ? { hasBackground: true }
@@ -104,13 +104,13 @@ export function findSpot(
   for (const { beside, gap, from } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
     const box = Rect.around(...area);
-    if (!isFree(area, MIN_GAP.beside) || isThrough(line, box, MIN_GAP_TO_ITSELF)) continue;
+    if (!isFree(area, MIN_GAP.beside) || passesThrough(line, box, MIN_GAP_TO_ITSELF)) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
       CROSSING_COST.tie * ties +
-      CROSSING_COST.relationship * lines.filter((other) => isThrough(other, box)).length;
+      CROSSING_COST.relationship * lines.filter((other) => passesThrough(other, box)).length;
     if (gap + crossed >= lowestCost) continue;
-    const isBehind = texts.some((text) => isThrough([from, box.getCenter()], text));
+    const isBehind = texts.some((text) => passesThrough([from, box.getCenter()], text));
     const cost = gap + crossed + (isBehind ? BEHIND_TEXT_COST : 0);
     if (cost >= lowestCost) continue;
     best = crossed > 0 ? { beside, hasBackground: true } : { beside };
@@ -139,7 +139,7 @@ function crossesItself(
     return TextRect.vectorPlusAngle(x, y, -angle);
   };
   const box = Rect.around(...ring.map(inTextFrame));
-  return isThrough(line.map(inTextFrame), box, MIN_GAP_TO_ITSELF);
+  return passesThrough(line.map(inTextFrame), box, MIN_GAP_TO_ITSELF);
 }
 
 /** The places on the line in the order in which they are tried; null is the usual one, on the middle. */

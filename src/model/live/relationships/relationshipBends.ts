@@ -25,11 +25,11 @@ const MIN_EXIT = 10;
 /** The offsets of the control points, as `Bezier` counts them, where nothing is in the line's way. */
 export function bendsOf({ ref1, ref2 }: Ends, shape: RelationshipShape): Offsets {
   if (ref1 === ref2) {
-    const turned = (angle: number) => Bezier.defaultControlPPoint().thisAddAngle(angle);
+    const turned = (angle: number) => Bezier.defaultOffset().turnBy(angle);
     return [turned(Math.PI / 4), turned(-Math.PI / 4)];
   }
   if (shape === RelationshipShape.straightLineShape)
-    return [Bezier.forStraightLineControlPPoint(1), Bezier.forStraightLineControlPPoint(2)];
+    return [Bezier.straightOffset(1), Bezier.straightOffset(2)];
   if (shape === RelationshipShape.normalAngledLineShape) return facingOffsets({ ref1, ref2 });
   const { angle, part, min, max = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
   const distance = Math.min(max, Math.max(min, part * distanceBetween({ ref1, ref2 })));

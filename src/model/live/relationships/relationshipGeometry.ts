@@ -3,7 +3,7 @@ import { Line } from '../../../foundation/geometry/line.ts';
 import { type MapPoint, Point, type PolarPoint } from '../../../foundation/geometry/point.ts';
 import { closestPoint } from '../../../foundation/geometry/polyline.ts';
 import type { Rect } from '../../../foundation/geometry/rect.ts';
-import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../shapes/connector.ts';
+import { drawnRunEnd, firstRunEnd, orthogonalMiddle } from '../../../shapes/connector.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
@@ -87,7 +87,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
       placeAtOutlines(this.bezier, ends, angle);
       this.placeForced();
     }
-    this.bezier.reCalc(angle);
+    this.bezier.recalculate(angle);
     if (shape === elbowLineShape && this.isBentByItself) flattenElbow(this.bezier);
   }
 
@@ -100,8 +100,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { isPointAutomatic, bezier } = this;
     if (!isPointAutomatic[1] && !isPointAutomatic[2]) return;
     const [offset1, offset2] = this.automaticOffsets(ends);
-    if (isPointAutomatic[1]) bezier.setCPP(1, offset1);
-    if (isPointAutomatic[2]) bezier.setCPP(2, offset2);
+    if (isPointAutomatic[1]) bezier.setOffset(1, offset1);
+    if (isPointAutomatic[2]) bezier.setOffset(2, offset2);
   }
 
   /** Whether a change in one of these areas can affect how the line is led. */
@@ -173,13 +173,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { bezier } = this;
     this.noteOffsets();
     this.placeAtCenters();
-    const center = bezier.getSoEP(cp);
+    const center = bezier.getEnd(cp);
     const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
-    const angle = bezier.setCP(cp, point, !isOrthogonal) ?? 0;
+    const angle = bezier.setControlPoint(cp, point, !isOrthogonal) ?? 0;
     this.isPointAutomatic[cp] = false;
     if (this.endOf(cp).hasOutline()) {
       placeAtOutlines(bezier, this, angle);
-      bezier.setCP_A(cp, center);
+      bezier.updateOffset(cp, center);
     }
     this.storeOffset(cp);
     return true;
@@ -188,14 +188,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Sets a control point's offset; without one it goes to its default place. */
   setControlOffset(cp: number, offset?: PolarPoint | null): void {
     this.noteOffsets();
-    if (!this.bezier.setCPP(cp, offset ?? this.automaticOffsets()[cp - 1])) return;
+    if (!this.bezier.setOffset(cp, offset ?? this.automaticOffsets()[cp - 1])) return;
     this.isPointAutomatic[cp === 1 ? 1 : 2] = !offset;
     this.storeOffset(cp);
   }
 
   private noteOffsets(): void {
     const { bezier, isPointAutomatic, changeNotes } = this;
-    changeNotes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
+    changeNotes?.fields(bezier, { controlOffset1: bezier.getOffset(1), controlOffset2: bezier.getOffset(2) });
     changeNotes?.fields(isPointAutomatic, { ...isPointAutomatic });
   }
 
@@ -211,11 +211,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** The line along which a control point moves from one offset to another. The relationship itself is left unchanged. */
   getControlPointPath(cp: number, from: PolarPoint | null, to: PolarPoint | null): Line {
-    const kept = this.isPointAutomatic[cp === 1 ? 1 : 2] ? null : this.bezier.getCPP(cp);
+    const kept = this.isPointAutomatic[cp === 1 ? 1 : 2] ? null : this.bezier.getOffset(cp);
     const pointAt = (offset: PolarPoint | null) => {
       this.setControlOffset(cp, offset);
       this.recalculate();
-      return this.bezier.getCP(cp);
+      return this.bezier.getControlPoint(cp);
     };
     const line = new Line(pointAt(from), pointAt(to));
     pointAt(kept);
@@ -227,8 +227,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.25);
-    if (shape === angledLineShape) return bezier.getCP(1);
-    const exit = shape === normalAngledLineShape && normalPointFast(bezier, 1, this.ref1.getHeightRatio());
+    if (shape === angledLineShape) return bezier.getControlPoint(1);
+    const exit = shape === normalAngledLineShape && firstRunEnd(bezier, 1, this.ref1.getHeightRatio());
     return exit || bezier.middlePoint25.getCopy();
   }
 
@@ -238,7 +238,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.5);
     if (shape === angledLineShape) return bezier.controlPoint1.plus(bezier.controlPoint2).dividedBy(2);
-    const middle = shape === normalAngledLineShape && normalMiddlePoint(this.getPolyLine());
+    const middle = shape === normalAngledLineShape && orthogonalMiddle(this.getPolyLine());
     return middle || bezier.middlePoint50.getCopy();
   }
 
@@ -247,8 +247,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const { bezier } = this;
     const shape = this.relationshipShape.getValue();
     if (shape === straightLineShape) return onLine(bezier, 0.75);
-    if (shape === angledLineShape) return bezier.getCP(2);
-    const exit = shape === normalAngledLineShape && normalPoint(bezier, 2, this.ref2.getHeightRatio());
+    if (shape === angledLineShape) return bezier.getControlPoint(2);
+    const exit = shape === normalAngledLineShape && drawnRunEnd(bezier, 2, this.ref2.getHeightRatio());
     return exit || bezier.middlePoint75.getCopy();
   }
 
@@ -263,13 +263,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
     if (!this.bezier.isNear(point, distance)) return false;
     const hit = CORNERED.has(this.relationshipShape.getValue())
       ? closestPoint(this.getPolyLine(), point, distance)
-      : this.bezier.getIntersection(point, distance);
+      : this.bezier.closestHit(point, distance);
     return hit !== null;
   }
 
   /** The control point that a pointer grabs there, 0 for none. */
   controlPointAt(point: MapPoint, radius?: number): 0 | 1 | 2 {
-    return this.bezier.getIntersectedCP(point, radius);
+    return this.bezier.controlPointAt(point, radius);
   }
 
   /** Takes over the stored control points, once the ends stand where they belong. */
@@ -313,7 +313,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Offsets change only in `setControlPoint` and `setControlOffset`, so their text is kept up to date here and not in every frame. */
   private storeOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
     this.map.changedSinceRouting.add(this);
-    this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
+    this.offsetCell(cp).setValue(this.bezier.getOffset(cp).toString(), isAutomatic, false);
   }
 
   private automaticOffsets(ends: Ends = this): Offsets {

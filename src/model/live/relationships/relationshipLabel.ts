@@ -70,7 +70,7 @@ export class RelationshipLabel {
   private computeMeasures(): Measures {
     const { textNode, map } = this.relationship;
     const font = getCssFont(textNode.font);
-    const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
+    const widthOf = (text: string) => (text ? map.ports.measurer.measureWidth(text, font) : 0);
     const characters = Array.from(new Intl.Segmenter().segment(this.text), ({ segment }) => segment);
     const size = pointsOf(textNode.font);
     const spaced = (before: string, i: number) => widthOf(before) + i * size * LETTER_SPACE;

@@ -2,7 +2,7 @@
 import { Bezier } from '../../../foundation/geometry/bezier.ts';
 import { clamp } from '../../../foundation/geometry/numbers.ts';
 import type { MapPoint, Point, PolarPoint } from '../../../foundation/geometry/point.ts';
-import { normalPolyLine } from '../../../shapes/connector.ts';
+import { orthogonalLine } from '../../../shapes/connector.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import type { Connectable } from '../item.ts';
 
@@ -21,8 +21,8 @@ export function lineAngle(start: MapPoint, end: MapPoint, shape: RelationshipSha
 
 /** Lets the line start and end on the items' outlines, towards its control points. Outlines count angles clockwise. */
 export function placeAtOutlines(bezier: Bezier, { ref1, ref2 }: Ends, angle: number): void {
-  bezier.startPoint = ref1.getOutgoingPoint(-(angle + bezier.controlPPoint1.angle));
-  bezier.endPoint = ref2.getIncomingPoint(-(angle + bezier.controlPPoint2.angle));
+  bezier.startPoint = ref1.getOutgoingPoint(-(angle + bezier.controlOffset1.angle));
+  bezier.endPoint = ref2.getIncomingPoint(-(angle + bezier.controlOffset2.angle));
 }
 
 /** How far a corner of an elbow line may lie beside the straight piece between two control points, as a part of its length. */
@@ -66,7 +66,7 @@ export function cornersOf(
     case RelationshipShape.angledLineShape:
       return bezier.get4Points();
     case RelationshipShape.normalAngledLineShape:
-      return normalPolyLine(bezier, heightRatio1, heightRatio2);
+      return orthogonalLine(bezier, heightRatio1, heightRatio2);
     default:
       return undefined;
   }

@@ -56,7 +56,7 @@ export function linesOn(
 ): (further1?: number, further2?: number) => readonly MapPoint[] {
   const { ref1, ref2 } = ends;
   const bezier = new Bezier(...offsetsOn(route, ends, shape));
-  const { controlPPoint1: offset1, controlPPoint2: offset2 } = bezier;
+  const { controlOffset1: offset1, controlOffset2: offset2 } = bezier;
   const [start1, start2] = [offset1.distance, offset2.distance];
   const angle = lineAngle(ref1.getOutgoingCenter(), ref2.getIncomingCenter(), shape);
   placeAtOutlines(bezier, ends, angle);
@@ -64,7 +64,7 @@ export function linesOn(
   return (further1 = 0, further2 = 0) => {
     offset1.distance = start1 + further1;
     offset2.distance = start2 + further2;
-    bezier.reCalc(angle);
+    bezier.recalculate(angle);
     if (shape === RelationshipShape.elbowLineShape) flattenElbow(bezier);
     return cornersOf(shape, bezier, slope1, slope2) ?? PARTS.map((part) => bezier.pointOnBezier(part));
   };

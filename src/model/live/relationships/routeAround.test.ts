@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/geometry/point.ts';
-import { isThrough, lengthOf } from '../../../foundation/geometry/polyline.ts';
+import { lengthOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { SeededRandom } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
@@ -8,8 +8,8 @@ import { RelationshipShape, TopicType } from '../../properties/enums.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { bendSelected } from '../commands/bendRelationships.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createRelation } from '../commands/createLines.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createRelationship } from '../commands/createLines.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { edit } from '../edit.ts';
 import { Relationship } from '../items/relationship.ts';
@@ -88,7 +88,7 @@ test('a line from one column to another finds its way between the texts of both'
     const line = new Relationship(map, start, end, { guid: Guid.create() });
     routeRelationships(map);
     const others = map.topics.filter((each) => each !== start && each !== end);
-    const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect.grownBy(1)));
+    const crossed = others.filter(({ box }) => passesThrough(line.getPolyLine(), box.rect.grownBy(1)));
     expect(crossed.map(({ text }) => text.getValue())).toEqual([]);
   }
 });
@@ -170,7 +170,7 @@ test('a line runs between a topic and its subtopic, as near as that may stand', 
     box.setPosition(new Point(x, rect.getCenter().y + y - box.size.height / 2));
   }
   topic('M').box.setCenter(new Point(0, 1000));
-  const line = createRelation(map, topic('a'), topic('B'));
+  const line = createRelationship(map, topic('a'), topic('B'));
   routeRelationships(map);
   // Otherwise it would leave `a` on another side and go all the way round.
   expect(line?.route?.from).toBe(Math.PI);
@@ -182,9 +182,9 @@ function lineOverText() {
   const { map, topic } = opened;
   const [A, B, D] = [topic('A'), topic('B'), topic('D')];
   for (const [i, { box }] of [A, B, D].entries()) box.setCenter(new Point(300 * i, 1000));
-  const line = createRelation(map, D, A);
+  const line = createRelationship(map, D, A);
   if (!line) throw new Error('No relationship');
-  const crosses = () => isThrough(line.getPolyLine(), B.box.rect);
+  const crosses = () => passesThrough(line.getPolyLine(), B.box.rect);
   return { ...opened, A, B, D, line, crosses };
 }
 
@@ -208,12 +208,12 @@ test('a line that a hand has bent at one end stays as it is when texts change, a
   selectOnly(map, line);
   bendSelected(map, new Point(0, 30), [1]);
   line.recalculate();
-  const end = String(line.bezier.getCP(2));
+  const end = String(line.bezier.getControlPoint(2));
   const bent = String(line.getPolyLine());
   changeText(B, 'line\n'.repeat(20));
-  expect([String(line.getPolyLine()), String(line.bezier.getCP(2))]).toEqual([bent, end]);
+  expect([String(line.getPolyLine()), String(line.bezier.getControlPoint(2))]).toEqual([bent, end]);
   const [opened] = openTestMap(mapRecord(map)).map.relationships;
-  expect(String(opened?.bezier.getCP(2))).toBe(end);
+  expect(String(opened?.bezier.getControlPoint(2))).toBe(end);
   stack.undo();
   stack.undo();
   expect(String(line.getPolyLine())).toBe(led);
@@ -234,28 +234,28 @@ test('a line keeps its way as long as a hand moves something', () => {
 
 test('callouts of a line in a column stand beside it, and it does not give way to them', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d\n    e');
-  const line = createRelation(map, topic('a'), topic('e'));
+  const line = createRelationship(map, topic('a'), topic('e'));
   if (!line) throw new Error('No relationship');
   const before = String(line.getPolyLine());
   selectOnly(map, line);
   const callouts = [1, 2].map((count) => {
-    const callout = createTopicByUser(map, NewTopicKind.callout);
+    const callout = createTopicForUser(map, NewTopicKind.callout);
     if (callout) changeText(callout, 'a remark '.repeat(count));
     return callout;
   });
   expect(String(line.getPolyLine())).toBe(before);
   for (const callout of callouts) {
-    expect(callout && isThrough(line.getPolyLine(), callout.box.rect)).toBe(false);
+    expect(callout && passesThrough(line.getPolyLine(), callout.box.rect)).toBe(false);
     expect(callout?.box.rect.grownBy(80).contains(line.getPoint50())).toBe(true);
   }
 });
 
 test('callouts go along when their line takes another way, and undo brings them back', () => {
   const { map, topic, stack } = openWithHistory('M\n  A\n    a\n    b\n    c\n    d\n    e');
-  const line = createRelation(map, topic('a'), topic('e'));
+  const line = createRelationship(map, topic('a'), topic('e'));
   if (!line) throw new Error('No relationship');
   selectOnly(map, line);
-  const callout = createTopicByUser(map, NewTopicKind.callout);
+  const callout = createTopicForUser(map, NewTopicKind.callout);
   if (!callout) throw new Error('No callout');
   const placed = String(callout.box.center);
   const fromLine = () => callout.box.center.minus(line.getPoint50()).length;
@@ -273,11 +273,11 @@ test('a callout that comes along goes to the other side of its line only if no t
     topic('wide').text.setValue('a much longer text '.repeat(3));
     topic('wide').box.setCenter(new Point(0, 2000));
     topic('F').box.setCenter(inTheWay);
-    const line = createRelation(map, topic('a'), topic('e'));
+    const line = createRelationship(map, topic('a'), topic('e'));
     const callout = new Topic(map, { topicType: TopicType.calloutElement }, line);
     callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
     // As if the user had dragged it there, so that it does not make room for others.
-    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.RT.plus(new Point(10, 0))));
+    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.topRight.plus(new Point(10, 0))));
     return { center: callout.box.center, isOnText: callout.box.rect.isIntersecting(topic('F').box.rect) };
   };
   const { center } = goesTo(new Point(0, 2100));
@@ -287,7 +287,7 @@ test('a callout that comes along goes to the other side of its line only if no t
 test('a line runs on behind the callout of another one, so that neither sets the other off', () => {
   const { map, topic, D, line } = lineOverText();
   const direct = String(line.getPolyLine());
-  const other = createRelation(map, D, topic('C'));
+  const other = createRelationship(map, D, topic('C'));
   const callout = new Topic(map, { topicType: TopicType.calloutElement }, other);
   callout.box.setCenter(line.getPoint50());
   changeText(callout, 'a remark');

@@ -1,6 +1,6 @@
 /** Leads a relationship around the texts that it would run through, as a person would who draws it. */
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
-import { area, isThrough, lengthOf, middleOf } from '../../../foundation/geometry/polyline.ts';
+import { boundsOf, lengthOf, middleOf, passesThrough } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { RelationshipShape } from '../../properties/enums.ts';
 import { type Connectable, isTopic } from '../item.ts';
@@ -123,26 +123,27 @@ export function routeAround(
   const others = texts.filter((text) => !endBoxes.some((box) => box.contains(text.getCenter())));
   /** The penalties of a line for texts and labels. Stops as soon as they reach `limit`, which many lines do at the first text. */
   const costOf = (line: readonly MapPoint[], clearance: number, limit = Number.POSITIVE_INFINITY) => {
-    const bounds = area(line)?.grownBy(labelWidth > 0 ? LABEL_CLEARANCE : clearance) ?? near;
+    const bounds = boundsOf(line)?.grownBy(labelWidth > 0 ? LABEL_CLEARANCE : clearance) ?? near;
     const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
     let cost = 0;
     for (const [i, text] of others.entries()) {
       if (!bounds.isIntersecting(text)) continue;
       cost +=
-        costAt(line, text, clearance) + (isThrough(middle, text, LABEL_CLEARANCE) ? PENALTY.labelOnText : 0);
+        costAt(line, text, clearance) +
+        (passesThrough(middle, text, LABEL_CLEARANCE) ? PENALTY.labelOnText : 0);
       if (cost < limit) continue;
       // The next line that is tried often runs through the same text.
       [others[0], others[i]] = [text, others[0] ?? text];
       return cost;
     }
-    const crossed = labels.filter((label) => bounds.isIntersecting(label) && isThrough(line, label));
+    const crossed = labels.filter((label) => bounds.isIntersecting(label) && passesThrough(line, label));
     return cost + PENALTY.throughLabel * crossed.length;
   };
 
   const direct = linesOn(null, ends, shape)();
   const isShort = lengthOf(direct) < Math.max(MIN_VISIBLE_LENGTH, labelWidth);
   const directCost = costOf(direct, MIN_CLEARANCE) + (isShort ? PENALTY.tooShort : 0);
-  if (directCost === 0) return { route: null, within: area(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
+  if (directCost === 0) return { route: null, within: boundsOf(direct)?.grownBy(LABEL_CLEARANCE) ?? near };
 
   const maxLength = MAX_LENGTH.times * distance + MAX_LENGTH.more;
   let best: { route: Route | null; line: readonly MapPoint[] } = { route: null, line: direct };
@@ -159,7 +160,7 @@ export function routeAround(
         const total = length + cost + costOf(line, CLEARANCE, lowest - length - cost);
         if (total > lowest - NOISE || turnsBack(line, shape)) continue;
         if (!line.every((point) => near.contains(point))) continue;
-        if (inside.some((box) => isThrough(line, box))) continue;
+        if (inside.some((box) => passesThrough(line, box))) continue;
         best = { route: { from, to, outFrom, outTo }, line };
         lowest = total;
       }
@@ -205,13 +206,13 @@ function openSides(
 }
 
 function costAt(line: readonly MapPoint[], text: Rect, clearance: number): number {
-  if (!isThrough(line, text, clearance)) return 0;
-  if (isThrough(line, text)) return PENALTY.throughText;
-  return isThrough(line, text, MIN_CLEARANCE) ? PENALTY.alongText : PENALTY.nearText;
+  if (!passesThrough(line, text, clearance)) return 0;
+  if (passesThrough(line, text)) return PENALTY.throughText;
+  return passesThrough(line, text, MIN_CLEARANCE) ? PENALTY.alongText : PENALTY.nearText;
 }
 
 const isFree = (line: readonly MapPoint[], texts: readonly Rect[], distance: number) =>
-  !texts.some((text) => isThrough(line, text, distance));
+  !texts.some((text) => passesThrough(line, text, distance));
 
 /** The penalty for leaving a topic on a side where the ties to its subtopics or its parent run. */
 function sideCost(end: Connectable, side: number): number {

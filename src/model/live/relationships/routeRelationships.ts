@@ -1,4 +1,4 @@
-import { area } from '../../../foundation/geometry/polyline.ts';
+import { boundsOf } from '../../../foundation/geometry/polyline.ts';
 import { Rect } from '../../../foundation/geometry/rect.ts';
 import { type Connectable, isAlive, isTopic } from '../item.ts';
 import type { Relationship } from '../items/relationship.ts';
@@ -114,7 +114,7 @@ export function routeRelationships(map: MindMap): void {
         hasChangesIn,
       );
       changes.push(...texts.labels.update(line, line.labelBoxes));
-      changedLines.push(...texts.lines.update(line, [area(line.bezier.get4Points()) ?? Rect.empty]));
+      changedLines.push(...texts.lines.update(line, [boundsOf(line.bezier.get4Points()) ?? Rect.empty]));
       labels.push(...line.labelBoxes);
       line.recalculate();
     }

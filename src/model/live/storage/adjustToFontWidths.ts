@@ -14,8 +14,8 @@ import { dependenciesOf, isMapItem } from '../walks.ts';
 interface Edges {
   readonly left: number;
   readonly right: number;
-  readonly leftWay: number;
-  readonly rightWay: number;
+  readonly leftOffset: number;
+  readonly rightOffset: number;
   /** Its parent is on its right, so it grows to the left. */
   readonly isLeft: boolean;
 }
@@ -38,23 +38,23 @@ export function adjustToFontWidths({ topics }: MindMap): void {
     const host = placed.get(parent);
     const isOnLeft = host !== undefined && left + right <= host.left + host.right;
     const isLeft = isCallout ? host?.isLeft === true : isOnLeft;
-    const way = host ? wayBeside(host, left, right) : wayOfLine(topic, placed);
-    const leftWay = isLeft ? way - grown : way;
-    placed.set(topic, { left, right, isLeft, leftWay, rightWay: leftWay + grown });
+    const offset = host ? offsetBeside(host, left, right) : offsetOfLine(topic, placed);
+    const leftWay = isLeft ? offset - grown : offset;
+    placed.set(topic, { left, right, isLeft, leftOffset: leftWay, rightOffset: leftWay + grown });
     if (leftWay !== 0) box.setPosition(new Point(left + leftWay, y));
   }
 }
 
 /** A topic beside its host moves along with the edge on that side; above or below it, with the edge where the host begins. */
-function wayBeside(host: Edges, left: number, right: number): number {
+function offsetBeside(host: Edges, left: number, right: number): number {
   const isBeside = left >= host.right || right <= host.left;
   const isAtRight = isBeside ? left >= host.right : host.isLeft;
-  return isAtRight ? host.rightWay : host.leftWay;
+  return isAtRight ? host.rightOffset : host.leftOffset;
 }
 
 /** What hangs on a line or boundary goes along with the topics there. */
-function wayOfLine({ parent }: Topic, placed: ReadonlyMap<unknown, Edges>): number {
+function offsetOfLine({ parent }: Topic, placed: ReadonlyMap<unknown, Edges>): number {
   const ends = isMapItem(parent) ? dependenciesOf(parent).filter(isTopic) : [];
-  const ways = ends.map((end) => placed.get(end)?.leftWay ?? 0);
-  return Math.round(ways.reduce((sum, way) => sum + way / ways.length, 0));
+  const offsets = ends.map((end) => placed.get(end)?.leftOffset ?? 0);
+  return Math.round(offsets.reduce((sum, offset) => sum + offset / offsets.length, 0));
 }

@@ -11,7 +11,9 @@ import type { MindMap } from '../map.ts';
 
 export function createItemFromData(map: MindMap, { kind, record }: MapItemRecord): MapItem | null {
   if (kind === 'topic') return createTopicFromData(map, record);
-  return kind === 'relationship' ? createRelationFromData(map, record) : createBoundaryFromData(map, record);
+  return kind === 'relationship'
+    ? createRelationshipFromData(map, record)
+    : createBoundaryFromData(map, record);
 }
 
 /** Without its parent it becomes a floating topic. */
@@ -20,7 +22,7 @@ export function createTopicFromData(map: MindMap, record: TopicRecord): Topic {
 }
 
 /** Null unless the map has both ends. */
-export function createRelationFromData(map: MindMap, record: RelationshipRecord): Relationship | null {
+export function createRelationshipFromData(map: MindMap, record: RelationshipRecord): Relationship | null {
   const [start, end] = [record.ref1Id, record.ref2Id].map((id) => map.getItem(id ?? Guid.empty));
   return start && end ? new Relationship(map, start, end, record) : null;
 }

@@ -22,7 +22,7 @@ test('a new map has a central topic in the middle, and nothing to undo', () => {
     1,
   ]);
   expect(map.mapStyles.topicStyles.length).toBeGreaterThan(0);
-  expect([stack.isOnZero, map.lastSelected, page.selectionNotices]).toEqual([true, null, 0]);
+  expect([stack.isAtStart, map.lastSelected, page.selectionNotices]).toEqual([true, null, 0]);
   ports.settings.defaultMapWithCentral = false;
   expect(newMap(ports, 'Import').topics).toEqual([]);
 });
@@ -33,7 +33,7 @@ test('a stored map comes to life whole', async () => {
   expect(topic('F1').parentTopic).toBe(topic('F'));
   expect(topic('callout of the boundary').parent).toBe(map.getBoundary(idOf('boundary')));
   expect(map.getBoundary(idOf('boundary'))?.enclosed).toEqual([topic('A'), topic('B')]);
-  expect(stack.isOnZero).toBe(true);
+  expect(stack.isAtStart).toBe(true);
   await pictures.arrive();
   expect([map.backgroundImage, map.foregroundImage, map.mapImages.images[0]]).toMatchObject([
     { picture: pictures.picture },

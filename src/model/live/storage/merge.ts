@@ -18,7 +18,7 @@ import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
  * hangs on something missing is left out, and nothing that the map has already is changed. It is one step of the history:
  * people who share the map would not get it otherwise, and it would not count as unsaved.
  */
-export function theirAdds(map: MindMap, other: MapRecord): void {
+export function mergeAdditions(map: MindMap, other: MapRecord): void {
   const missing = loadOrder(other).items.filter(({ record }) => !hasItem(map, record.guid));
   if (missing.length === 0) return;
   // `loadOrder` lets topics float whose parent is missing in their own map. It may be in this one.
@@ -36,7 +36,7 @@ export function theirAdds(map: MindMap, other: MapRecord): void {
           ? createTopicFromData(map, {
               ...keepPictures(item.record),
               refId,
-              topicType: typeHere(map, item.record),
+              topicType: typeInMap(map, item.record),
               message: messageOfOthers(item.record.message),
             })
           : createItemFromData(map, item);
@@ -51,5 +51,5 @@ export function theirAdds(map: MindMap, other: MapRecord): void {
 const hasItem = (map: MindMap, id = Guid.empty) => map.getItem(id) !== null;
 
 /** A map has one central topic; the next time that it is opened, the tree of a second one would be gone. */
-const typeHere = (map: MindMap, { topicType }: TopicRecord) =>
+const typeInMap = (map: MindMap, { topicType }: TopicRecord) =>
   topicType === TopicType.centralElement && map.central ? TopicType.floatingElement : topicType;

@@ -8,7 +8,7 @@ import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
 import type { TopicRecord } from '../../records/topicRecord.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createTopicByUser } from '../commands/createTopics.ts';
+import { createTopicForUser } from '../commands/createTopics.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { Topic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
@@ -48,7 +48,7 @@ test('where letters are wider, columns are as even and as far from each other as
   const { map, topic, pictures } = openTestMap('C');
   const add = (host: Topic, text: string) => {
     select(map, host);
-    const added = createTopicByUser(map, NewTopicKind.child);
+    const added = createTopicForUser(map, NewTopicKind.child);
     if (added) changeText(added, text);
     return added ?? expect.fail('no topic');
   };

@@ -10,7 +10,7 @@ import { contentHash, drawnWidth } from '../measures/drawnWidth.ts';
 import type { DataOf } from '../pictures/resources.ts';
 import { asOthersSeeIt } from '../visibility.ts';
 
-interface SavedAlong {
+interface SaveOptions {
   /** Pictures travel inside the record, for maps that leave the hosting service. */
   pictures?: DataOf;
   /** Draws the map as a small PNG. Returns its Base64 text, or undefined when drawing fails. */
@@ -18,10 +18,10 @@ interface SavedAlong {
 }
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
-export const mapRecord = (map: MindMap, along: SavedAlong = {}): MapRecord =>
-  asOthersSeeIt(map, () => recordOf(map, along));
+export const mapRecord = (map: MindMap, options: SaveOptions = {}): MapRecord =>
+  asOthersSeeIt(map, () => recordOf(map, options));
 
-function recordOf(map: MindMap, { pictures, thumbnail }: SavedAlong): MapRecord {
+function recordOf(map: MindMap, { pictures, thumbnail }: SaveOptions): MapRecord {
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.

@@ -11,7 +11,7 @@ test('a new relationship takes the remembered look, and the look travels as text
   const { nextRelationshipStyle: look } = map;
   expect([look.guid.getValue(), look.toRecord()]).toEqual([look.id, {}]);
   const plain = relate();
-  look.setValuesIn(plain);
+  look.applyTo(plain);
   expect(plain.lineColor.isAutomatic() && plain.textNode.isAutomatic()).toBe(true);
 
   look.lineColor.setValue('0x123456');
@@ -19,10 +19,10 @@ test('a new relationship takes the remembered look, and the look travels as text
   look.size.setValue(20);
   look.bold.setValue(true);
   const first = relate();
-  look.setValuesIn(first);
+  look.applyTo(first);
   expect([first.lineColor.getUserValue(), first.textNode.font.size.getUserValue()]).toEqual(['0x123456', 20]);
 
-  const values = NextRelationshipStyle.asValues(first);
+  const values = NextRelationshipStyle.toTexts(first);
   expect(values.length).toBe(32);
   expect(values.slice(0, 8)).toEqual([
     topic('A').id,
@@ -35,10 +35,10 @@ test('a new relationship takes the remembered look, and the look travels as text
     'false',
   ]);
   const replayed = relate();
-  NextRelationshipStyle.fromValues(map, values).setValuesIn(replayed);
-  expect(NextRelationshipStyle.asValues(replayed)).toEqual(values);
+  NextRelationshipStyle.fromTexts(map, values).applyTo(replayed);
+  expect(NextRelationshipStyle.toTexts(replayed)).toEqual(values);
 
-  const damaged = NextRelationshipStyle.fromValues(map, [...values.slice(0, 8), 'wide', 'false']);
+  const damaged = NextRelationshipStyle.fromTexts(map, [...values.slice(0, 8), 'wide', 'false']);
   expect([damaged.lineWidth.isAutomatic(), damaged.size.isAutomatic()]).toEqual([true, true]);
 });
 
@@ -46,7 +46,7 @@ test('the label of a new relationship is readable on the background that the map
   const { map, topic } = openTestMap('A\nB');
   const colorOnNewLine = () => {
     const line = new Relationship(map, topic('A'), topic('B'));
-    map.nextRelationshipStyle.setValuesIn(line);
+    map.nextRelationshipStyle.applyTo(line);
     return line.textNode.fontColor.getValue();
   };
   map.bgColor.setValue('0xffffff');
@@ -59,10 +59,10 @@ test('a relationship that is made again follows the style that the map has by th
   const { map, topic } = openTestMap('A\nB');
   const relate = () => new Relationship(map, topic('A'), topic('B'));
   changeMapStyle(map, 3);
-  const values = NextRelationshipStyle.asValues(relate());
+  const values = NextRelationshipStyle.toTexts(relate());
   changeMapStyle(map, 8);
   const again = relate();
-  NextRelationshipStyle.fromValues(map, values).setValuesIn(again);
+  NextRelationshipStyle.fromTexts(map, values).applyTo(again);
   expect(again.relationshipShape.getValue()).toBe(RelationshipShape.normalAngledLineShape);
-  expect(NextRelationshipStyle.asValues(again)).toEqual(NextRelationshipStyle.asValues(relate()));
+  expect(NextRelationshipStyle.toTexts(again)).toEqual(NextRelationshipStyle.toTexts(relate()));
 });

@@ -57,8 +57,8 @@ export class NextRelationshipStyle extends MapObject {
    * Gives a new relationship this look. What is automatic stays so in the relationship: when undo or somebody else makes
    * it again, the map may have another style than at first.
    */
-  setValuesIn(relationship: Relationship): void {
-    lookOf(relationship).forEach((cell, i) => {
+  applyTo(relationship: Relationship): void {
+    lookCellsOf(relationship).forEach((cell, i) => {
       const value = CELLS[i] && this[CELLS[i]].getUserValue();
       if (value !== undefined) cell.setValue(value);
     });
@@ -70,17 +70,17 @@ export class NextRelationshipStyle extends MapObject {
   }
 
   /** A new relationship as texts for its change record: ends, control points, then each value and whether it is automatic. */
-  static asValues(relationship: Relationship): string[] {
+  static toTexts(relationship: Relationship): string[] {
     const { ref1, ref2, bezier } = relationship;
-    const look = lookOf(relationship).flatMap((cell) => [
+    const look = lookCellsOf(relationship).flatMap((cell) => [
       String(cell.getValue()),
       String(cell.isAutomatic()),
     ]);
-    return [ref1.id, ref2.id, String(bezier.controlPPoint1), String(bezier.controlPPoint2), ...look];
+    return [ref1.id, ref2.id, String(bezier.controlOffset1), String(bezier.controlOffset2), ...look];
   }
 
   /** The look from such a list; what is missing there stays automatic. */
-  static fromValues(map: MindMap, values: readonly string[]): NextRelationshipStyle {
+  static fromTexts(map: MindMap, values: readonly string[]): NextRelationshipStyle {
     const style = new NextRelationshipStyle(map);
     CELLS.forEach((name, i) => {
       const cell: Property<unknown> = style[name];
@@ -95,7 +95,7 @@ export class NextRelationshipStyle extends MapObject {
 defineCells(NextRelationshipStyle.prototype, REMEMBERED_STYLE_FIELDS);
 
 /** A relationship's cells in the order of `CELLS`. */
-function lookOf(relationship: Relationship): Property<unknown>[] {
+function lookCellsOf(relationship: Relationship): Property<unknown>[] {
   const { fontColor, font } = relationship.textNode;
   return [
     ...LINE_CELLS.map((name) => relationship[name]),

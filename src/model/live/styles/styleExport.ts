@@ -40,7 +40,7 @@ export function exportMapStyle(map: MindMap): MapStyleRecord {
   const { centralElement, calloutElement, floatingElement } = TopicType;
   const callout = map.topics.find((topic) => topic.isCallout);
   return {
-    guid: map.ports.styles.nameToGuid(name),
+    guid: map.ports.styles.styleIdByName(name),
     name,
     ...shown(map, ['bgColor', 'bgImage', 'bgimageTransparency', 'bgImagePlacement', 'zoomLevel']),
     hasRainbowStyle: map.hasRainbowStyle.getValue(),

@@ -51,7 +51,7 @@ export class GlobalStyleLibrary {
 
   /** For hosts and other programs. */
   randomStyle(): MapStyleRecord | undefined {
-    return this.getStyle(MathUtils.randomLTInt(this.styles.length));
+    return this.getStyle(MathUtils.randomBelow(this.styles.length));
   }
 
   /** The style of new maps. If the settings have a number that no style has, it is corrected there, too. */
@@ -62,13 +62,13 @@ export class GlobalStyleLibrary {
   }
 
   /** The identifier of the style of that name, in any letter case; empty when there is none. */
-  nameToGuid(name: string): Guid {
+  styleIdByName(name: string): Guid {
     const lower = name.toLowerCase();
     return this.styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? Guid.empty;
   }
 
   /** As other programs number the styles: the first one is 1. */
-  intToGuid(number: number): Guid {
+  styleIdByNumber(number: number): Guid {
     return this.styles[number - 1]?.guid ?? Guid.empty;
   }
 

@@ -52,10 +52,10 @@ test('new maps start with the style of the settings, or else with the usual one'
   copy.topicStyles.length = 0;
   expect(library.startStyle().topicStyles.length).toBeGreaterThan(0);
   expect(library.getStyle(99)).toBeUndefined();
-  expect(library.nameToGuid('SUNSET')).toBe('bba605e9-d92e-476e-9761-8eba174ce749');
-  expect(library.nameToGuid('Sunset ')).toBe(Guid.empty);
-  expect([library.intToGuid(14), library.intToGuid(0), library.intToGuid(29)]).toEqual([
-    library.nameToGuid('Sunset'),
+  expect(library.styleIdByName('SUNSET')).toBe('bba605e9-d92e-476e-9761-8eba174ce749');
+  expect(library.styleIdByName('Sunset ')).toBe(Guid.empty);
+  expect([library.styleIdByNumber(14), library.styleIdByNumber(0), library.styleIdByNumber(29)]).toEqual([
+    library.styleIdByName('Sunset'),
     Guid.empty,
     Guid.empty,
   ]);

@@ -19,7 +19,7 @@ import type {
 
 /** Makes every character `width` units wide in all fonts. Other widths than 8 imitate a computer that lacks the fonts. */
 export const lettersOf = (width: number): Measurer => ({
-  measureTextWithFont: (text) => text.length * width,
+  measureWidth: (text) => text.length * width,
   wideningOf: () => width / 8,
 });
 
@@ -74,13 +74,13 @@ export class FakePictures implements PictureLoader {
 
 export class FakeScreen implements MapScreen {
   windowSize = new Size(1000, 800);
-  scaleXY = 1;
-  rest = Point.empty;
+  scale = 1;
+  restingOrigin = Point.empty;
   matrix = Matrix.identity;
   /** The next "random" point. */
   point: MapPoint = new Point(300, 200);
 
-  randomPointOnScreenInWorld(): MapPoint {
+  randomVisiblePoint(): MapPoint {
     return this.point.getCopy();
   }
 
@@ -138,18 +138,18 @@ export class RecordingStack implements EditStack {
     this.last.addProperty(item, change);
   }
 
-  startBigGlue(): void {
+  beginGroup(): void {
     this.#groupStart = this.steps.length;
   }
 
-  endBigGlue(): number {
+  endGroup(): number {
     const joined = this.steps.length - (this.#groupStart ?? this.steps.length);
     this.#groupStart = undefined;
     this.groups.push(joined);
     return joined;
   }
 
-  get isOnZero(): boolean {
+  get isAtStart(): boolean {
     return this.steps.length === 0;
   }
 
@@ -169,7 +169,7 @@ export class RecordingStack implements EditStack {
     throw new Error('The recording stack cannot redo');
   }
 
-  clear_IAmSure(): void {
+  clear(): void {
     this.steps.length = 0;
   }
 }

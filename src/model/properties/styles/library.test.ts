@@ -15,7 +15,7 @@ function* textsOf(style: StoredMapStyle) {
   const ground = rgbOf(style.bgColor ?? '');
   const boundaries = [
     CLEAR,
-    ...style.topicStyles.map((topic) => HexColor.multiplyAlphaInOvColor(topic.fillColor ?? CLEAR, 0.3)),
+    ...style.topicStyles.map((topic) => HexColor.multiplyAlpha(topic.fillColor ?? CLEAR, 0.3)),
   ];
   for (const topic of style.topicStyles) {
     for (const boundary of boundaries) {

@@ -1,5 +1,5 @@
 /** The editor's calls to the hosting service. */
-import { NETWORK_LIMIT_MESSAGE, TOO_LONG } from '../../../foundation/browser/networkLimit.ts';
+import { NETWORK_LIMIT_MESSAGE, PAYLOAD_TOO_LARGE } from '../../../foundation/browser/networkLimit.ts';
 import { parseJsonp, parseRecord } from '../../../foundation/texts/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
@@ -105,7 +105,7 @@ export class ServiceClient {
 function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseJsonp(text);
   if (!ok) {
-    const reason = record?.message ?? (status === TOO_LONG ? NETWORK_LIMIT_MESSAGE : undefined);
+    const reason = record?.message ?? (status === PAYLOAD_TOO_LARGE ? NETWORK_LIMIT_MESSAGE : undefined);
     const isFinal = status < 500;
     return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
   }

@@ -2,7 +2,7 @@
 import { DOWNLOAD } from '../../../foundation/browser/uploadAddress.ts';
 import { encodeBlob } from '../../../foundation/texts/codecs.ts';
 import type { MindMap } from '../../../model/live/map.ts';
-import { getImageUrls, urlToGuid } from '../../../model/live/pictures/notePictures.ts';
+import { getImageUrls, idOfAddress } from '../../../model/live/pictures/notePictures.ts';
 import type { ServiceClient } from './client.ts';
 
 /** The addresses of all uploaded pictures in the map, by id; also of those that only undo would show again. */
@@ -14,7 +14,7 @@ function uploadsIn(map: MindMap): Map<string, string> {
     ...topics.flatMap((topic) => (topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [])),
   ];
   const uploads = addresses.filter((address) => address.startsWith(DOWNLOAD));
-  return new Map(uploads.map((address) => [urlToGuid(map, address), address]));
+  return new Map(uploads.map((address) => [idOfAddress(map, address), address]));
 }
 
 /** Uploads these pictures again, as far as this browser still has them in its cache. */

@@ -19,7 +19,7 @@ function chosen(colour: string, beside: Rgb): string {
   const { fillStyle } = pen;
   // The canvas writes translucent colours in another way.
   if (!fillStyle.startsWith('#')) return '';
-  const rgb = rgbOf(HexColor.convertWebColorToOVColor(fillStyle));
+  const rgb = rgbOf(HexColor.fromWeb(fillStyle));
   const isColourful = Math.max(...rgb) - Math.min(...rgb) >= COLOURFUL;
   return isColourful && contrast(rgb, beside) >= SEEN ? fillStyle : '';
 }
